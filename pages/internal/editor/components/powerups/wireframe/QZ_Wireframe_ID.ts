@@ -97,6 +97,7 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
   }
 
   protected content(document: Wireframe): unknown {
+    if (this.presence.isInUse) queueMicrotask(() => this.followScreen());
     const inside = needsLayout(document) ? chooser(this) : this.drawing(document);
     return html`${this.titleBar.draw()}<div class="powerup-drawing">${inside}</div>`;
   }
@@ -239,6 +240,12 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
     this.opening = undefined;
     this.stage?.end();
     this.stage = undefined;
+  }
+
+  /** An undo may take the screen from under who works on it, and a co-editor may bring it. */
+  private followScreen(): void {
+    if (this.isBlank) this.stopInteract();
+    else if (this.presence.isInUse) this.startInteract();
   }
 
   private async openStage(): Promise<void> {

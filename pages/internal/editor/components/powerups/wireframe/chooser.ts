@@ -11,14 +11,15 @@ const PICKER_DEVICES = ['phone', 'tablet', 'desktop', 'none'];
 /** Stands in a frame that has no screen yet. */
 export function chooser(wireframe: QZ_Wireframe_ID): unknown {
   if (wireframe.isReadonly) return html`<p class="powerup-problem">This wireframe is empty.</p>`;
-  const card = (key: string) => html`<button @click=${() => wireframe.switchDevice(key)}>
+  const choose = (key: string) => {
+    wireframe.switchDevice(key);
+    // The screen is larger than what stood here.
+    wireframe.editor.showBox(wireframe);
+  };
+  const card = (key: string) => html`<button @click=${() => choose(key)}>
     ${icon(deviceIcon(key))}<span>${deviceOr(key).label}</span><small>${dimensions(key)}</small>
   </button>`;
-  const more = ({ currentTarget }: Event) =>
-    openMenu(
-      currentTarget as HTMLElement,
-      deviceItems(undefined, (key) => wireframe.switchDevice(key)),
-    );
+  const more = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, deviceItems(undefined, choose));
   return html`<div class="wireframe-chooser">
     <div class="wireframe-devices" role="group" aria-label="Devices">
       ${PICKER_DEVICES.map(card)}

@@ -19,9 +19,12 @@ test('an empty frame offers devices; the first pick is one step, and one undo gi
   expect(sizeOf(powerUp)).toEqual([520, 300]);
   await inside.getByRole('button', { name: 'Tablet' }).click();
   expect([sizeOf(powerUp), powerUp.device, editor.page?.undo.length]).toEqual([[834, 1112], 'tablet', 1]);
+  await expect.poll(() => powerUp.stage).toBeDefined();
   QZ_ChangeManager.execUndo();
   await expect.element(inside.getByRole('button', { name: 'Tablet' })).toBeVisible();
-  expect(sizeOf(powerUp)).toEqual([520, 300]);
+  expect([sizeOf(powerUp), powerUp.stage]).toEqual([[520, 300], undefined]);
+  QZ_ChangeManager.execRedo();
+  await expect.poll(() => powerUp.stage).toBeDefined();
 });
 
 test('a screen that comes back from another device says what it said before', async () => {
