@@ -111,7 +111,7 @@ test('a screen that another version has left for another device is laid out anew
   powerUp.e2xml.setProperty('device', 'tablet');
   powerUp.redraw();
   await expect.poll(() => sizeOf(powerUp)).toEqual([834, 1112]);
-  expect(all('[data-id="a"]')[0]?.getBoundingClientRect().width).toBeGreaterThan(700);
+  await expect.poll(() => all('[data-id="a"]')[0]?.getBoundingClientRect().width).toBeGreaterThan(700);
   expect([powerUp.document?.nodes[0]?.w, editor.page?.undo.length]).toEqual([390, 0]);
 });
 
