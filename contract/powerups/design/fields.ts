@@ -11,8 +11,13 @@ export type Read<Table extends Fields> = {
 
 /** A new object with only these fields. */
 export function readFields<Table extends Fields>(table: Table, source: Readonly<Record<string, unknown>>): Read<Table> {
-  const fields = Object.entries(table).map(([name, read]) => [name, read(source[name])]);
-  return Object.fromEntries(fields.filter(([, value]) => value !== undefined));
+  // A board reads thousands of elements when it opens.
+  const fields: Record<string, unknown> = {};
+  for (const name in table) {
+    const value = table[name]?.(source[name]);
+    if (value !== undefined) fields[name] = value;
+  }
+  return fields as Read<Table>;
 }
 
 /** A finite number, or a text that converts to one. */
@@ -22,7 +27,10 @@ export function readNumber(value: unknown): number | undefined {
 }
 
 /** Never -0, which JSON does not keep. */
-export const rounded = (number: number, digits = 2): number => Math.round(number * 10 ** digits) / 10 ** digits + 0;
+export function rounded(number: number, digits = 2): number {
+  const parts = digits === 2 ? 100 : 10 ** digits;
+  return Math.round(number * parts) / parts + 0;
+}
 
 export const amount =
   (initial: number, least: number, most: number, digits = 2) =>

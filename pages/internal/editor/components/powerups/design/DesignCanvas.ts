@@ -87,8 +87,9 @@ export class DesignCanvas {
     const has = (type: string) => (page.els.some((element) => element.type === type && !element.hidden) ? type : '');
     need('icons', iconsReady() ? '' : has('icon'), () => new Promise<void>(loadIcons));
     need('world', worldReady() ? '' : has('map'), () => new Promise<void>(loadWorld));
-    const pictures = [...this.svg.querySelectorAll('image')];
-    const addresses = pictures.map((picture) => picture.getAttribute('href')).join('\n');
-    need('pictures', addresses, () => Promise.allSettled(pictures.map((picture) => picture.decode())));
+    const pictures = new Map(Array.from(this.svg.querySelectorAll('image'), (picture) => [picture.getAttribute('href'), picture]));
+    need('pictures', [...pictures.keys()].join('\n'), () =>
+      Promise.allSettled(Array.from(pictures.values(), (picture) => picture.decode())),
+    );
   }
 }

@@ -11,7 +11,8 @@ export const none = '' as Markup;
 
 export function tag(name: string, attributes: Attributes, ...content: readonly Markup[]): Markup {
   let text = `<${name}`;
-  for (const [key, value] of Object.entries(attributes)) {
+  for (const key in attributes) {
+    const value = attributes[key];
     if (value === undefined || value === false) continue;
     text += ` ${key}="${typeof value === 'number' ? rounded(value) : escaped(value)}"`;
   }

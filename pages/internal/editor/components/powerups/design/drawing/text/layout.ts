@@ -89,11 +89,14 @@ function widthOf(runs: readonly Run[], element: TextElement): number {
 
 function breakLines(runs: readonly Run[], element: TextElement, room: number): Line[] {
   const text = runs.map(({ t }) => t).join('');
-  const [lines, line]: [Line[], { from: number; to: number; w: number }] = [[], { from: 0, to: 0, w: 0 }];
-  const finish = () => {
-    const own = slice(runs, line.from, line.from + text.slice(line.from, line.to).trimEnd().length);
-    lines.push({ t: own.map(({ t }) => t).join(''), runs: own, w: widthOf(own, element) });
+  const lineOf = (from: number, to: number): Line => {
+    const own = slice(runs, from, from + text.slice(from, to).trimEnd().length);
+    return { t: own.map(({ t }) => t).join(''), runs: own, w: widthOf(own, element) };
   };
+  const whole = lineOf(0, text.length);
+  if (whole.w <= room) return [whole];
+  const [lines, line]: [Line[], { from: number; to: number; w: number }] = [[], { from: 0, to: 0, w: 0 }];
+  const finish = () => lines.push(lineOf(line.from, line.to));
   const widthTo = (from: number, to: number) => widthOf(slice(runs, from, to), element);
   const add = (from: number, to: number) => {
     const [whole, free] = [widthTo(from, to), room + 0.01 - line.w];

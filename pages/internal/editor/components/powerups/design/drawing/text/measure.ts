@@ -11,11 +11,14 @@ context.textRendering = 'geometricPrecision';
 const widths = new Map<string, number>();
 const metrics = new Map<string, { ascent: number; descent: number }>();
 
+/** What the context has: setting a font costs as much as measuring a word. */
+let present = '';
 let [loads, faces] = [0, document.fonts.size];
 
 function forget(): void {
   loads++;
   faces = document.fonts.size;
+  present = '';
   widths.clear();
   metrics.clear();
 }
@@ -40,8 +43,7 @@ function widthAt100(text: string, face: string): number {
   const known = widths.get(key);
   if (known !== undefined) return known;
   if (widths.size > 20_000) widths.clear();
-  context.font = face;
-  const { width } = context.measureText(text);
+  const { width } = measured(text, face);
   widths.set(key, width);
   return width;
 }
@@ -50,9 +52,13 @@ function widthAt100(text: string, face: string): number {
 export function vmetrics(face: FontSpec): { ascent: number; descent: number } {
   const known = metrics.get(face.font);
   if (known) return known;
-  context.font = faceOf(face, 100);
-  const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText('Hg');
+  const { fontBoundingBoxAscent, fontBoundingBoxDescent } = measured('Hg', faceOf(face, 100));
   const found = { ascent: fontBoundingBoxAscent / 100, descent: fontBoundingBoxDescent / 100 };
   if (document.fonts.check(faceOf(face))) metrics.set(face.font, found);
   return found;
+}
+
+function measured(text: string, face: string): TextMetrics {
+  if (face !== present) context.font = present = face;
+  return context.measureText(text);
 }
