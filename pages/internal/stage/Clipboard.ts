@@ -55,6 +55,7 @@ export class Clipboard<Document> {
     if (!copies) return undefined;
     const text = clipTag + JSON.stringify(copies);
     copied.set(clipTag, text);
+    this.stage.work.handOver?.(copies);
     return text;
   }
 
@@ -71,7 +72,9 @@ export class Clipboard<Document> {
     const text = data?.getData('text/plain') || (data?.files.length ? '' : copied.get(clipTag)) || '';
     if (!text.startsWith(clipTag)) return pasteOther?.call(this.stage.scene, data) ?? true;
     const copies = readCopies(text.slice(clipTag.length));
-    if (copies !== undefined) this.insert(copies);
+    const foreign = text === copied.get(clipTag) || copies === undefined ? undefined : this.stage.work.takeOver?.(copies);
+    if (foreign) void foreign.then((copies) => this.stage.lifetime.aborted || this.insert(copies));
+    else if (copies !== undefined) this.insert(copies);
     return true;
   }
 }

@@ -15,6 +15,10 @@ export interface Work<Document> {
   ): AnswerOf<Table[Name]> | undefined;
   /** Why the user can change nothing any more. */
   readonly obstacle?: string | undefined;
+  /** Pictures lie with their project: lets others have those that a copy shows. */
+  handOver?(copies: unknown): void;
+  /** A copy from elsewhere, once its pictures are here; nothing where it shows none. */
+  takeOver?(copies: unknown): Promise<unknown> | undefined;
   /** What of the window shows the canvas, in screen pixels. */
   readonly room: Readonly<Box>;
   /** The user steps out of the component. */

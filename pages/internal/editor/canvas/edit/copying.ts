@@ -13,10 +13,19 @@ export const copyingOperations = {
     this.copied = writeCopy(this.editor.withContents(this.selected), this.page, this.editor.copyRoot);
     // The system may refuse its clipboard; in this window the copy can be pasted all the same.
     copyToClipBoard4(this.copied).catch(() => {});
-    const { copied } = this;
+    this.handOver(this.copied);
+  },
+
+  /** Lets other projects have the files that a copy shows. */
+  handOver(copied: string): void {
     const files = this.editor.store?.files;
     if (files?.handOver && needsAssets(copied))
       import('../project/copied-files.ts').then(({ handOverFiles }) => handOverFiles(files, copied)).catch(reportError);
+  },
+
+  /** A copy from another project, once this one has the files that it shows. */
+  async takeOver(copied: string): Promise<string> {
+    return needsAssets(copied) ? (await import('../project/stored-components.ts')).fetchCopiedAssets(this.editor, copied) : copied;
   },
 
   /** The selection, ready for a library. */
@@ -32,8 +41,7 @@ export const copyingOperations = {
   /** Pastes what was copied last, or the text of a paste event. False when that holds no components. */
   async pasteComponent(inPlace = false, text?: string): Promise<boolean> {
     let copy = await readCopy(text ?? this.copied);
-    if (copy && text && text !== this.copied && needsAssets(text))
-      copy = await readCopy(await (await import('../project/stored-components.ts')).fetchCopiedAssets(this.editor, text));
+    if (copy && text && text !== this.copied) copy = await readCopy(await this.takeOver(text));
     if (copy) this.addCopies(copy, [inPlace ? {} : pasteOffset(this.editor, copy)]);
     return copy !== null;
   },

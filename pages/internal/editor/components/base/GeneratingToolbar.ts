@@ -103,7 +103,8 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   }
 
   override get content(): unknown[] {
-    const noun = this.components[0]?.generating?.noun;
+    // A file of this machine has no service to ask.
+    const noun = qz_main.FILEMODE ? undefined : this.components[0]?.generating?.noun;
     const open = ({ currentTarget }: Event) =>
       openMenu(currentTarget as HTMLElement, [
         { label: `Generate new ${noun}`, run: () => this.ask({ type: 'createai' }) },

@@ -10,7 +10,7 @@ export class QZ_AISettings extends SettingsPart<Pick<Generated, 'generating'>> {
   override readonly needs = 'generating';
 
   override get isNeeded() {
-    return !this.editor.showQuickSettings && this.components[0]?.generating !== undefined;
+    return !qz_main.FILEMODE && !this.editor.showQuickSettings && this.components[0]?.generating !== undefined;
   }
 
   override controls() {

@@ -44,7 +44,6 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
   readonly canvas = new DesignCanvas();
   readonly titleBar = new TitleBar(this);
   readonly pictures = new Pictures(this);
-  private shown: AbortController | undefined;
   private chosen: readonly string[] = [];
   /** While the user works inside. */
   stage: Stage<DesignDocument> | undefined;
@@ -106,6 +105,17 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
     this.stage?.writing.end();
     this.stage?.selection.select([]);
     this.turnTo(id);
+  }
+
+  /** An empty one, or a copy with all that is being written. */
+  addPage(duplicate = false): void {
+    this.stage?.writing.end();
+    this.change('addPage', { duplicate });
+  }
+
+  deletePage(): void {
+    this.stage?.writing.end();
+    this.change('deletePage');
   }
 
   private turnTo(id: string | undefined): void {
@@ -225,9 +235,10 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
     return matrix && new DOMPoint(left + x * SCALE, top + y * SCALE).matrixTransform(matrix);
   }
 
-  /** Puts a template in the place of the page that shows. */
-  useTemplate({ page }: { readonly page?: unknown }): void {
+  /** Puts a template in the place of the page that shows. A seed comes along with a new design, which the user has not gone into. */
+  useTemplate({ page }: { readonly page?: unknown }, isSeed = false): void {
     if (!page || this.isReadonly) return;
+    if (!isSeed) this.presence.enter();
     this.stage?.writing.end();
     this.change('useTemplate', { page });
   }
@@ -278,15 +289,19 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
   }
 
   override enter(layer: HTMLElement): void {
-    this.shown = new AbortController();
-    // Letters that were late are wider or narrower than those that stood in for them.
-    const follow = ({ fontfaces }: FontFaceSetLoadEvent) => this.canvas.isWrittenIn(fontfaces) && this.redraw();
-    document.fonts.addEventListener('loadingdone', follow, { signal: this.shown.signal });
+    shown.add(this);
     super.enter(layer);
   }
 
   override leaveLayer(): void {
-    this.shown?.abort();
+    shown.delete(this);
     super.leaveLayer();
   }
 }
+
+const shown = new Set<QZ_Design_ID>();
+
+// Letters that were late are wider or narrower than those that stood in for them.
+document.fonts.addEventListener('loadingdone', ({ fontfaces }) => {
+  for (const design of shown) if (design.canvas.isWrittenIn(fontfaces)) design.redraw();
+});

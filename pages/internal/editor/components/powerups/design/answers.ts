@@ -1,5 +1,5 @@
 import { isRecord } from '../../../../../../contract/plain-data.ts';
-import { cleanPage, type ElementOf } from '../../../../../../contract/powerups/design.ts';
+import { cleanPage, type DesignElement } from '../../../../../../contract/powerups/design.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { fitText } from './drawing/text/fitting.ts';
@@ -13,15 +13,16 @@ export function takeAnswer(design: QZ_Design_ID, answer: unknown): void {
     display_ActionIndicator('The AI returned an empty design. Please try again.');
     return;
   }
-  if (!isChanged) {
-    const wanted = new Map(page.els.map((element) => [element.id, element.h]));
-    fitText(page, ({ id }: ElementOf<'text'>) => wanted.get(id) ?? 0);
-  }
   const id = isRecord(given) ? String(given.id ?? '') : '';
+  const before = new Map(design.document?.pages.find((each) => isChanged && each.id === id)?.els.map((element) => [element.id, element]));
+  // What the AI has left as it was keeps its size.
+  const isWritten = (element: DesignElement) =>
+    element.type === 'text' && element.text !== Reflect.get(before.get(element.id) ?? {}, 'text');
+  fitText({ els: page.els.filter(isWritten) }, ({ id, h }) => (!isChanged || before.has(id) ? h : 0));
   QZ_ChangeManager.edit([design], () => {
-    const before = design.getFrameTitle();
+    const shownTitle = design.getFrameTitle();
     design.change('applyGen', { page, id, modify: isChanged === true });
-    if (!design.text && typeof title === 'string' && title.trim() && title !== before) design.text = title.trim();
+    if (!design.text && typeof title === 'string' && title.trim() && title !== shownTitle) design.text = title.trim();
   });
 }
 

@@ -108,3 +108,19 @@ test('a reviewer sees a design and cannot change it', async () => {
   powerUp.redrawNow();
   expect([powerUp.designData, powerUp.stage, all('[data-id="a"]').length]).toEqual([before, undefined, 1]);
 });
+
+test('what the AI has written anew fits the room that was there, and all else keeps its size', async () => {
+  const text = (id: string, y: number) => ({ id, type: 'text', text: 'Sale', x: 0, y, w: 400, h: 75, size: 60 });
+  const page = { id: 'post', w: 1000, h: 1000, els: [text('a', 0), { ...text('b', 200), text: 'Unbelievably' }] };
+  const { powerUp } = await openPowerUp<QZ_Design_ID>(
+    storedPowerUp('QZ_Design_ID', 'designData', designForm.write({ page: 0, pages: [page] }), { w: 400, h: 428 }),
+  );
+  const [first, ...others] = page.els;
+  const answered = { ...page, els: [{ ...first, text: 'The large summer sale begins' }, ...others] };
+  powerUp.sendGenText({ data: { generateddesign: JSON.stringify({ title: 'Summer sale', page: answered, isChanged: true }) } });
+  const [changed, left] = powerUp.page?.els ?? [];
+  expect([changed, left]).toMatchObject([{ text: 'The large summer sale begins' }, { size: 60 }]);
+  expect(Reflect.get(changed ?? {}, 'size')).toBeLessThan(45);
+  QZ_ChangeManager.execUndo();
+  expect([powerUp.page?.els[0], powerUp.text]).toMatchObject([{ text: 'Sale', size: 60 }, '']);
+});

@@ -6,6 +6,7 @@ import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import { pickFiles } from '../../../../common/utils/pick-files.ts';
 import { toggleButton } from '../../../../common/widgets/controls.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
+import type { Owner } from '../../../model/PropertyStore.ts';
 import { menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import { openSizeMenu, sizeText } from './formats.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
@@ -69,12 +70,26 @@ export class QZ_Design_IDQuickSettings extends PowerUpToolbar<QZ_Design_ID> {
 
   protected override requestFields(prompt: string, isConversion: boolean): object {
     const { examplePreset, attachedImage, components } = this;
-    Object.assign(this, { examplePreset: undefined, attachedImage: undefined });
     const size = examplePreset && !components[0]?.page ? { page: { id: '', w: examplePreset.w, h: examplePreset.h } } : {};
     return {
       ...super.requestFields(prompt, isConversion),
       ...(!isConversion && { ...size, ...(attachedImage && { imageurl: pictureAddress(attachedImage.id) }) }),
     };
+  }
+
+  override show(items: readonly Owner[]): void {
+    if (items[0] !== this.items[0]) this.forget();
+    super.show(items);
+  }
+
+  /** A request that failed comes back with all that went with it. */
+  override close(): void {
+    this.forget();
+    super.close();
+  }
+
+  private forget(): void {
+    Object.assign(this, { examplePreset: undefined, attachedImage: undefined });
   }
 
   private async attach(): Promise<void> {

@@ -166,7 +166,7 @@ export class DesignTools implements Filling {
     const tab = ({ id }: { id: string }, index: number) =>
       html`<button role="tab" aria-selected=${id === shown.id} aria-label=${`Page ${index + 1}`} @click=${() => design.goPage(id)}>${index + 1}</button>`;
     return html`<div class="qz-seg design-pages" role="tablist" aria-label="Pages">${document.pages.map(tab)}</div>
-      <button class="qz-tool" aria-label="Add page" ?disabled=${!pageRoom(document)} @click=${() => design.change('addPage')}>${icon('plus')}</button>
+      <button class="qz-tool" aria-label="Add page" ?disabled=${!pageRoom(document)} @click=${() => design.addPage()}>${icon('plus')}</button>
       ${menuButton('Page', 'dots', () => this.pageItems())}`;
   }
 
@@ -175,8 +175,8 @@ export class DesignTools implements Filling {
     const { document } = design;
     if (!document) return [];
     return [
-      { label: 'Duplicate page', disabled: !pageRoom(document), run: () => design.change('addPage', { duplicate: true }) },
-      { label: 'Delete page', danger: true, disabled: document.pages.length < 2, run: () => design.change('deletePage') },
+      { label: 'Duplicate page', disabled: !pageRoom(document), run: () => design.addPage(true) },
+      { label: 'Delete page', danger: true, disabled: document.pages.length < 2, run: () => design.deletePage() },
     ];
   }
 }

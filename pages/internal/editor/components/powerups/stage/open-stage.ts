@@ -1,5 +1,7 @@
+import { decodeDocument, encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import type { Scene } from '../../../../stage/Scene.ts';
 import { Stage } from '../../../../stage/Stage.ts';
+import { needsAssets } from '../../../model/saved/copy-document.ts';
 import type { PowerUp } from '../base/PowerUp.ts';
 import { type Filling, StageWindow } from './StageWindow.ts';
 
@@ -20,6 +22,11 @@ export function openStage<Document>(powerUp: PowerUp<Document>, scene: Scene<Doc
     get obstacle() {
       if (!powerUp.onPage) return `This ${powerUp.kindTitle.toLowerCase()} was deleted.`;
       return powerUp.isReadonly ? 'You can only look at this now.' : undefined;
+    },
+    handOver: (copies) => powerUp.editor.editManager.handOver(encodeDocument(copies)),
+    takeOver(copies) {
+      const text = encodeDocument(copies);
+      return needsAssets(text) ? powerUp.editor.editManager.takeOver(text).then(decodeDocument) : undefined;
     },
     get room() {
       return powerUp.editor.canvas.holder.getBoundingClientRect();

@@ -74,6 +74,19 @@ test('a text is written where it stands, in place of what was drawn there', asyn
   expect(design.canvas.elementOf('t')?.textContent).toContain('Good day');
 });
 
+test('what is being written stays on its page when another is added, and is on the copy of that', async () => {
+  const { design, at, doubleClick } = await openDesign();
+  await doubleClick(at(400, 530));
+  await userEvent.keyboard('Good day');
+  await tools.getByRole('button', { name: 'Page', exact: true }).click();
+  await screen.getByRole('menuitem', { name: 'Duplicate page' }).click();
+  await doubleClick(at(400, 530));
+  await userEvent.keyboard('Good night');
+  await tools.getByRole('button', { name: 'Add page' }).click();
+  const texts = design.document?.pages.map(({ els }) => els.flatMap((element) => (element.type === 'text' ? element.text : [])));
+  expect(texts).toEqual([['Good day'], ['Good night'], []]);
+});
+
 test('the properties follow the selection, outlast what they open, and close with a press beside the design', async () => {
   const { at, drag, element } = await openDesign();
   await drag(at(110, 100));
