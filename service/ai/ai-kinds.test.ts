@@ -119,6 +119,15 @@ test('a weekly event comes on its weekdays, whatever day it is said to begin, an
   expect(days('2027-03-24', '2027-03-25')).toEqual(['2027-03-26 09:00:00']);
 });
 
+test('notes for a section have the colour of its theme, if it has one', () => {
+  const columns = [{ name: 'Good', notes: ['Sun'] }];
+  const colourOn = (themeAccent: string) => {
+    const { generatedui } = kinds.get('board')?.reply({ title: 'Trip', columns }, { asked: '', data: { themeAccent } }) ?? {};
+    return JSON.parse(String(generatedui)).c.at(-1).fc[0];
+  };
+  expect([colourOn('#11808a'), colourOn('#5b6460'), colourOn('x')]).toEqual(['#d6f7fa', '#FFF8C4', '#FFF8C4']);
+});
+
 test('an event that is moved to another day stays as long as it was', () => {
   const at = (time: string) => new Date(time).toISOString();
   const events = [

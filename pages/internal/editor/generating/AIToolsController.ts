@@ -31,7 +31,11 @@ export class AIToolsController {
   async showResults(gdata: Envelope, page = this.editor.page): Promise<readonly QZ_Component[]> {
     const build = Object.hasOwn(builders, gdata.aitype) ? builders[gdata.aitype] : undefined;
     if (!build) throw new Error(notShown);
-    return page ? build(this, gdata, page) : [];
+    if (!page) return [];
+    await this.editor.loadPage(page);
+    const { frame } = gdata.data ?? {};
+    // What was deleted meanwhile needs no answer.
+    return frame && !page.getComponentByCID(String(frame)) ? [] : build(this, gdata, page);
   }
 
   /** Shows what another program has stored for this board. Whatever comes of it, that happens once. */

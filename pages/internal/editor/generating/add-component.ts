@@ -11,7 +11,6 @@ export const addComponent: Builder = async (tools, gdata, page) => {
   const [list, component] = await Promise.all([editor.use('componentList'), editor.newComponent(gdata.comp ?? '')]);
   if (!component || !editor.EDITOR) return [];
   if (!isFilled(component)) throw new Error(notShown);
-  await editor.loadPage(page);
   const others = page.childComponents.data.filter(({ CONNECTOR }) => !CONNECTOR);
   const add = () => {
     // Out of the way, until it has its content and so its size.

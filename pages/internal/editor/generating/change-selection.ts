@@ -7,7 +7,6 @@ import { prepareLayout } from './place-layout.ts';
 /** Changes components of the page, by their `cid`, and adds new ones beside them. What people have done to them meanwhile stays. */
 export const changeSelection: Builder = async ({ editor }, { data = {} }, page) => {
   const { removed = [], ...layout }: Layout & { removed?: { id: string }[] } = JSON.parse(String(data.generatedui));
-  await editor.loadPage(page);
   const there = (id: string | undefined) => (id ? page.getComponentByCID(id) : null);
   // Somebody may have deleted one meanwhile: it does not come back.
   const c = compactOf(layout).filter(({ id }) => !id || there(id));

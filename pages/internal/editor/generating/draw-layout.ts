@@ -9,7 +9,6 @@ export const drawLayout: Builder = async ({ editor }, { data = {} }, page) => {
   const { generatedui, container, frame: cid } = data;
   const layout: Layout = typeof generatedui === 'string' ? JSON.parse(generatedui) : Object(generatedui);
   if (compactOf(layout).length === 0) return [];
-  await editor.loadPage(page);
   const frame = page.getComponentByCID(String(cid ?? '')) as Frame | null;
   if (!frame && !container) return placeFreely(editor, page, layout);
   return fillFrame(editor, page, { frame, layout, title: layout.title ?? '', goes: isFilledAnew(frame, data) ? frame.children : [] });

@@ -9,7 +9,6 @@ import type { Builder } from './AIToolsController.ts';
  * the answer stands alone, and undoing it brings theirs back.
  */
 export const writeText: Builder = async ({ editor }, { data = {} }, page) => {
-  await editor.loadPage(page);
   const component = page.getComponentByID(String(data.component));
   if (!component) return [];
   const present = String(Reflect.get(component, 'text'));

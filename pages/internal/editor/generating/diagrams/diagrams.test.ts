@@ -71,6 +71,9 @@ test('a diagram is read back from its frame, so a change keeps what was done by 
   QZ_ChangeManager.execUndo();
   QZ_ChangeManager.execUndo();
   expect(page.childComponents.size()).toBe(0);
+  // Its frame was deleted while the AI was at work.
+  await draw(refund, frame.cid);
+  expect(page.childComponents.size()).toBe(0);
 });
 
 const column = (name: string) => ({ name, type: 'text' });

@@ -24,7 +24,6 @@ export type Known = ReadonlyMap<string, QZ_Component>;
 export const drawDiagram: Builder = async ({ editor }, { data = {} }, page) => {
   const diagram = readDiagram(data.generateddiagram);
   const kind = kindOfDiagram(diagram.diagramType);
-  await editor.loadPage(page);
   const frame = page.getComponentByCID(String(data.frame ?? '')) as Frame | null;
   const shapes = isFilledAnew(frame, data) ? shapesOfDiagram(frame) : [];
   const before = [...shapes, ...page.connections.between(shapes)];

@@ -17,7 +17,6 @@ export const drawScreen: Builder = async ({ editor }, gdata, page) => {
   const measured: readonly PaintObject[] =
     gdata.paintObjects ?? JSON.parse(await shell.htmlToPaintObjectsJson(String(data.html ?? ''), width));
   if (!Array.isArray(measured) || measured.length === 0) return [];
-  await editor.loadPage(page);
   const objects = await keepPictures(editor, measured);
   const hasIcons = objects.some(({ container }) => container.type === 'icon');
   const artwork = hasIcons && (await editor.use('artworkController'));
