@@ -119,6 +119,17 @@ test('a sheet of a fixed size draws what is in sight, and the keys bring the res
   expect([spreadsheet.document?.data.A900, spreadsheet.selection.cells]).toEqual(['Late', ['A901']]);
 });
 
+test('a long text in the last column stays in sight, and the table where it is', async () => {
+  const { spreadsheet, all, cell } = await openSheet();
+  spreadsheet.openEditor();
+  await userEvent.click(cell('H2'));
+  const { right } = cell('H2').getBoundingClientRect();
+  await userEvent.keyboard('A long remark that is wider than the column in which it stands, and goes on');
+  const field = all('.sheet-field')[0]?.getBoundingClientRect();
+  expect([cell('H2').getBoundingClientRect().right, Math.round(field?.right ?? 0)]).toEqual([right, Math.round(right) - 1]);
+  expect(field?.width).toBeGreaterThan(200);
+});
+
 test('a Reviewer selects cells and changes none', async () => {
   const { spreadsheet, cell } = await openSheet({ data: { A1: 'Fixed' } }, 'Reviewer');
   await userEvent.click(cell('A1'));
