@@ -80,8 +80,14 @@ function control(key: string, each: Prop, property: Control): unknown {
     return numberBox(label, property as Property<number>, { min: min ?? 0, ...(max !== undefined && { max }), ...wide });
   if (kind === 'icon') return named(label, dropDown(label, orNone(property as Property<string>), icons, wide));
   if (kind === 'string') return (para || pre ? textArea : textField)(label, property as Property<string>, wide);
-  return textArea(label, asText(kind, property), { ...wide, rows: 4 });
+  return canBeLines(kind, property.value) ? textArea(label, asText(kind, property), { ...wide, rows: 4 }) : nothing;
 }
+
+/** A cell with one of the signs between cells would come back as two: it is written in its place only. */
+const canBeLines = (kind: string, value: unknown) =>
+  kind === 'string[][]'
+    ? rowsOf(value).every((row) => row.every((cell) => !/[|\n]/.test(cell)))
+    : !Array.isArray(value) || value.every((item) => !String(item).includes('\n'));
 
 /** A list has a line for each item, and a table its cells between bars. */
 function asText(kind: string, { value, write }: Property<unknown>): Property<string> {

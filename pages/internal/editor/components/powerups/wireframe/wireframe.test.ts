@@ -1,10 +1,13 @@
 import '../../../../../styles/index.css';
+import { render } from 'lit';
 import { expect, test } from 'vitest';
 import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
+import type { Wireframe } from '../../../../../../contract/powerups/wireframe.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { deviceItems } from './devices.ts';
+import { widgetProperties } from './properties.ts';
 import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
 
 const node = (id: string, x: number, y: number, rest: object = {}) => ({ id, type: 'button', x, y, w: 100, h: 40, ...rest });
@@ -181,4 +184,20 @@ test('the words of a widget are written where they stand, one after another', as
   expect(field().textContent).toBe('Designer');
   press('Escape');
   expect(powerUp.document?.nodes[1]?.props?.rows).toMatchObject([['Ada', 'Designer', 'Active'], {}, {}]);
+});
+
+test('cells that hold the sign between cells are not offered as lines, which would tear them', async () => {
+  const table = (cell: string) => ({ type: 'table', w: 358, h: 76, props: { rows: [[cell, '4']] } });
+  const { powerUp } = await open(phone(node('a', 0, 0, table('Tea')), node('b', 0, 100, table('Tea | Milk'))));
+  powerUp.presence.enter();
+  await expect.poll(() => powerUp.stage).toBeDefined();
+  const stage = powerUp.stage as NonNullable<typeof powerUp.stage>;
+  const panel = document.createElement('div');
+  const fields = (id: string) => {
+    stage.selection.select([id]);
+    render(widgetProperties(stage, powerUp.arranged(powerUp.document as Wireframe)), panel);
+    return Array.from(panel.querySelectorAll('textarea'), ({ value }) => value);
+  };
+  expect(fields('a')).toEqual(['Name\nRole\nStatus', 'Tea | 4']);
+  expect(fields('b')).toEqual(['Name\nRole\nStatus']);
 });
