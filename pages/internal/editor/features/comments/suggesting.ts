@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit';
-import { QZ_Global } from '../../../common/QZ_Global.ts';
 import type { QZ_Feedback } from '../../../common/records/QZ_Feedback.ts';
 import { deleteCookie, getCookie, setCookie } from '../../../common/utils/cookies.ts';
 import { checkBox } from '../../../common/widgets/controls.ts';
 import { openDialog } from '../../../common/widgets/dialog.ts';
+import { helpVideo } from '../../../common/widgets/help-video.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { centerOnPlace } from '../../canvas/view/page-layer.ts';
@@ -101,16 +101,13 @@ async function showInPlace(editor: EditorController, page: QZ_Page): Promise<voi
   editor.keepInView(editor.boxToFit, { x: editor.canvas.holder.getBoundingClientRect().left, y: 0 });
 }
 
-/** The video shows where the service has one. */
 function showSuggestHelp(): Promise<unknown> {
   const write = (isOff: boolean) => (isOff ? setCookie(helpCookie, 'yes', { days: 365 }) : deleteCookie(helpCookie));
-  const video = `${QZ_Global.mediaCdnURL()}lattico/inapphelp/suggest-design-help.webm`;
-  const show = ({ target }: Event) => (target as Element).removeAttribute('hidden');
   return openDialog({
     title: 'Suggest design changes',
     width: 460,
     body: () =>
-      html`<video class="comment-help" src=${video} hidden autoplay muted loop @loadeddata=${show}></video>
+      html`${helpVideo('lattico/inapphelp/suggest-design-help.webm')}
         <p>Instead of just making text comment, Communicate your requirements visually without altering original design.</p>`,
     footer: (dialog) =>
       html`<span class="qz-grow">${checkBox("Don't show this again", { value: getCookie(helpCookie) === 'yes', write })}</span>

@@ -1,8 +1,8 @@
 import { html } from 'lit';
-import { QZ_Global } from '../../../common/QZ_Global.ts';
 import { deleteCookie, getCookie, setCookie } from '../../../common/utils/cookies.ts';
 import { checkBox } from '../../../common/widgets/controls.ts';
 import { openDialog } from '../../../common/widgets/dialog.ts';
+import { helpVideo } from '../../../common/widgets/help-video.ts';
 
 const presenting = 'Make Live Remote Presentations';
 
@@ -40,12 +40,11 @@ export async function showMeetingHelp(present: boolean): Promise<boolean> {
   if (getCookie(cookie) === 'yes') return true;
   const [video, title, description] = helps[qz_main.IDEAMODE ? 'board' : 'wireframe'][present ? 'livepresent' : 'meeting'];
   const write = (isKnown: boolean) => (isKnown ? setCookie(cookie, 'yes', { days: 365 }) : deleteCookie(cookie));
-  const show = ({ target }: Event) => (target as Element).removeAttribute('hidden');
   const answer = await openDialog<boolean>({
     title,
     width: 460,
     body: () =>
-      html`<video class="meeting-help-video" src=${QZ_Global.mediaCdnURL() + video} hidden autoplay muted loop @loadeddata=${show}></video>
+      html`${helpVideo(video)}
         <p>${description}</p>`,
     footer: (dialog) =>
       html`<span class="qz-grow">${checkBox("Don't show this again", { value: getCookie(cookie) === 'yes', write })}</span>

@@ -14,6 +14,7 @@ import { documentTypes, readDocument } from '../../../subjects/assistant/read-do
 import { TypeExplorer } from '../../../subjects/assistant/TypeExplorer.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { Handoff } from './Handoff.ts';
+import { helpItems } from './help.ts';
 
 /** Asks for an answer that draws on the web. */
 const webSearchToken = '(search the web)';
@@ -114,6 +115,8 @@ export class BoardAssistant extends AssistantController<BoardController> {
         run: () => void attachPicture('photo'),
       },
       { label: 'Add whiteboard photo', hint: 'Photos of real whiteboards', icon: 'camera', run: () => void attachPicture('camera') },
+      'line',
+      { label: 'How files become boards', icon: 'info-circle', items: helpItems },
     ];
   }
 

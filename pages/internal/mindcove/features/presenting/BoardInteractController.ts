@@ -1,13 +1,13 @@
 import './presenting.css';
 import { html } from 'lit';
 import { icon } from '../../../common/icons.ts';
-import { QZ_Global } from '../../../common/QZ_Global.ts';
 import { webAddress } from '../../../common/utils/addresses.ts';
 import { getCookie, setCookie } from '../../../common/utils/cookies.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { checkBox } from '../../../common/widgets/controls.ts';
 import { openDialog } from '../../../common/widgets/dialog.ts';
+import { helpVideo } from '../../../common/widgets/help-video.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
 import { alert, askText, confirm } from '../../../common/widgets/questions.ts';
 import { hasItems } from '../../../editor/components/base/items.ts';
@@ -86,14 +86,12 @@ export class BoardInteractController extends InteractController {
 }
 
 function showCompHelp(): Promise<unknown> {
-  const video = `${QZ_Global.mediaCdnURL()}mindcove/inapphelp/slideshow1.webm`;
-  const show = ({ target }: Event) => (target as Element).removeAttribute('hidden');
   const isKnown = { value: getCookie(helpCookie) === 'yes', write: (isOn: boolean) => setCookie(helpCookie, isOn ? 'yes' : 'no') };
   return openDialog({
     title: 'Make Slideshows with Internal Links',
     width: 460,
     body: () =>
-      html`<video class="board-help" src=${video} hidden autoplay muted loop @loadeddata=${show}></video>
+      html`${helpVideo('mindcove/inapphelp/slideshow1.webm')}
         <p>Select components like sections and automatically navigate with arrow keys or link buttons during presentation</p>
         ${checkBox('Do not show this again', isKnown)}`,
     footer: (dialog) => html`<button class="qz-btn is-main is-large" autofocus @click=${() => dialog.close()}>Pick the target</button>`,
