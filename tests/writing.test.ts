@@ -2,7 +2,9 @@ import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { htmlEncode } from '../contract/markup.ts';
 import { encodeDocument } from '../contract/powerups/document.ts';
+import { type Op, withOps } from '../contract/powerups/rich-text.ts';
 import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -10,9 +12,19 @@ import { startApplication } from './harness/start-application.ts';
 const red =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAYAAACNMs+9AAAAFUlEQVR42mP8z8BQz0AEYBxVSF+FABJADveWkH6oAAAAAElFTkSuQmCC';
 const text = `# Launch plan\n\n![Red](${red})\n\n- [x] Interviews\n\n> A quote\n`;
+const stored = (ops: readonly Op[]) => htmlEncode(JSON.stringify(withOps({}, ops)));
 const texts = [
   `<component type="QZ_Markdown2_ID" eid="m" cid="m" x="40" y="40" w="420" h="300"><settings><property name="markdowntext" type="String">${text.replace('>', '&gt;')}</property></settings></component>`,
   `<component type="QZ_CodeBlock_ID" eid="c" cid="c" x="500" y="40" w="400" h="300"><settings><property name="doctext" type="String">${encodeDocument({ blocks: [{ type: 'codemirror', content: 'const a = "<b>";' }], title: 'Sum' })}</property></settings></component>`,
+  `<component type="QZ_Document_ID" eid="d" cid="d" x="40" y="440" w="420" h="300"><settings><property name="doctext" type="String">${stored(
+    [
+      { insert: 'Notes' },
+      { insert: '\n', attributes: { header: 2 } },
+      { insert: { qzhtmlframe: { block: '<html><b id="clock"></b><script>clock.textContent = "It is " + (1 + 1)</script></html>' } } },
+      { insert: '\nfirst();' },
+      { insert: '\n', attributes: { 'code-block': true } },
+    ],
+  )}</property></settings></component>`,
 ];
 
 test('a document is printed, and a visitor copies code and opens a picture in full size but writes nothing', async () => {
@@ -32,12 +44,19 @@ test('a document is printed, and a visitor copies code and opens a picture in fu
   const stranger = await openStranger();
   await stranger.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
+  await stranger.frameLocator('#d iframe').getByText('It is 2').waitFor();
+  await stranger.locator('#d pre').hover();
+  await stranger.locator('#d').getByRole('button', { name: 'Copy' }).click();
+  await stranger.getByText('Copied code').waitFor();
+  expect(await stranger.evaluate(() => navigator.clipboard.readText())).toBe('first();');
   await stranger.getByRole('button', { name: 'Copy Code' }).click();
   await stranger.getByText('Code copied to clipboard!').waitFor();
   expect(await stranger.evaluate(() => navigator.clipboard.readText())).toBe('const a = "<b>";');
   await stranger.getByRole('img', { name: 'Red' }).click();
   await stranger.getByRole('dialog', { name: 'Picture viewer' }).waitFor();
   await stranger.keyboard.press('Escape');
+  await stranger.getByText('Notes').dblclick();
+  await stranger.keyboard.type('Mine');
   await stranger.getByText('Interviews').dblclick();
   await stranger.keyboard.type('Mine');
   expect(await stranger.locator('.cm-editor, .written-view').count()).toBe(0);

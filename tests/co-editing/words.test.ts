@@ -14,6 +14,29 @@ const note = (id: string, x: number) =>
 const markdown =
   '<component type="QZ_Markdown2_ID" eid="m" cid="m" x="40" y="300" w="420" h="300"><settings><property name="markdowntext" type="String"># Plan\n\nFirst row\n\n- One\n- Two\n\nLast row</property></settings></component>';
 
+const written = `<component type="QZ_Document_ID" eid="d" cid="d" x="500" y="300" w="420" h="300"><settings><property name="doctext" type="String">${JSON.stringify(
+  {
+    blocks: [
+      {
+        quilljs_editor: JSON.stringify({
+          ops: [
+            { insert: 'Plan' },
+            { insert: '\n', attributes: { header: '{"id":"plan","num":"1"}' } },
+            { insert: 'First row\nOne' },
+            { insert: '\n', attributes: { list: 'bullet' } },
+            {
+              insert: {
+                qztable: { id: 't', rows: [{ id: 'r', cells: ['a', 'b'].map((id) => ({ id, ops: [{ insert: `In ${id}\n` }] })) }] },
+              },
+            },
+            { insert: 'Last row\n' },
+          ],
+        }),
+      },
+    ],
+  },
+)}</property></settings></component>`;
+
 /** From one word to the next. */
 const ways = [['ArrowUp', 'End'], [], ['End', 'Enter'], ['ArrowDown', 'End'], ['ArrowUp', 'ArrowUp', 'End'], [], ['Control+End']];
 
@@ -49,10 +72,10 @@ class Writer {
   }
 
   /** Opens a document in one of its views. */
-  async beginDocument(view: 'written' | 'source'): Promise<void> {
-    await this.begin('m');
+  async beginDocument(view: 'written' | 'source' | 'rich'): Promise<void> {
+    await this.begin(view === 'rich' ? 'd' : 'm');
     await this.page.locator('.written-view').waitFor();
-    if (view === 'written') return;
+    if (view !== 'source') return;
     await this.page.getByRole('button', { name: 'Goto: Markdown edit' }).click();
     await this.page.locator('.cm-editor').waitFor();
   }
@@ -88,7 +111,7 @@ async function start(drawingType: string, isOnOneNote = true) {
     eid: 'first',
     name: 'First',
     projectid: project.id,
-    data: pageXML([note('a', 40), note('b', 400), markdown]),
+    data: pageXML([note('a', 40), note('b', 400), markdown, written]),
   });
   const grace = await windows.addMember('grace@example.com', 'Editor');
   const open = async (name: string, member: typeof user) => {
@@ -201,15 +224,20 @@ test.for(['wireframe', 'mindcove'])(
   },
 );
 
-test.for([1, 2])(
-  'two who write at random in one document, each in another view, keep all their words through outages (%i)',
+test.for([
+  [1, 'markdown'],
+  [2, 'markdown'],
+  [3, 'rich text'],
+  [4, 'rich text'],
+] as const)(
+  'two who write at random in one document keep all their words through outages (%i, %s)',
   { timeout: 200_000 },
-  async (seed) => {
+  async ([seed, form]) => {
     const { windows, writers } = await start('mindcove', false);
     const [ada, grace] = writers;
     await Promise.all(writers.map(({ page }) => page.evaluate(() => hands.main.editorController.stopEditingText())));
-    await ada.beginDocument('written');
-    await grace.beginDocument('source');
+    await ada.beginDocument(form === 'markdown' ? 'written' : 'rich');
+    await grace.beginDocument(form === 'markdown' ? 'source' : 'rich');
     const writing = Promise.all(writers.map((writer, index) => writer.wander(20, seed + index)));
     for (const [{ wire }, time] of [
       [ada, 300],
@@ -223,7 +251,7 @@ test.for([1, 2])(
     }
     await writing;
     await windows.quiet();
-    for (const { page } of writers) await page.waitForFunction(isAsHighAsItsText);
+    for (const { page } of writers) await page.waitForFunction(isAsHighAsItsText, form === 'markdown' ? 'm' : 'd');
     for (const { page } of writers) {
       await page.keyboard.press('Escape');
       await page.locator('.written-view, .cm-editor').waitFor({ state: 'detached' });
@@ -232,8 +260,8 @@ test.for([1, 2])(
   },
 );
 
-function isAsHighAsItsText(): boolean {
-  const text = document.querySelector<HTMLElement>('#m .written-body');
-  const box = document.querySelector<HTMLElement>('#m');
+function isAsHighAsItsText(id: string): boolean {
+  const text = document.querySelector<HTMLElement>(`#${id} .written-body`);
+  const box = document.querySelector<HTMLElement>(`#${id}`);
   return text !== null && box !== null && Math.abs(box.offsetHeight - text.offsetHeight) < 4;
 }

@@ -12,9 +12,8 @@ export function requirePictures({ caller, projectId }: Asking): void {
 
 /** What a component of these kinds gets pictures into, once its fields are written. */
 export const illustrators: Readonly<Record<string, (asking: Asking, written: Fields) => Promise<Fields>>> = {
-  async QZ_Markdown2_ID(asking, written) {
-    return { ...written, generatedDoc: await illustrateText(asking, String(written.generatedDoc)) };
-  },
+  QZ_Markdown2_ID: illustrateDocument,
+  QZ_Document_ID: illustrateDocument,
 
   /** Each event without a cover gets one. */
   async QZ_Timeline_ID(asking, written) {
@@ -30,6 +29,10 @@ export const illustrators: Readonly<Record<string, (asking: Asking, written: Fie
 };
 
 type Fields = Record<string, unknown>;
+
+async function illustrateDocument(asking: Asking, written: Fields): Promise<Fields> {
+  return { ...written, generatedDoc: await illustrateText(asking, String(written.generatedDoc)) };
+}
 
 /** Drawing one takes a while, and a long timeline is read without them too. */
 const mostCovers = 12;

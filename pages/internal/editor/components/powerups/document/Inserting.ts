@@ -1,3 +1,4 @@
+import type { Transaction } from '@tiptap/pm/state';
 import type { Remembered } from '../../../../../../contract/powerups/written-document.ts';
 import { lastingAddress } from '../../../../common/media/picture-address.ts';
 import { guidGenerator } from '../../../../common/utils/ids.ts';
@@ -129,7 +130,7 @@ export class Inserting {
           { type: 'text', text: ' ' },
         ])
         .run();
-    else editor.chain().focus().extendMarkRange('link').setMark('link', attrs).run();
+    else editor.chain().focus().extendMarkRange('link').setMark('link', attrs).command(withoutColor).run();
   }
 
   /** Opens what edits the selected object. Afterwards the keys are the text's again. */
@@ -189,4 +190,18 @@ export class Inserting {
     const known: object = this.remembered;
     if (Object.entries(values).some(([name, value]) => Reflect.get(known, name) !== value)) this.component.change('remember', values);
   }
+}
+
+/** A link has the colour of links. */
+function withoutColor({ tr }: { tr: Transaction }): boolean {
+  const { from, to } = tr.selection;
+  tr.doc.nodesBetween(from, to, (node, place) => {
+    const mark = node.marks.find(({ type }) => type.name === 'other');
+    if (!mark?.attrs.other?.color) return;
+    const { color: _, ...other } = mark.attrs.other;
+    const [start, end] = [Math.max(from, place), Math.min(to, place + node.nodeSize)];
+    tr.removeMark(start, end, mark);
+    if (Object.keys(other).length > 0) tr.addMark(start, end, mark.type.create({ other }));
+  });
+  return true;
 }

@@ -4,6 +4,7 @@ import { type DocumentForm, plainJSON } from '../../../../../../contract/powerup
 import { type Op, opsOf, withOps } from '../../../../../../contract/powerups/rich-text.ts';
 import { changes, readWritten, type WrittenDocument } from '../../../../../../contract/powerups/written-document.ts';
 import { lastingAddress } from '../../../../common/media/picture-address.ts';
+import { sanitizeFilename } from '../../../../common/utils/file-name.ts';
 import { mergeOps } from '../../../../common/utils/merge-ops.ts';
 import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { border, corners, fill, look, shadow, withProperties } from '../../base/kind.ts';
@@ -54,6 +55,7 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
   readonly inserting = new Inserting(this);
   readonly rewriting = new Rewriting(this, () => this.updateToolbar());
   private readonly shown = new ShownText(looks);
+  private known: { readonly document: WrittenDocument | undefined; readonly ops: readonly Op[] } = { document: undefined, ops: [] };
   private shownText: string | undefined;
 
   protected read(value: unknown): WrittenDocument {
@@ -61,7 +63,9 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
   }
 
   get ops(): readonly Op[] {
-    return this.document ? opsOf(this.document) : [];
+    const { document } = this;
+    if (this.known?.document !== document) this.known = { document, ops: document ? opsOf(document) : [] };
+    return this.known.ops;
   }
 
   /** The JSON text of the operations. */
@@ -85,11 +89,11 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
     return this.surface as RichView | undefined;
   }
 
-  protected content(document: WrittenDocument): unknown {
+  protected content(): unknown {
     const style = look(fill.css(this), border.css(this), corners.css(this), shadow.css(this), { color: this.fontColor });
-    return html`<div class="written-sheet ${this.isPicture ? 'is-picture' : ''}" data-ground=${this.backgroundTheme} style=${style} @click=${this.press}
+    return html`<div class="written-sheet ${this.isPicture ? 'is-picture' : ''} ${this.isFitted ? 'is-fitted' : ''}" data-ground=${this.backgroundTheme} style=${style} @click=${this.press}
       @framesized=${() => this.redraw()}>
-      <div class="written-body" style=${look({ padding: `${this.padding}px` })}>${this.surface?.element ?? this.atRest(document)}</div>
+      <div class="written-body" style=${look({ padding: `${this.padding}px` })}>${this.surface?.element ?? this.atRest()}</div>
     </div>`;
   }
 
@@ -121,7 +125,7 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
 
   async exportDocument(): Promise<void> {
     const sheet = new ShownText(looks).show(treeOf(this.ops));
-    await exportPDF(sheet.innerHTML, `${this.firstLine || 'Document'}.pdf`);
+    await exportPDF(sheet.innerHTML, sanitizeFilename(`${this.firstLine}.pdf`, 'Document.pdf'), true);
   }
 
   private get firstLine(): string {
@@ -155,15 +159,17 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
     return convertPrompt(prompt, toCompName, 'document', this.doctext);
   }
 
-  private atRest(document: WrittenDocument): unknown {
-    const ops = opsOf(document);
-    if (plainTextOf(ops).trim() === '' && ops.every(({ insert }) => typeof insert === 'string'))
-      return html`<p class="written-text written-start">${this.isReadonly ? '' : 'Write here, or type / for headings, tables and more'}</p>`;
-    if (this.shownText !== this.doctext) this.shown.show(treeOf(ops));
-    this.shownText = this.doctext;
-    return this.shown.element;
+  private atRest(): unknown {
+    const { ops, doctext, shown } = this;
+    const isBlank = ops.every(({ insert }) => typeof insert === 'string' && !insert.trim());
+    if (isBlank) return html`<p class="written-text written-start">${this.isReadonly ? '' : startHint}</p>`;
+    if (this.shownText !== doctext) shown.show(treeOf(ops));
+    this.shownText = doctext;
+    return shown.element;
   }
 }
+
+const startHint = 'Write here, or type / for headings, tables and more';
 
 /** The AI names the pictures that it has drawn by their ids. */
 const drawnPicture = /(!\[[^\]]*\]\()([\w-]{36})(?=\))/g;

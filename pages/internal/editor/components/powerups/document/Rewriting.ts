@@ -3,6 +3,7 @@ import type { Transaction } from '@tiptap/pm/state';
 import { tellProblem } from '../../../../common/problems.ts';
 import { requireAI } from '../../../../common/utils/ai.ts';
 import { mergeOps } from '../../../../common/utils/merge-ops.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { markdownToHTML } from '../markdown/to-html.ts';
 import { opsOfTree } from './additions.ts';
@@ -54,6 +55,7 @@ export class Rewriting {
     this.job = job;
     this.changed();
     const range = new FollowedRange(view, from, to);
+    view.editor.view.focus();
     try {
       rtc.checkCredits();
       const isInLine = selection.$from.sameParent(selection.$to);
@@ -74,7 +76,8 @@ export class Rewriting {
   private take(view: RichView, range: FollowedRange, asked: Node, markup: string): void {
     const { component } = this;
     if (component.surface === view) {
-      view.replaceRange(range.from, range.to, markup);
+      if (range.isGone) display_ActionIndicator('The words that the AI has rewritten are no longer there');
+      else view.replaceRange(range.from, range.to, markup);
       return;
     }
     // The user has left meanwhile: what was made of the document as it was joins what it is now.
@@ -88,6 +91,8 @@ export class Rewriting {
 /** A part of a text while others and the user write around it. */
 class FollowedRange {
   readonly first: { readonly from: number; readonly to: number };
+  /** Something else has taken its place. */
+  isGone = false;
 
   constructor(
     private readonly view: RichView,
@@ -103,7 +108,9 @@ class FollowedRange {
   }
 
   private readonly follow = ({ transaction }: { transaction: Transaction }): void => {
-    this.from = transaction.mapping.map(this.from, 1);
-    this.to = Math.max(this.from, transaction.mapping.map(this.to, -1));
+    const [from, to] = [transaction.mapping.mapResult(this.from, 1), transaction.mapping.mapResult(this.to, -1)];
+    this.isGone ||= from.deletedAfter && to.deletedBefore;
+    this.from = from.pos;
+    this.to = Math.max(from.pos, to.pos);
   };
 }

@@ -3,7 +3,9 @@ import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Op } from '../../../../../../contract/powerups/rich-text.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
-import type { QZ_Document_ID } from './QZ_Document_ID.ts';
+import { unwrapCode, wrapCode } from './dialogs.ts';
+import { placeBar } from './place-bar.ts';
+import { type QZ_Document_ID, titleIn } from './QZ_Document_ID.ts';
 
 const storedText = (ops: readonly Op[], more: object = {}) =>
   JSON.stringify({ ...more, blocks: [{ quilljs_editor: JSON.stringify({ ops }) }] });
@@ -32,4 +34,55 @@ test('what is written is stored beside what else the document holds', async () =
   expect(powerUp.document).toMatchObject({ aitone: 'casual' });
   expect(powerUp.ops.map(({ insert }) => insert).join('')).toBe('Plan for spring\nWe begin.\n');
   expect(powerUp.ground.querySelector('h1')?.textContent).toBe('Plan for spring');
+});
+
+test('numbers go on in the colours of the one before, and what the document remembers outlasts the visit', async () => {
+  const { powerUp, enter } = await open([{ insert: 'Steps \n' }]);
+  const text = await enter();
+  text.commands.focus('end');
+  for (let time = 0; time < 3; time++) powerUp.inserting.badge();
+  powerUp.change('remember', { numbering_bgcolor: '#aa0000' });
+  powerUp.inserting.badge();
+  powerUp.presence.leave();
+  const badges = powerUp.ops.flatMap(({ insert }) => (typeof insert === 'object' ? [insert.qznumbering] : []));
+  expect(badges).toMatchObject([{ num: 1 }, { num: 2, bgcolor: '#1f6feb' }, { num: 3 }, { num: 4, bgcolor: '#aa0000' }]);
+  expect(powerUp.document?.remData).toEqual({ numbering_bgcolor: '#aa0000' });
+});
+
+test('an answer of the AI takes the place of the document, in markdown or HTML, and keeps the objects that it names', async () => {
+  const badge = { insert: { qznumbering: { num: 7 } } };
+  const { powerUp } = await open([{ insert: 'Old ' }, badge, { insert: '\n' }]);
+  expect(powerUp.generatedContent).toBe('Old ![qznumbering](#object-0)');
+  powerUp.sendGenText({ data: { generatedDoc: '# New\n\nWith ![qznumbering](#object-0) kept' } }, true);
+  expect(powerUp.ground.textContent).toContain('NewWith 7 kept');
+  powerUp.sendGenText('<h2>More <b>here</b></h2><script>alert(1)</script><ul><li>One<ul><li>Two</li></ul></li></ul>');
+  expect(powerUp.tempTitle).toBe('More here');
+  expect(powerUp.ops.slice(-4)).toEqual([
+    { insert: 'One' },
+    { insert: '\n', attributes: { list: 'bullet' } },
+    { insert: 'Two' },
+    { insert: '\n', attributes: { list: 'bullet', indent: 1 } },
+  ]);
+});
+
+test.each([
+  ['## Plan for Q3\ntext', 'Plan for Q3'],
+  ['<p>a</p><h2>Roadmap <b>2025</b></h2>', 'Roadmap 2025'],
+  ['no heading', ''],
+])('the title of %j', (text, title) => {
+  expect(titleIn(text)).toBe(title);
+});
+
+test.each([
+  ['above', { left: 400, right: 500, top: 300, bottom: 320 }, { left: 350, top: 250 }],
+  ['below at the upper edge of the text', { left: 400, right: 500, top: 110, bottom: 130 }, { left: 350, top: 140 }],
+  ['within the right edge', { left: 960, right: 990, top: 300, bottom: 320 }, { left: 790, top: 250 }],
+  ['within the left edge', { left: 0, right: 20, top: 300, bottom: 320 }, { left: 5, top: 250 }],
+])('the toolbar of a selection stands %s', (_name, selected, place) => {
+  expect(placeBar(selected, { top: 100 }, { width: 200, height: 40 }, { width: 1000, height: 800 })).toEqual(place);
+});
+
+test('code that is no whole page is put into one, and edited without it', () => {
+  expect(unwrapCode(wrapCode('<b>1</b>'))).toBe('<b>1</b>');
+  expect(wrapCode('<html>1</html>')).toBe('<html>1</html>');
 });

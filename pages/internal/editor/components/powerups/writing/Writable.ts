@@ -1,5 +1,5 @@
 import './written.css';
-import { type Changes, plainText } from '../../../../../../contract/powerups/document.ts';
+import { type Changes, encodedJSON } from '../../../../../../contract/powerups/document.ts';
 import { canViewPictures, viewPictures } from '../../../../common/utils/loading.ts';
 import { caretSigns } from '../../../../common/utils/merge-words.ts';
 import { openAddress } from '../../base/open-address.ts';
@@ -177,7 +177,7 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
 
   /** The document for a template of the store, which has the pictures of the project too; null when it names none. */
   getStoreExportData(data: string, storeTemplateID: string): string | null {
-    return picturesInStore(this.editor, data, storeTemplateID, this.form !== plainText);
+    return picturesInStore(this.editor, data, storeTemplateID, this.form === encodedJSON);
   }
 
   private viewPicture(picture: HTMLImageElement): void {

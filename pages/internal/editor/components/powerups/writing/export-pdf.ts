@@ -12,11 +12,11 @@ const pageHeight = ((841.89 - 112) / 72) * 96;
 const wrongName = 'Type PDF name with .pdf extension. \n\nExample:  somename.pdf ';
 
 /** Asks for a file and prints a text into it. A browser prints it itself, and offers a PDF file there. */
-export async function exportPDF(markup: string, defaultPath: string): Promise<void> {
+export async function exportPDF(markup: string, defaultPath: string, hasPicturesInLines = false): Promise<void> {
   const path = isInApplication ? await askPath(defaultPath) : undefined;
   if (isInApplication && !path) return;
   display_ActionIndicator('Exporting PDF...');
-  const sheet = await layOut(markup);
+  const sheet = await layOut(markup, hasPicturesInLines);
   try {
     if (!path) {
       print();
@@ -44,7 +44,7 @@ async function askPath(defaultPath: string): Promise<string | undefined> {
 }
 
 /** The window prints itself, and on paper shows nothing but this sheet. */
-async function layOut(markup: string): Promise<HTMLElement> {
+async function layOut(markup: string, hasPicturesInLines: boolean): Promise<HTMLElement> {
   const sheet = Object.assign(document.createElement('div'), { className: 'pdf-sheet', innerHTML: sanitise(markup) });
   sheet.dataset.theme = 'light';
   document.body.append(sheet);
@@ -52,7 +52,7 @@ async function layOut(markup: string): Promise<HTMLElement> {
   const areShown = await Promise.all(
     pictures.map((picture) =>
       picture.decode().then(
-        () => isAlone(picture),
+        () => hasPicturesInLines || isAlone(picture),
         () => false,
       ),
     ),

@@ -4,7 +4,7 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import StarterKit, { type StarterKitOptions } from '@tiptap/starter-kit';
 import { guidGenerator } from '../../../../../common/utils/ids.ts';
 import { isLink } from './links.ts';
-import { copyButton, embedLook, pictureLook } from './looks.ts';
+import { copyButton, embedLook, otherLook, pictureLook } from './looks.ts';
 
 /** What another version has stored and this one does not show. */
 export const unseen = { default: null, rendered: false, parseHTML: () => null };
@@ -88,7 +88,7 @@ const Embed = Node.create({
   renderHTML: embedLook,
 });
 
-const OtherFormats = Mark.create({ name: 'other', addAttributes: () => ({ other }), renderHTML: () => ['span', 0] });
+const OtherFormats = Mark.create({ name: 'other', addAttributes: () => ({ other }), renderHTML: ({ mark }) => otherLook(mark.attrs) });
 
 /** What a link says besides its address. */
 const LinkDetails = Extension.create({

@@ -4,6 +4,7 @@ import type { DOMOutputSpec } from '@tiptap/pm/model';
 import type { Formats } from '../../../../../../../contract/powerups/rich-text.ts';
 import { addressNow } from '../../../../../common/media/picture-address.ts';
 import { copyToClipBoard4 } from '../../../../../common/utils/clipboard.ts';
+import { colorOr } from '../../../../../common/utils/colours.ts';
 import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
 
 /** The element of a node or mark, by its name: in the editor and at rest alike. */
@@ -19,6 +20,13 @@ export function pictureLook({ url, alt, annotated, width: stored, shadow, border
   const style = look.filter(Boolean).join('; ') || null;
   const src = addressNow(String(url));
   return ['img', { src, alt: String(alt ?? ''), 'data-annotated': annotated && String(annotated), 'data-width': width, style }];
+}
+
+/** Of the formats that cannot be given here, those that say how words look. */
+export function otherLook({ other }: Formats): DOMOutputSpec {
+  const { color, background } = Object(other);
+  const colors = [color && `color: ${colorOr(color, 'inherit')}`, background && `background: ${colorOr(background, 'none')}`];
+  return ['span', { style: colors.filter(Boolean).join('; ') || null }, 0];
 }
 
 export const embedLook = (): DOMOutputSpec => ['span', { class: 'qz-tag' }, 'Embedded content'];
@@ -41,7 +49,7 @@ const looks: Looks = {
   strike: () => ['s', 0],
   code: () => ['code', 0],
   link: ({ href }) => ['a', { href }, 0],
-  other: () => ['span', 0],
+  other: otherLook,
 };
 
 /** Draws a tree without an editor. */
