@@ -70,7 +70,10 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
     const { text } = added as Frame & { text?: string };
     const isNamed = isSection && text !== '' && text !== Reflect.get(added.defaults, 'text');
     if (title && !isNamed) Object.assign(added, { text: title });
-    place({ page, known, at: { x: added.x + margin - extent.x, y: top + margin - extent.y } });
+    const placed = place({ page, known, at: { x: added.x + margin - extent.x, y: top + margin - extent.y } });
+    // A stack would pull a diagram apart.
+    const pieces = new Set(placed.filter(({ CONNECTOR }) => !CONNECTOR).map((each) => rootGroupOf(each) ?? each));
+    if (added.stackType !== 'none' && pieces.size > 1 && placed.some(({ CONNECTOR }) => CONNECTOR)) page.groupManager.join(pieces);
     finish?.(added);
   };
   QZ_ChangeManager.edit([added], fill, { page });

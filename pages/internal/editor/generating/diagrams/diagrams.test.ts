@@ -163,6 +163,10 @@ test('what people have put on a section stays when the AI draws there, its neigh
   const thanks = { from: ask?.key ?? '', to: 'new', text: '' };
   await draw({ ...present, ...added, linkDataArray: [...present.linkDataArray, thanks] }, true);
   expect([shapes.every((shape) => section.children.includes(shape)), section.children.length, own.y]).toEqual([true, 6, 60]);
+
+  const stack = (await editor.invokeComponent('QZ_Section', 'new', 0, 5000, { values: { stackType: 'vertical' } })) as QZ_Section;
+  await tools.showResults({ aitype: 'genflow', data: { generateddiagram: JSON.stringify(refund), frame: stack.cid } });
+  expect(new Set(stack.children.map(({ y }) => y)).size).toBe(3);
 });
 
 test('on random graphs no shape covers another or leaves its group, and links cross little more than graphviz has them', {
