@@ -117,11 +117,11 @@ test('corners are at most half as large as their box', () => {
 
 test('a screen is stored without what its widgets have by default', () => {
   const props = { text: 'Button', variant: 'ghost', later: { kept: 1 } };
-  const style = { radius: 300, unknown: 1 };
+  const style = { radius: 300, lineW: 1.3, unknown: 1 };
   const stored = storedForm({
     nodes: [
       node('a', 'button', { props, style, name: ` ${'n'.repeat(130)}`, hidden: 'true' as never, fillW: true }),
-      node('b', 'list', { name: ' ', props: { items: ['x'] } }),
+      node('b', 'list', { x: 9.999999999999998, name: ' ', props: { items: ['x'] } }),
     ],
     frame: { w: 390, h: 844, more: 1 } as never,
     layouts: [7],
@@ -132,7 +132,7 @@ test('a screen is stored without what its widgets have by default', () => {
       nodes: [
         {
           ...{ id: 'a', type: 'button', x: 10, y: 10, w: 200, h: 60, fillW: true, name: 'n'.repeat(120) },
-          ...{ style: { radius: 100 }, props: { variant: 'ghost', later: { kept: 1 } } },
+          ...{ style: { radius: 100, lineW: 1.5 }, props: { variant: 'ghost', later: { kept: 1 } } },
         },
         { id: 'b', type: 'list', x: 10, y: 10, w: 200, h: 60, props: { items: ['x'] } },
       ],

@@ -1,5 +1,5 @@
 import type { Wireframe, WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
-import { cleanStyle } from './looks/style.ts';
+import { cleanStyle, STYLE, type StyleField } from './looks/style.ts';
 import { defaults } from './registry.ts';
 
 const longestName = 120;
@@ -18,10 +18,10 @@ export function storedForm({ nodes, frame, device, layouts }: Wireframe): Wirefr
 
 function storedNode({ id, type, x, y, w, h, parent, ...node }: WireframeNode): WireframeNode {
   const name = node.name?.trim().slice(0, longestName).replace(halfEmoji, '');
-  const style = cleanStyle(node.style);
+  const style = tidyStyle(cleanStyle(node.style));
   const props = ownProps(type, node.props);
   return {
-    ...{ id, type, x, y, w, h },
+    ...{ id, type, x: tidy(x), y: tidy(y), w: tidy(w), h: tidy(h) },
     ...(parent !== undefined && { parent }),
     ...(node.fillW && { fillW: true }),
     ...(node.fillH && { fillH: true }),
@@ -34,6 +34,15 @@ function storedNode({ id, type, x, y, w, h, parent, ...node }: WireframeNode): W
     ...(style && { style }),
     ...(props && { props }),
   };
+}
+
+/** No "12.299999999999997", which no two windows work out alike. */
+const tidy = (value: number, step = 0.01) => Number((Math.round(value / step) * step).toFixed(2));
+
+function tidyStyle(style: WireframeNode['style']): WireframeNode['style'] {
+  const fields: Readonly<Record<string, StyleField>> = STYLE;
+  const tidied = (key: string, value: unknown) => (typeof value === 'number' ? tidy(value, fields[key]?.step) : value);
+  return style && Object.fromEntries(Object.entries(style).map(([key, value]) => [key, tidied(key, value)]));
 }
 
 function ownProps(type: string, props: WireframeNode['props'] = {}): WireframeNode['props'] {
