@@ -45,6 +45,11 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['The life of a butterfly'],
     ['Our company since 2015: founded, first office, 50 people'],
   ],
+  journey: [
+    ['Renting a bike in our city', 'add a stage for the way home'],
+    ['Somebody who joins a gym in January'],
+    ['Der erste Besuch beim Zahnarzt'],
+  ],
   swimlane: [['Hiring a new developer'], ['An order in a restaurant'], ['A bug report until its fix']],
   flow: [
     ['The way of a refund', 'one more approval before the money goes out'],

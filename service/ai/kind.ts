@@ -19,6 +19,8 @@ export interface Kind<Answer = unknown> {
   readonly answers: z.ZodType<Answer>;
   /** The fields that the component reads, which are fixed. */
   reply(answer: Answer, wanted: Wanted): Record<string, unknown>;
+  /** What takes longer, such as finding pictures for what was written. */
+  finish?(reply: Record<string, unknown>): Promise<Record<string, unknown>>;
   /** Those of its examples that fit what is wanted; without it all do. */
   examples?<Shown extends Example>(all: readonly Shown[], wanted: Wanted): readonly Shown[];
   /** How present content is changed. Without it the kind is only written anew. */

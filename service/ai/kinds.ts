@@ -44,6 +44,11 @@ export type KindRequest = Asked & Wanted & Pick<FillRequest, 'model' | 'pictures
 export async function writeKind(model: Model, name: string, request: KindRequest): Promise<Record<string, unknown>> {
   const kind = kinds.get(name);
   if (!kind) throw new Error(`There is no kind ${name}`);
+  const reply = await replyOf(model, name, kind, request);
+  return kind.finish ? kind.finish(reply) : reply;
+}
+
+async function replyOf(model: Model, name: string, kind: Kind, request: KindRequest): Promise<Record<string, unknown>> {
   const { present } = request;
   const changing = present === undefined || present === null ? undefined : kind.changes;
   if (changing?.as === 'lines') {

@@ -7,7 +7,10 @@ import { Windows } from './Windows.ts';
 const stage = await Stage.build();
 afterAll(() => stage.close());
 
-const kinds = ['Kanban', 'Swimlane', 'Calendar', 'GanttChart', 'Timeline', 'TreeDiagram', 'Wireframe', 'Spreadsheet', 'Maps', 'MapRegions'];
+const kinds = [
+  ...['Kanban', 'Swimlane', 'Calendar', 'GanttChart', 'Timeline', 'TreeDiagram', 'Wireframe', 'Spreadsheet', 'Maps', 'MapRegions'],
+  'CustomerJourney',
+];
 
 /** `QZ_ROUNDS=80` is the long form; `QZ_SEED` gives other edits. */
 const rounds = Number(process.env.QZ_ROUNDS ?? 4);

@@ -2,6 +2,7 @@ import { getCellId } from '../../contract/powerups/spreadsheet/cells.ts';
 import { nodesOf } from '../../contract/powerups/tree.ts';
 import type { QZ_Calendar_ID } from '../../pages/internal/editor/components/powerups/calendar/QZ_Calendar_ID.ts';
 import type { QZ_GanttChart_ID } from '../../pages/internal/editor/components/powerups/gantt/QZ_GanttChart_ID.ts';
+import type { QZ_CustomerJourney_ID } from '../../pages/internal/editor/components/powerups/journey/QZ_CustomerJourney_ID.ts';
 import type { QZ_Kanban_ID } from '../../pages/internal/editor/components/powerups/kanban/QZ_Kanban_ID.ts';
 import type { QZ_Maps_ID } from '../../pages/internal/editor/components/powerups/map/markers/QZ_Maps_ID.ts';
 import type { QZ_MapRegions_ID } from '../../pages/internal/editor/components/powerups/map/regions/QZ_MapRegions_ID.ts';
@@ -182,6 +183,30 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
       () => map.change('palettechange', { color: pick(['Reds', 'Blues']) }),
     ])();
   };
+  const ofJourney = () => {
+    const map = find<QZ_CustomerJourney_ID>('CustomerJourney');
+    const { stages = [], sections = [] } = map.document ?? {};
+    const [stageId, section] = [oneOf(stages), pick(sections)];
+    const place = { sectionId: section?.id ?? '', stageId };
+    const by = pick([-1, 1] as const);
+    const icon = { iconurl: '/svg/default/home.svg', icontype: 'default' };
+    const write = () => map.change('setcell', { ...place, cell: { content: encodeURIComponent(`<p>${title}</p>`) } });
+    pick([
+      () => (stages.length < 6 ? map.change('addstage') : map.change('deletestage', { stageId })),
+      () =>
+        sections.length < 5
+          ? map.change('addsection', { section: { name: title, type: pick(['text', 'icon', 'graph']), graphs: [] } })
+          : map.change('deletesection', place),
+      () => map.change('movestage', { stageId, by }),
+      () => map.change('movesection', { ...place, by }),
+      () => map.change('updatestage', { stageId, stage: pick([{ stage: title }, { color }]) }),
+      () =>
+        section?.type === 'text'
+          ? write()
+          : map.change('addicon', { sectionId: place.sectionId, icon, ...(section?.type === 'icon' && { stageId }) }),
+      () => section?.type === 'graph' && map.change('setcell', { ...place, cell: { num: next(4) } }),
+    ])();
+  };
   const goBack = () => pick([QZ_ChangeManager.execUndo, QZ_ChangeManager.execRedo])();
   pick([
     ofKanban,
@@ -195,6 +220,7 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
     ofSpreadsheet,
     ofMap,
     ofRegions,
+    ofJourney,
     goBack,
   ])();
 }

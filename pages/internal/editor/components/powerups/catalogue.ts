@@ -114,6 +114,13 @@ export default {
         'M36.5 8.5h24v10h-24zM48.5 18.5v9M22.5 36.5v-9h52v9M48.5 27.5v9M11.5 36.5h22v11h-22zM37.5 36.5h22v11h-22zM63.5 36.5h22v11h-22z',
         'M40 12h17v3h-17z',
       ),
+      kind(
+        'QZ_CustomerJourney_ID',
+        'Customer journey',
+        'power-up map stages experience service touchpoints emotions feelings steps',
+        'M14.5 8.5h68v39h-68zM14.5 18.5h68M14.5 31.5h68M31.5 8.5v39M48.5 8.5v39M65.5 8.5v39M35 42l14-6 16 6 14-8',
+        'M35 12h10v3h-10zM52 12h10v3h-10zM69 12h10v3h-10z',
+      ),
     ],
   },
 } satisfies Family;

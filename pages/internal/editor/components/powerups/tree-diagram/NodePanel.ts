@@ -1,5 +1,5 @@
 import './node-panel.css';
-import { html, nothing, render, type TemplateResult } from 'lit';
+import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { assetPath } from '../../../../../../contract/artwork.ts';
 import { findNodeById } from '../../../../../../contract/powerups/tree.ts';
@@ -9,81 +9,26 @@ import { icon } from '../../../../common/icons.ts';
 import { addressNow, lastingAddress } from '../../../../common/media/picture-address.ts';
 import { isTextField, targetOf } from '../../../../common/utils/focus.ts';
 import { colorButton, dropDown, switchBox, textArea, textField } from '../../../../common/widgets/controls.ts';
-import { closePopover, openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
-import { type Drawn, type Follower, followers } from '../../../model/render-queue.ts';
+import { BesidePanel } from '../base/BesidePanel.ts';
 import type { QZ_TreeDiagram_ID } from './QZ_TreeDiagram_ID.ts';
 
-/** Between the panel and its node, and between it and the edges of the window, in pixels. */
-const [gap, edge] = [12, 8];
-
-/** Right of the node, or left of it where the window ends. */
-export function placeBeside(node: DOMRect, size: { width: number; height: number }, room: { width: number; height: number }) {
-  const right = node.right + gap;
-  const left = right + size.width > room.width - edge ? node.left - size.width - gap : right;
-  const within = (place: number, length: number, all: number) => Math.max(edge, Math.min(place, all - length - edge));
-  return { left: within(left, size.width, room.width), top: within(node.top, size.height, room.height) };
-}
-
-/** The fields of one node, beside it. It follows the document, and with the arrow keys the selection. */
-export class NodePanel implements Follower {
+/** The fields of one node. They follow the selection too, which the arrow keys move. */
+export class NodePanel extends BesidePanel<QZ_TreeDiagram_ID> {
   private id = '';
-  private element: HTMLElement | undefined;
 
-  constructor(private readonly diagram: QZ_TreeDiagram_ID) {}
-
-  get followed(): readonly Drawn[] {
-    return [this.diagram];
-  }
-
-  get isOpen(): boolean {
-    return this.element !== undefined;
-  }
-
-  private get node(): TreeNode | undefined {
-    return findNodeById(this.diagram.tree, this.id);
+  protected get anchor(): HTMLElement | null | undefined {
+    return this.powerUp.nodeElement(this.id);
   }
 
   show(id: string): void {
-    this.close();
     this.id = id;
-    const { diagram } = this;
-    diagram.redrawNow();
-    const anchor = diagram.nodeElement(id);
-    if (!anchor || diagram.isReadonly) return;
-    const element = popoverElement('Node', 'node-panel');
-    this.element = element;
-    this.renderNow();
-    const signal = openPopover(anchor, element);
-    if (!signal) return;
-    followers.add(this);
-    signal.addEventListener('abort', () => {
-      if (this.element !== element) return;
-      this.element = undefined;
-      followers.delete(this);
-    });
-    element.addEventListener('keydown', (event) => this.press(event), { signal });
-    addEventListener('resize', () => this.place(), { signal });
-    this.place();
+    const signal = this.open('Node');
+    if (signal) this.element?.addEventListener('keydown', (event) => this.press(event), { signal });
   }
 
-  close(): void {
-    const anchor = this.element && this.diagram.nodeElement(this.id);
-    if (anchor) closePopover(anchor);
-  }
-
-  renderNow(): void {
-    const { node, element } = this;
-    if (!node || this.diagram.isReadonly) this.close();
-    else if (element) render(keyed(this.id, this.rows(node)), element);
-    if (element?.isConnected) this.place();
-  }
-
-  private place(): void {
-    const [anchor, { element }] = [this.diagram.nodeElement(this.id), this];
-    if (!anchor || !element) return;
-    const size = { width: element.offsetWidth, height: element.offsetHeight };
-    const { left, top } = placeBeside(anchor.getBoundingClientRect(), size, { width: innerWidth, height: innerHeight });
-    Object.assign(element.style, { left: `${left}px`, top: `${top}px` });
+  protected rows(): TemplateResult | undefined {
+    const node = findNodeById(this.powerUp.tree, this.id);
+    return node && html`${keyed(this.id, this.fieldsOf(node))}`;
   }
 
   /** Outside its fields the arrow keys go on in the tree. What has opened out of the panel, such as the icons, has its own. */
@@ -92,11 +37,11 @@ export class NodePanel implements Follower {
     if (!event.key.startsWith('Arrow') || isTextField(target) || target.matches('select')) return;
     if (target.closest('[popover]') !== this.element) return;
     event.preventDefault();
-    this.diagram.navigateFromSelected(event.key);
+    this.powerUp.navigateFromSelected(event.key);
   }
 
-  private rows(node: TreeNode): TemplateResult {
-    const { diagram, id } = this;
+  private fieldsOf(node: TreeNode): TemplateResult {
+    const { powerUp: diagram, id } = this;
     const flavour: Flavour = diagram.flavour;
     const property = <Name extends TextField | 'name' | 'status'>(name: Name) => ({
       value: node[name],
@@ -127,17 +72,17 @@ export class NodePanel implements Follower {
       color: string,
     ) => html`<button class="qz-swatch" title=${color || 'Theme default'} aria-label=${color || 'Theme default'}
       aria-pressed=${color.toLowerCase() === current.toLowerCase()} style=${color ? `--color: ${color}` : '--color: transparent'}
-      @click=${() => this.diagram.change('setcolor', { id: this.id, color })}></button>`;
+      @click=${() => this.powerUp.change('setcolor', { id: this.id, color })}></button>`;
     return html`<div class="qz-label" role="group" aria-label=${label}>${label}<div class="qz-swatches">${['', ...palette].map(swatch)}</div></div>`;
   }
 
   private buildImageRow({ image }: TreeNode): TemplateResult {
     const button = (kind: 'icon' | 'image', label: string) => {
-      const pick = ({ currentTarget }: Event) => this.diagram.openLibraryPicker(this.id, kind, currentTarget as HTMLElement);
+      const pick = ({ currentTarget }: Event) => this.powerUp.openLibraryPicker(this.id, kind, currentTarget as HTMLElement);
       return html`<button class="qz-btn" title="Pick an ${kind} from the library" @click=${pick}>${image ? label : `+ ${label}`}</button>`;
     };
     const remove = html`<button class="qz-btn is-plain" title="Remove icon/image" aria-label="Remove icon/image"
-      @click=${() => this.diagram.change('removeimage', { id: this.id })}>✕</button>`;
+      @click=${() => this.powerUp.change('removeimage', { id: this.id })}>✕</button>`;
     return html`<div class="qz-label" role="group" aria-label="Icon / Image">Icon / Image
       <div class="qz-line">
         ${image ? html`<img src=${addressNow(image)} alt="" />` : nothing}${button('icon', 'Icon')}${button('image', 'Image')}${image ? remove : nothing}
@@ -146,7 +91,7 @@ export class NodePanel implements Follower {
   }
 
   private sections({ blocks, blockVisibility }: TreeNode): TemplateResult {
-    const { diagram, id } = this;
+    const { powerUp: diagram, id } = this;
     const change = (sectionId: string, section: Partial<Section>) => diagram.change('updatesection', { id, sectionId, section });
     const row = ({ id: sectionId, name, background }: Section) => html`<li class="qz-line">
       ${colorButton(`Colour of ${name}`, { value: background || '#e3e8e6', write: (color) => change(sectionId, { background: color.slice(0, 7) }) })}

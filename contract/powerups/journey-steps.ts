@@ -1,0 +1,73 @@
+import { assetPath } from '../artwork.ts';
+import { changes, type Icon, type Journey, type Section } from './journey.ts';
+
+/** What happens in one stage. */
+export interface Step {
+  readonly stage: string;
+  readonly does: string;
+  /** With the file of an icon in the default pack, where it is known. */
+  readonly meets: readonly { readonly label: string; readonly icon?: string }[];
+  /** From 0, delighted, to 3, frustrated. */
+  readonly feels: number;
+  readonly hinders: string;
+  readonly idea: string;
+}
+
+export type Headings = Readonly<Record<Exclude<keyof Step, 'stage'>, string>>;
+
+const headings: Headings = {
+  does: 'What they do',
+  meets: 'What they meet',
+  feels: 'How it feels',
+  hinders: 'What gets in the way',
+  idea: 'What we could do',
+};
+
+/** From the best to the worst. */
+const faces = { 'mood-happy': 'Delighted', 'mood-smile': 'Content', 'mood-neutral': 'Unsure', 'mood-sad': 'Frustrated' };
+
+const iconAt = (name: string) => ({ iconurl: assetPath('icons', 'default', `${name}.svg`), icontype: 'default' });
+
+/** What a graph begins with. */
+export const firstLevels = (): Icon[] =>
+  Object.entries(faces).map(([name, label]) => ({ id: crypto.randomUUID(), ...iconAt(name), label }));
+
+export const firstGraph = { graphline: 'curve', graphtype: 'solid', graphcolor: '#3F7CAC', graphsize: 'medium' } as const;
+
+/** A map with a section for each kind of answer. Icons without a file have an empty address. */
+export function journeyOf(steps: readonly Step[], names: Headings = headings): Journey {
+  const journey: Journey = { stages: [], sections: [] };
+  const stageIds = steps.map(({ stage }) => {
+    const stageId = changes.addstage(journey);
+    changes.updatestage(journey, { stageId, stage: { stage } });
+    return stageId;
+  });
+  const add = (section: Omit<Section, 'id' | 'items'>, write: (step: Step, place: { sectionId: string; stageId: string }) => void) => {
+    const sectionId = changes.addsection(journey, { section });
+    for (const [index, step] of steps.entries()) write(step, { sectionId, stageId: stageIds[index] ?? '' });
+  };
+  const addText = (key: 'does' | 'hinders' | 'idea', color: string) =>
+    add({ name: names[key], type: 'text', color }, (step, place) =>
+      changes.setcell(journey, { ...place, cell: { content: encodeURIComponent(asMarkup(step[key])) } }),
+    );
+
+  addText('does', '#DEEDEC');
+  add({ name: names.meets, type: 'icon', color: '#E6E9F5', subtype: 'bottom' }, ({ meets }, place) => {
+    for (const { label, icon } of meets)
+      changes.addicon(journey, { ...place, icon: { ...(icon ? iconAt(icon) : { iconurl: '', icontype: '' }), label } });
+    changes.setcell(journey, { ...place, cell: { size: 'small', color: '#44527A' } });
+  });
+  add({ name: names.feels, type: 'graph', color: '#F3F4F4', graphs: firstLevels(), ...firstGraph }, ({ feels: num }, place) =>
+    changes.setcell(journey, { ...place, cell: { num } }),
+  );
+  addText('hinders', '#F8E4DF');
+  addText('idea', '#F7EFD2');
+  return journey;
+}
+
+/** Each line as a paragraph. */
+export const asMarkup = (text: string): string =>
+  text
+    .split('\n')
+    .map((line) => `<p>${line.replaceAll('&', '&amp;').replaceAll('<', '&lt;')}</p>`)
+    .join('');

@@ -1,0 +1,78 @@
+import { Editor } from '@tiptap/core';
+import { Selection } from '@tiptap/pm/state';
+import type { EditorView } from '@tiptap/pm/view';
+import StarterKit from '@tiptap/starter-kit';
+import { html, type TemplateResult } from 'lit';
+import type { IconName } from '../../../../common/icons.ts';
+import { mergeWords } from '../../../../common/utils/merge-words.ts';
+import { sanitise } from '../../../../common/utils/sanitise.ts';
+import { toggleButton } from '../../../../common/widgets/controls.ts';
+
+/** The formatted text of a cell while somebody writes it. */
+export class CellText {
+  readonly element = Object.assign(document.createElement('div'), { className: 'qz-field qz-scroll journey-writing' });
+  private readonly editor: Editor;
+  /** What the editor has made of the text that it began with. */
+  private readonly first: string;
+
+  constructor(
+    private readonly before: string,
+    redraw: () => void,
+  ) {
+    this.editor = new Editor({
+      element: this.element,
+      extensions: [StarterKit.configure({ heading: { levels: [3] }, link: { openOnClick: false }, codeBlock: false, trailingNode: false })],
+      content: sanitise(before),
+      editorProps: {
+        attributes: { class: 'journey-text', role: 'textbox', 'aria-label': 'Text', 'aria-multiline': 'true' },
+        handlePaste: pastePlainText,
+        // The editor would keep the key for itself; with it one leaves the text.
+        handleDOMEvents: { keydown: (_view, { key }) => key === 'Escape' },
+      },
+    });
+    this.first = this.editor.getHTML();
+    this.editor.on('transaction', redraw);
+  }
+
+  focus(): void {
+    // Its own command waits for a frame, and letters would be lost.
+    const { view, state } = this.editor;
+    view.dispatch(state.tr.setSelection(Selection.atEnd(state.doc)));
+    view.focus();
+  }
+
+  /** With what others have written in `present` since; nothing where the user has changed nothing. */
+  over(present: string): string | undefined {
+    const written = this.editor.isEmpty ? '' : this.editor.getHTML();
+    if (written === this.first || (this.editor.isEmpty && !this.before)) return undefined;
+    return present === this.before ? written : mergeWords(this.first, written, present);
+  }
+
+  destroy(): void {
+    this.editor.destroy();
+  }
+
+  tools(): TemplateResult {
+    const { editor } = this;
+    const tool = (
+      label: string,
+      name: IconName,
+      kind: string,
+      toggle: 'toggleBold' | 'toggleItalic' | 'toggleUnderline' | 'toggleStrike' | 'toggleBulletList' | 'toggleOrderedList',
+    ) => toggleButton(label, { value: editor.isActive(kind), write: () => editor.chain().focus()[toggle]().run() }, name);
+    return html`<div class="qz-line" role="toolbar" aria-label="Format" @mousedown=${(event: Event) => event.preventDefault()}>
+      ${tool('Bold', 'bold', 'bold', 'toggleBold')}${tool('Italic', 'italic', 'italic', 'toggleItalic')}
+      ${tool('Underline', 'underline', 'underline', 'toggleUnderline')}${tool('Strikethrough', 'strikethrough', 'strike', 'toggleStrike')}
+      ${tool('Bulleted list', 'list', 'bulletList', 'toggleBulletList')}${tool('Numbered list', 'list-numbers', 'orderedList', 'toggleOrderedList')}
+    </div>`;
+  }
+}
+
+/** Formats of what is pasted stay behind. */
+function pastePlainText(view: EditorView, { clipboardData }: ClipboardEvent): boolean {
+  // The editor's own paste of a plain text comes without data.
+  if (!clipboardData) return false;
+  const { body } = new DOMParser().parseFromString(clipboardData.getData('text/html'), 'text/html');
+  const text = clipboardData.getData('text/plain') || body.textContent;
+  return view.pasteText(text);
+}

@@ -1,0 +1,21 @@
+import { firstLook, type Journey, readJourney } from '../../../../../../contract/powerups/journey.ts';
+
+/** A map that the AI or an agent has written, with the look of a new one where it has none. Nothing for what is no map. */
+export function readAnswer(given: unknown): Journey | undefined {
+  try {
+    const journey = readJourney({ ...firstLook, ...Object(typeof given === 'string' ? JSON.parse(given) : given) });
+    for (const { id, items } of journey.sections)
+      for (const cell of Object.values(items)) Object.assign(cell, { section: id, content: cell.content ?? textIn(cell) });
+    return journey.stages.length > 0 ? journey : undefined;
+  } catch (error) {
+    console.warn('The generated customer journey cannot be read:', error);
+    return undefined;
+  }
+}
+
+/** Some write the text of a cell under another name. */
+function textIn(cell: object): string | undefined {
+  const { text, copy, value } = cell as Record<string, unknown>;
+  const first = text ?? copy ?? value;
+  return typeof first === 'string' ? first : undefined;
+}

@@ -1,0 +1,55 @@
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { openEditor, openProject } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
+
+const empty = '<component type="QZ_CustomerJourney_ID" eid="k" cid="k" x="20" y="60" w="800" h="450"><settings></settings></component>';
+
+const inside = (window: Page) => window.locator('#k');
+
+test('two people write in different cells at once', { timeout: 240_000 }, async () => {
+  const app = await startApplication({ settings: { QZ_AI: 'off' } });
+  const { editor: one, user, project } = await openProject(app, [empty]);
+  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
+  await second.page('signin');
+  const two = await openEditor(second, user, project);
+  for (let stage = 1; stage < 4; stage++) await inside(one).getByRole('button', { name: 'Add stage' }).click();
+  await inside(one).getByRole('button', { name: 'Add section' }).click();
+  await one.getByRole('dialog', { name: 'New section' }).waitFor();
+  await one.keyboard.type('Doing');
+  await show(one, 'new-section');
+  await one.keyboard.press('Enter');
+  await inside(two).getByRole('rowheader', { name: 'Doing' }).waitFor();
+  await inside(two).dblclick({ position: { x: 500, y: 90 } });
+  await two.getByRole('textbox', { name: 'Text', exact: true }).waitFor();
+  await two.keyboard.type('Written by two');
+  await inside(one).getByRole('cell', { name: 'Doing, Stage 1' }).dblclick();
+  await one.getByRole('textbox', { name: 'Text', exact: true }).waitFor();
+  await one.keyboard.type('Written by one');
+  await show(one, 'text');
+  await one.getByRole('button', { name: 'Save', exact: true }).click();
+  await two.getByRole('button', { name: 'Save', exact: true }).click();
+  for (const window of [one, two]) {
+    await inside(window).getByText('Written by one').waitFor();
+    await inside(window).getByText('Written by two').waitFor();
+  }
+  await inside(one).getByRole('button', { name: 'Add section' }).click();
+  await one.getByRole('dialog', { name: 'New section' }).waitFor();
+  await one.keyboard.type('Feeling');
+  await one.getByLabel('Content').selectOption('graph');
+  await show(one, 'new-graph');
+  await one.getByRole('button', { name: 'Create section' }).click();
+  await inside(one).getByRole('button', { name: 'Frustrated' }).nth(1).click();
+  await show(one, 'graph');
+  expect(await inside(two).getByRole('button', { name: 'Frustrated', pressed: true }).count()).toBe(1);
+});
+
+/** For those who work on the look. */
+async function show(page: Page, name: string): Promise<void> {
+  for (const colorScheme of ['dark', 'light'] as const) {
+    await page.emulateMedia({ colorScheme });
+    await page.screenshot({ path: join(tmpdir(), 'quazel-journeys', `${name}-${colorScheme}.png`), animations: 'disabled' });
+  }
+}
