@@ -48,15 +48,13 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
       page.connections.removeLoose(component);
     }
     const gone = new Set([...goes, ...(known?.values() ?? [])]);
-    const top = Math.max(
-      added.y + added.headingHeight,
-      ...added.children.filter((each) => !gone.has(each)).map(({ y, height }) => y + height),
-    );
+    const staying = added.children.filter((each) => !gone.has(each));
+    const above = Math.max(added.headingHeight, ...staying.map(({ y, height }) => y + height - added.y));
     const isSection = filling.frame?.NAME === 'QZ_Section';
     const least = isSection ? added.esize : { width: 0, height: 0 };
     const size = {
       width: Math.max(least.width, extent.width + 2 * margin),
-      height: Math.max(least.height, extent.height + 2 * margin + top - added.y),
+      height: Math.max(least.height, extent.height + 2 * margin + above),
     };
     if (!added.onPage) {
       const { x, y } = room(size.width, size.height);
@@ -70,7 +68,7 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
     const { text } = added as Frame & { text?: string };
     const isNamed = isSection && text !== '' && text !== Reflect.get(added.defaults, 'text');
     if (title && !isNamed) Object.assign(added, { text: title });
-    const placed = place({ page, known, at: { x: added.x + margin - extent.x, y: top + margin - extent.y } });
+    const placed = place({ page, known, at: { x: added.x + margin - extent.x, y: added.y + above + margin - extent.y } });
     // A stack would pull a diagram apart.
     const pieces = new Set(placed.filter(({ CONNECTOR }) => !CONNECTOR).map((each) => rootGroupOf(each) ?? each));
     if (added.stackType !== 'none' && pieces.size > 1 && placed.some(({ CONNECTOR }) => CONNECTOR)) page.groupManager.join(pieces);

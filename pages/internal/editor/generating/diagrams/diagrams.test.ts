@@ -45,6 +45,8 @@ test('a diagram is read back from its frame, so a change keeps what was done by 
   const frame = await draw(refund);
   expect(frame).toMatchObject({ text: 'Refund', designType: 'flow' });
   expect([page.childComponents.size(), page.undo.length, frame.children.length]).toEqual([8, 1, 4]);
+  const around = boxAround(frame.children);
+  expect([around.y - frame.y - frame.headingHeight, frame.y + frame.height - around.y - around.height]).toEqual([30, 30]);
   const pay = named('Pay');
   QZ_ChangeManager.edit([pay], () => Object.assign(pay ?? {}, { text: '<b>Pay at once</b>', fontColor: '#ff0000' }));
 
