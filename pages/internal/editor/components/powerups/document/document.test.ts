@@ -86,3 +86,18 @@ test('code that is no whole page is put into one, and edited without it', () => 
   expect(unwrapCode(wrapCode('<b>1</b>'))).toBe('<b>1</b>');
   expect(wrapCode('<html>1</html>')).toBe('<html>1</html>');
 });
+
+test('nothing moves when the editor opens', async () => {
+  const block = { insert: { qzhtmlframe: { block: '<p>Live</p>' } } };
+  const { enter, all } = await open([
+    { insert: 'One\n' },
+    block,
+    { insert: '\nTwo\n' },
+    { insert: 'Three' },
+    { insert: '\n', attributes: { list: 'bullet' } },
+  ]);
+  const tops = () => all('.written-text > *').map((element) => Math.round(element.getBoundingClientRect().top));
+  const atRest = tops();
+  await enter();
+  await expect.poll(tops).toEqual(atRest);
+});
