@@ -77,12 +77,14 @@ function textsOf({ heading, lines, button }: Words): { kind: keyof typeof looks;
 }
 
 function rowsOf(texts: ReturnType<typeof textsOf>, base: number, room: number) {
-  return texts.map(({ kind, text }) => {
+  return texts.map(({ kind, text }, index) => {
     const { share, lh, gap } = looks[kind];
+    // A button is larger than its words.
+    const plate = texts[index + 1]?.kind === 'button' ? looks.button.share * 0.6 * base : 0;
     const size = Math.max(10, Math.round(base * share));
     const length = text.length * size * letter;
     const width = kind === 'button' ? Math.min(room - size * 1.4, length + size) : room;
-    return { kind, text, size, width, height: Math.ceil(length / width) * size * lh, gap: size * gap };
+    return { kind, text, size, width, height: Math.ceil(length / width) * size * lh, gap: size * gap + plate };
   });
 }
 
