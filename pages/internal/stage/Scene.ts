@@ -89,6 +89,8 @@ export interface Scene<Document> {
   hostAt?(point: Point, ids: readonly string[]): Host;
   /** An arrow key that has a use of its own, such as stepping along a list; false where it only moves the selection. */
   step?(ids: readonly string[], x: number, y: number, stage: Stage<Document>): boolean;
+  /** Keys for what only this kind of drawing does, named as `keyName` does. */
+  readonly keys?: Readonly<Record<string, (stage: Stage<Document>) => unknown>>;
   /** A gesture that this place has of its own, such as drawing a room: asked before those of the stage. */
   press?(event: PointerEvent, at: Point, stage: Stage<Document>): (() => Gesture) | undefined;
   /** What is written in a thing; nothing for what has no words. Of several texts it turns to the one nearest to `at`. */

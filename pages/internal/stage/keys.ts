@@ -37,11 +37,12 @@ const keys: Keys = {
 export function followKeys<Document>(stage: Stage<Document>): void {
   const options = { signal: stage.lifetime };
   const press = (event: KeyboardEvent) => {
-    const use = keys[keyName(event)];
+    const name = keyName(event);
+    const use: ((stage: never) => unknown) | undefined = keys[name] ?? stage.scene.keys?.[name];
     if (!use || stage.writing.id !== undefined) return;
     event.preventDefault();
     event.stopPropagation();
-    use(stage as Stage<unknown>);
+    use(stage as never);
   };
   // Before the component, which takes Escape for the way out.
   const hear = (event: KeyboardEvent) => event.target === stage.element && press(event);

@@ -15,6 +15,7 @@ import { listOf, textOf } from './drawing/values.ts';
 import { richPlain } from './drawing/words/rich-text.ts';
 import { hostAt } from './layout/slots.ts';
 import { stackOf } from './layout/stacks.ts';
+import { freeThem, stackThem } from './stack-actions.ts';
 import { nearestTo, textsOf, wordsIn } from './texts.ts';
 
 /** What works out and draws a screen. */
@@ -32,6 +33,7 @@ export class WireframeScene implements Scene<Screen> {
   readonly edits = changes;
   readonly clipTag = 'quazel-wireframe:';
   readonly isUpright = true;
+  readonly keys = { 'Shift+a': stackThem, 'Alt+Shift+a': freeThem };
   written: string | undefined;
   /** Which text of a widget is written. */
   private text = 0;

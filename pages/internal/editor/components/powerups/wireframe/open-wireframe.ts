@@ -5,11 +5,11 @@ import { toolButton } from '../../../../common/widgets/controls.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import { openStage } from '../stage/open-stage.ts';
 import type { changes } from './document/changes.ts';
-import { isContainer, isGroup, isStack } from './document/containers.ts';
 import type { Screen } from './document/screen.ts';
 import { picProp } from './drawing/registry.ts';
 import { widgetProperties } from './properties.ts';
 import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
+import { stackItems, stackTools } from './stack-actions.ts';
 import { WidgetDrawer } from './WidgetDrawer.ts';
 import { WireframeScene } from './WireframeScene.ts';
 
@@ -32,21 +32,10 @@ export function openWireframe(wireframe: QZ_Wireframe_ID): Stage<Screen> {
     properties: () => wireframe.document && widgetProperties(stage, wireframe.arranged(wireframe.document)),
     selectionTools: () => {
       const { things } = stage.selection;
-      const { ids } = stage.selection;
-      const nodes = wireframe.document?.nodes.filter(({ id }) => ids.includes(id)) ?? [];
-      const canStack = nodes.length > 1 || nodes.some((node) => isContainer(node) && !isStack(node) && !isGroup(node));
-      const stack = () => {
-        const id = stage.change<typeof changes, 'stack'>('stack', { ids });
-        if (id) stage.selection.select([id]);
-      };
-      const free = () => void stage.change<typeof changes, 'free'>('free', { ids });
       const shows = things.length > 0 && things.every(({ kind = '' }) => picProp(kind));
-      return [
-        shows ? toolButton('Picture', 'photo', () => choosePicture(wireframe, stage)) : nothing,
-        canStack ? toolButton('Stack them', 'layout-rows', stack) : nothing,
-        nodes.some(isStack) ? toolButton('Free layout', 'layout-grid', free) : nothing,
-      ];
+      return [shows ? toolButton('Picture', 'photo', () => choosePicture(wireframe, stage)) : nothing, stackTools(stage)];
     },
+    menuItems: () => stackItems(stage),
   });
   return stage;
 }

@@ -201,3 +201,21 @@ test('cells that hold the sign between cells are not offered as lines, which wou
   expect(fields('a')).toEqual(['Name\nRole\nStatus', 'Tea | 4']);
   expect(fields('b')).toEqual(['Name\nRole\nStatus']);
 });
+
+test('Shift+A makes a stack of what is selected, with Alt it is free again, and each is one step', async () => {
+  const { editor, powerUp } = await open(phone(node('a', 16, 20), node('b', 16, 100), node('c', 200, 300)));
+  powerUp.presence.enter();
+  await expect.poll(() => powerUp.stage).toBeDefined();
+  const stage = powerUp.stage as NonNullable<typeof powerUp.stage>;
+  const press = (altKey: boolean) =>
+    stage.element.dispatchEvent(new KeyboardEvent('keydown', { key: 'A', code: 'KeyA', shiftKey: true, altKey, bubbles: true }));
+  const held = () => powerUp.document?.nodes.filter(({ parent }) => parent !== undefined).map(({ id }) => id);
+  stage.selection.select(['b', 'a']);
+  press(false);
+  expect([held(), stage.selection.things[0]?.kind, editor.page?.undo.length]).toEqual([['a', 'b'], 'box', 1]);
+  press(false);
+  press(true);
+  expect([held(), stage.selection.ids, editor.page?.undo.length]).toEqual([[], [], 2]);
+  QZ_ChangeManager.execUndo();
+  expect(held()).toEqual(['a', 'b']);
+});

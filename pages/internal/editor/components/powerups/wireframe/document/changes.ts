@@ -9,7 +9,7 @@ import { isStack } from './containers.ts';
 import { layerChanges } from './layers.ts';
 import { refit } from './refit.ts';
 import type { Screen } from './screen.ts';
-import { stackChanges } from './stacking.ts';
+import { followLayout, stackChanges } from './stacking.ts';
 
 /** All that can be done to a wireframe, by name. */
 export const changes = {
@@ -27,9 +27,12 @@ export const changes = {
 
   /** Other props for these widgets; one that is `undefined` has its default again. */
   setprops(screen: Screen, { ids, props }: { ids: readonly string[]; props: Readonly<Record<string, unknown>> }): void {
+    const { nodes } = screen;
+    const stacks = new Set(nodes.filter(isStack));
     change(screen, ids, (node) => {
       node.props = { ...node.props, ...props };
     });
+    for (const node of nodes.filter(({ id }) => ids.includes(id))) followLayout(nodes, node, stacks.has(node));
   },
 
   /** Their own look over the theme; a field that is `undefined` follows that again. */

@@ -125,3 +125,52 @@ test('four rows become a stack in their order on the screen, and free ones again
   changes.free(page, { ids: [id] });
   expect(page.nodes.map(({ parent }) => parent)).toEqual([undefined, undefined, undefined, undefined]);
 });
+
+test('a card that becomes a stack takes what lies on it, behind what it holds', () => {
+  const rest = [
+    node('held', { parent: 'c', x: 20, y: 100 }),
+    node('low', { x: 20, y: 200 }),
+    node('high', { x: 20, y: 20 }),
+    node('beside', { x: 280, y: 20 }),
+    node('locked', { x: 20, y: 150, locked: true }),
+  ];
+  const card = () => screen(node('under', { x: 20, y: 60 }), node('c', { ...free, w: 300, h: 300 }), ...structuredClone(rest));
+  const [byKey, byPanel] = [card(), card()];
+  changes.stack(byKey, { ids: ['c'] });
+  changes.setprops(byPanel, { ids: ['c'], props: { layout: 'vertical' } });
+  for (const page of [byKey, byPanel]) {
+    expect(page.nodes.map(({ id }) => id)).toEqual(['under', 'c', 'held', 'high', 'low', 'beside', 'locked']);
+    expect(page.nodes.filter(({ parent }) => parent === 'c')).toHaveLength(3);
+  }
+  Object.assign(at(byPanel, 'low') as WireframeNode, { fillW: true });
+  changes.setprops(byPanel, { ids: ['c'], props: { layout: 'none' } });
+  expect(at(byPanel, 'low')).not.toHaveProperty('fillW');
+});
+
+test('all layouts are freed from the outside in: those that draw nothing go, unless they are locked', () => {
+  const stack = { type: 'box', props: { layout: 'vertical', border: 'none' } };
+  const page = screen(
+    node('o', { type: 'box', props: { layout: 'vertical' } }),
+    node('i', { ...stack, parent: 'o' }),
+    node('a', { parent: 'i', fillW: true }),
+    node('l', { ...stack, locked: true }),
+    node('b', { parent: 'l' }),
+  );
+  const one = structuredClone(page);
+  expect(changes.free(one, { ids: ['i'] })).toEqual(['i']);
+  changes.freeall(page);
+  expect(parents(page)).toEqual({ o: undefined, a: 'o', l: undefined, b: 'l' });
+  expect(page.nodes.filter(({ fillW, props }) => fillW || props?.layout === 'vertical')).toEqual([]);
+});
+
+test('what lies on a card among the selected is put into it, and the others are counted', () => {
+  const page = screen(
+    node('c', { ...free, w: 200, h: 200 }),
+    node('a', { x: 9, y: 9 }),
+    node('x', { x: 300 }),
+    node('b', { x: 99, y: 99 }),
+  );
+  expect(changes.putinside(page, { ids: ['a', 'x'] })).toBeUndefined();
+  expect(changes.putinside(page, { ids: ['b', 'x', 'a', 'c'] })).toEqual({ id: 'c', left: 1 });
+  expect([order(page), at(page, 'a')]).toEqual(['cabx', node('a', { x: 9, y: 9, parent: 'c' })]);
+});

@@ -199,10 +199,11 @@ export function letGo(nodes: WireframeNode[], ids: readonly string[], { parent, 
 
 const idsOf = (nodes: readonly WireframeNode[]) => nodes.map(({ id }) => id);
 
-const movable = (nodes: readonly WireframeNode[], ids: readonly string[]) => outermost(nodes, ids).filter((node) => !isLocked(nodes, node));
+export const movable = (nodes: readonly WireframeNode[], ids: readonly string[]) =>
+  outermost(nodes, ids).filter((node) => !isLocked(nodes, node));
 
 /** A group goes with its last member, and so does the group around that. */
-function dissolveEmpty(nodes: WireframeNode[], left: readonly Pick<WireframeNode, 'parent'>[]): void {
+export function dissolveEmpty(nodes: WireframeNode[], left: readonly Pick<WireframeNode, 'parent'>[]): void {
   for (const { parent } of left) {
     const group = nodes.find(({ id }) => id === parent);
     if (!group || !isGroup(group) || childrenOf(nodes, group.id).length > 0) continue;

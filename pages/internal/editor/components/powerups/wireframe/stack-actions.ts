@@ -1,0 +1,62 @@
+import { nothing } from 'lit';
+import { toolButton } from '../../../../common/widgets/controls.ts';
+import type { MenuItem } from '../../../../common/widgets/menu.ts';
+import { notice } from '../../../../common/widgets/notice.ts';
+import { nameOf } from '../../../../stage/Scene.ts';
+import type { Stage } from '../../../../stage/Stage.ts';
+import type { changes } from './document/changes.ts';
+import { isContainer, isStack } from './document/containers.ts';
+import type { Screen } from './document/screen.ts';
+import { ladenBox } from './document/stacking.ts';
+
+type ScreenStage = Stage<Screen>;
+
+/** What is selected becomes a stack, and that is selected. */
+export function stackThem(stage: ScreenStage): void {
+  if (!canStack(stage)) return;
+  const id = stage.change<typeof changes, 'stack'>('stack', { ids: stage.selection.ids });
+  if (id) stage.selection.select([id]);
+}
+
+/** Only containers that stay are selected afterwards: all widgets of one that went would look just like it. */
+export function freeThem(stage: ScreenStage): void {
+  if (!chosenOf(stage).some(isStack)) return;
+  const left = stage.change<typeof changes, 'free'>('free', { ids: stage.selection.ids });
+  if (left) stage.selection.select(left);
+}
+
+function putInside(stage: ScreenStage): void {
+  const put = stage.change<typeof changes, 'putinside'>('putinside', { ids: stage.selection.ids });
+  const box = put && stage.scene.find(put.id);
+  if (!put || !box) return;
+  stage.selection.select([put.id]);
+  if (put.left > 0) notice(`${put.left} ${put.left === 1 ? 'widget is' : 'widgets are'} not on the ${nameOf(box)}, left out`);
+}
+
+/** Over the selection. */
+export const stackTools = (stage: ScreenStage): unknown => [
+  canStack(stage) ? toolButton('Stack them (Shift+A)', 'layout-rows', () => stackThem(stage)) : nothing,
+  chosenOf(stage).some(isStack) ? toolButton('Free layout (Shift+Alt+A)', 'layout-grid', () => freeThem(stage)) : nothing,
+];
+
+/** In the menu of the selection; with nothing selected, of the whole screen. */
+export function stackItems(stage: ScreenStage): MenuItem[] {
+  const { nodes } = stage.work.document;
+  const { ids } = stage.selection;
+  if (ids.length === 0)
+    return [nodes.some(isStack) && { label: 'Free all layouts', run: () => void stage.change<typeof changes, 'freeall'>('freeall') }];
+  const laden = ladenBox(nodes, ids);
+  const box = laden && stage.scene.find(laden.box.id);
+  return [
+    canStack(stage) && { label: 'Stack them', shortcut: 'SHIFT+A', run: () => stackThem(stage) },
+    chosenOf(stage).some(isStack) && { label: 'Free layout', shortcut: 'SHIFT+ALT+A', run: () => freeThem(stage) },
+    box && { label: `Put inside the ${nameOf(box)}`, run: () => putInside(stage) },
+  ];
+}
+
+const chosenOf = ({ work, selection }: ScreenStage) => work.document.nodes.filter(({ id }) => selection.ids.includes(id));
+
+function canStack(stage: ScreenStage): boolean {
+  const [first, other] = chosenOf(stage);
+  return other !== undefined || (first !== undefined && isContainer(first) && !isStack(first));
+}
