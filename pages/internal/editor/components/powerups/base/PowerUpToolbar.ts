@@ -34,6 +34,12 @@ export class PowerUpToolbar<C extends Controlled> extends GeneratingToolbar<C> {
     ];
     return [...super.content, ...all.map((control) => control || '')];
   }
+
+  /** What one might ask the AI for. */
+  protected examplePrompts(examples: readonly string[]): TemplateResult {
+    const items = examples.map((label) => ({ label, run: () => this.suggest(label) }));
+    return menuTool('Example prompts', 'bulb', items);
+  }
 }
 
 /** Asks besides whether what the AI writes shall have pictures. */

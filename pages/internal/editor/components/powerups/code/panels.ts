@@ -56,8 +56,7 @@ const examples = [
 
 export class QZ_CodeBlock_IDQuickSettings extends PowerUpToolbar<QZ_CodeBlock_ID> {
   protected override promptOptions(isNew: boolean): unknown {
-    const items = examples.map((label) => ({ label, run: () => this.suggest(label) }));
-    return isNew ? menuTool('Example prompts', 'bulb', items) : '';
+    return isNew ? this.examplePrompts(examples) : '';
   }
 
   override controls() {

@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core';
-import { html, render } from 'lit';
+import { html } from 'lit';
 import { type IconName, icon } from '../../../../common/icons.ts';
-import { floatingParent } from '../../../../common/widgets/dialog.ts';
+import { OfferList } from '../../../../common/widgets/OfferList.ts';
 import { blockTypesOf } from './block-types.ts';
 import { turnRowsInto } from './rows.ts';
 
@@ -21,14 +21,12 @@ const command = /(?:^|\s)\/([\p{L}\d ]*)$/u;
 
 /** Offers blocks beside the caret while one types "/" and a part of a name. The text keeps the keys. */
 export class SlashMenu {
-  private readonly element = Object.assign(document.createElement('div'), {
-    className: 'qz-menu written-offers',
-    role: 'listbox',
-    ariaLabel: 'Blocks',
-    popover: 'manual',
-  });
-  private offers: readonly Offer[] = [];
-  private chosen = 0;
+  private readonly list = new OfferList<Offer>(
+    'Blocks',
+    ({ icon: name, label, typed }) =>
+      html`${icon(name)}<span class="qz-clip qz-grow">${label}</span><span class="qz-key">${typed ?? ''}</span>`,
+    (offer) => this.take(offer),
+  );
   /** A "/" that the user has dismissed. */
   private dismissed = -1;
 
@@ -38,52 +36,26 @@ export class SlashMenu {
   ) {}
 
   get isOpen(): boolean {
-    return this.offers.length > 0;
+    return this.list.isOpen;
   }
 
   /** After each change of the text or the selection. */
   follow(): void {
-    const typed = this.typed;
-    const found = typed && typed.from !== this.dismissed ? this.find(typed.text) : [];
+    const { typed, list, editor } = this;
     if (!typed) this.dismissed = -1;
-    if (found.length !== this.offers.length) this.chosen = 0;
-    this.offers = found;
-    if (!typed || found.length === 0) {
-      this.element.remove();
-      return;
-    }
-    this.draw();
-    const { element } = this;
-    if (!element.isConnected) {
-      floatingParent().append(element);
-      element.showPopover();
-    }
-    const { left, top, bottom } = this.editor.view.coordsAtPos(typed.from);
-    const { offsetHeight, offsetWidth } = element;
-    const y = bottom + 6 + offsetHeight < innerHeight ? bottom + 6 : Math.max(8, top - 6 - offsetHeight);
-    Object.assign(element.style, { left: `${Math.min(left, innerWidth - offsetWidth - 8)}px`, top: `${y}px` });
+    if (typed && typed.from !== this.dismissed) list.show(this.find(typed.text), editor.view.coordsAtPos(typed.from));
+    else list.close();
   }
 
   /** True for a key that it has used. */
-  press({ key }: KeyboardEvent): boolean {
-    if (!this.isOpen) return false;
-    const { offers, chosen } = this;
-    const step = { ArrowDown: 1, ArrowUp: -1 }[key];
-    if (step) {
-      this.chosen = (chosen + step + offers.length) % offers.length;
-      this.draw();
-      this.element.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' });
-    } else if (key === 'Enter' || key === 'Tab') this.take(offers[chosen]);
-    else if (key === 'Escape') {
-      this.dismissed = this.typed?.from ?? -1;
-      this.follow();
-    } else return false;
-    return true;
+  press(event: KeyboardEvent): boolean {
+    const isUsed = this.list.press(event);
+    if (isUsed && event.key === 'Escape') this.dismissed = this.typed?.from ?? -1;
+    return isUsed;
   }
 
   close(): void {
-    this.offers = [];
-    this.element.remove();
+    this.list.close();
   }
 
   private get typed(): { readonly text: string; readonly from: number } | undefined {
@@ -100,9 +72,9 @@ export class SlashMenu {
     return this.all.filter(({ label, words: more }) => `${label} ${more}`.toLowerCase().includes(words));
   }
 
-  private take(offer: Offer | undefined): void {
+  private take(offer: Offer): void {
     const { typed, editor } = this;
-    if (!offer || !typed) return;
+    if (!typed) return;
     editor.view.dispatch(editor.state.tr.delete(typed.from, editor.state.selection.from));
     this.close();
     offer.run();
@@ -115,22 +87,5 @@ export class SlashMenu {
       run: () => turnRowsInto(editor.view, editor.state.selection, each.type),
     }));
     return [...rows, ...this.more(editor)];
-  }
-
-  private draw(): void {
-    const rows = this.offers.map(
-      (offer, index) => html`<div
-        class="qz-row"
-        role="option"
-        aria-selected=${index === this.chosen}
-        @pointerdown=${(event: Event) => {
-          event.preventDefault();
-          this.take(offer);
-        }}
-      >
-        ${icon(offer.icon)}<span class="qz-clip qz-grow">${offer.label}</span><span class="qz-key">${offer.typed ?? ''}</span>
-      </div>`,
-    );
-    render(rows, this.element);
   }
 }

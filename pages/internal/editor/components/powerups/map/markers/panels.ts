@@ -4,7 +4,7 @@ import { toolButton } from '../../../../../common/widgets/controls.ts';
 import { confirm } from '../../../../../common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
 import type { Settings } from '../../../base/Settings.ts';
-import { menuTool, PowerUpPanel, PowerUpToolbar } from '../../base/PowerUpToolbar.ts';
+import { PowerUpPanel, PowerUpToolbar } from '../../base/PowerUpToolbar.ts';
 import { displayRows, displayTools } from '../panels.ts';
 import { openMarkerForm } from './marker-form.ts';
 import type { QZ_Maps_ID } from './QZ_Maps_ID.ts';
@@ -31,8 +31,7 @@ const examples = ['A week in Portugal by train', 'Our suppliers in Europe', 'Tow
 
 export class QZ_Maps_IDQuickSettings extends PowerUpToolbar<QZ_Maps_ID> {
   protected override promptOptions(isNew: boolean): unknown {
-    const items = examples.map((label) => ({ label, run: () => this.suggest(label) }));
-    return isNew ? menuTool('Example prompts', 'bulb', items) : '';
+    return isNew ? this.examplePrompts(examples) : '';
   }
 
   override controls() {

@@ -8,7 +8,7 @@ import { alert, confirm } from '../../../../../common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
 import { colorRow } from '../../../base/kind.ts';
 import type { Settings } from '../../../base/Settings.ts';
-import { documentColor, menuTool, PowerUpPanel, PowerUpToolbar } from '../../base/PowerUpToolbar.ts';
+import { documentColor, PowerUpPanel, PowerUpToolbar } from '../../base/PowerUpToolbar.ts';
 import { displayRows, displayTools } from '../panels.ts';
 import type { QZ_MapRegions_ID } from './QZ_MapRegions_ID.ts';
 
@@ -109,8 +109,7 @@ const examples = [
 
 export class QZ_MapRegions_IDQuickSettings extends PowerUpToolbar<QZ_MapRegions_ID> {
   protected override promptOptions(isNew: boolean): unknown {
-    const items = examples.map((label) => ({ label, run: () => this.suggest(label) }));
-    return isNew ? menuTool('Example prompts', 'bulb', items) : '';
+    return isNew ? this.examplePrompts(examples) : '';
   }
 
   override controls() {
