@@ -2,7 +2,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
+import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const empty = '<component type="QZ_CustomerJourney_ID" eid="k" cid="k" x="20" y="60" w="800" h="450"><settings></settings></component>';
@@ -44,6 +46,45 @@ test('two people write in different cells at once', { timeout: 240_000 }, async 
   await inside(one).getByRole('button', { name: 'Frustrated' }).nth(1).click();
   await show(one, 'graph');
   expect(await inside(two).getByRole('button', { name: 'Frustrated', pressed: true }).count()).toBe(1);
+});
+
+test('a map begins as a template and gets an icon of the library; focus mode and a visitor show the same', {
+  timeout: 240_000,
+}, async () => {
+  const app = await startApplication({ settings: { QZ_AI: 'off' } });
+  const { editor, user, project } = await openProject(app, [empty]);
+  await editor.setViewportSize({ width: 1900, height: 1200 });
+  await inside(editor).getByText('Add stages and sections').waitFor();
+  await show(editor, 'start');
+  await inside(editor).getByRole('button', { name: 'A call for support' }).click();
+  await inside(editor).getByText('The help pages are online.').waitFor();
+  const cell = inside(editor).getByRole('cell', { name: 'What they meet, Call' });
+  await cell.dblclick();
+  await editor.getByRole('button', { name: 'Add icon' }).click();
+  await show(editor, 'library');
+  await editor
+    .getByRole('dialog', { name: 'Choose from the icons' })
+    .getByRole('button', { name: /^home$/i })
+    .click();
+  await expect.poll(() => cell.locator('svg').count()).toBe(3);
+  await editor.keyboard.press('Escape');
+  await show(editor, 'template');
+  const texts = (page: Page) => inside(page).locator('.journey-text, figcaption').allInnerTexts();
+  const written = await texts(editor);
+  expect(written.length).toBeGreaterThan(20);
+  await editor.getByRole('button', { name: 'Focus mode' }).click();
+  await show(editor, 'focus');
+  expect(await texts(editor)).toEqual(written);
+  await editor.keyboard.press('Control+s');
+  await (await app.service())
+    .manager<QZ_ProjectManager>('QZ_ProjectManager', user)
+    .updateProjectPublic(user, { id: project.id, share: true }, null);
+  const stranger = await openStranger();
+  await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
+  await expect.poll(() => texts(stranger)).toEqual(written);
+  await expect.poll(() => inside(stranger).getByRole('cell', { name: 'What they meet, Call' }).locator('svg').count()).toBe(3);
+  await show(stranger, 'visitor');
+  expect(await inside(stranger).getByRole('button', { name: 'Add stage' }).count()).toBe(0);
 });
 
 /** For those who work on the look. */

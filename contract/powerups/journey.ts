@@ -111,7 +111,10 @@ export const changes = {
     Object.assign(stages.find(({ id }) => id === stageId) ?? {}, stage);
   },
   movestage: ({ stages }: Journey, { stageId, by }: OfStage & Direction): void => move(stages, stageId, by),
-  deletestage: ({ stages }: Journey, { stageId }: OfStage): void => void takeOut(stages, stageId),
+  /** Its cells stay. Somebody may just begin to write in one, which has to be there for the words to find it. */
+  deletestage(journey: Journey, { stageId }: OfStage): void {
+    if (takeOut(journey.stages, stageId)) for (const { id } of journey.sections) cellFor(journey, id, stageId);
+  },
   /** Of the first column, which names the sections. */
   settitle(journey: Journey, title: Partial<Pick<Journey, 'stageName' | 'stageColor'>>): void {
     Object.assign(journey, title);
@@ -167,10 +170,10 @@ function move(list: { id: string }[], itemId: string, by: -1 | 1): void {
   list.splice(to, 0, ...list.splice(from, 1));
 }
 
-/** Of a stage and a section that are there. */
-function cellFor({ stages, sections }: Journey, sectionId: string, stageId: string): Cell | undefined {
+/** Also of a stage that is gone: it may come back. */
+function cellFor({ sections }: Journey, sectionId: string, stageId: string): Cell | undefined {
   const section = sections.find(({ id }) => id === sectionId);
-  if (!section || !stages.some(({ id }) => id === stageId)) return undefined;
+  if (!section || !stageId) return undefined;
   const { subtype, type, items } = section;
   const placement = subtype && (type === 'icon' || type === 'image') ? { labelPlacement: subtype } : {};
   items[stageId] ??= { id: newId(), section: sectionId, ...structuredClone(emptyCells[type]), ...placement };

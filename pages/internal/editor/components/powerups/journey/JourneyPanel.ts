@@ -1,7 +1,6 @@
 import './journey-panel.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { live } from 'lit/directives/live.js';
 import { repeat } from 'lit/directives/repeat.js';
 import type { FieldsOf } from '../../../../../../contract/powerups/document.ts';
 import {
@@ -290,7 +289,7 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
       const replace = ({ currentTarget }: Event) => this.powerUp.pickIcon(currentTarget as HTMLElement, take, each.iconurl);
       const write = ({ currentTarget }: Event) =>
         edit('updateicon', { ...holder, iconId, icon: { label: (currentTarget as HTMLInputElement).value.trim() } });
-      const field = html`<span class="qz-field qz-grow"><input aria-label="Label" placeholder="Label" .value=${live(label)} @change=${write} /></span>`;
+      const field = html`<span class="qz-field qz-grow"><input aria-label="Label" placeholder="Label" .value=${label} @change=${write} /></span>`;
       return html`<li class="qz-line">
         <button class="qz-tool" aria-label="Replace icon" @click=${replace}>${drawIcon(this.powerUp, each)}</button>
         ${hasLabels ? field : html`<span class="qz-grow"></span>`}

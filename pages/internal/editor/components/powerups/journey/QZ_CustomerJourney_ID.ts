@@ -147,9 +147,10 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
   }
 
   override pressKey(event: KeyboardEvent): void {
-    const focused = placeOf(event.target as Element);
-    const place = focused ?? this.selected;
-    if (!place || this.isReadonly || event.ctrlKey || event.metaKey) return;
+    const target = event.target as Element;
+    const place = placeOf(target) ?? this.selected;
+    // A button does with its keys what it does with a click.
+    if (!place || target.matches('button') || this.isReadonly || event.ctrlKey || event.metaKey) return;
     const step = event.altKey && { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 }[event.key];
     if (step) this.move(place, step as -1 | 1);
     else if (event.key === 'Enter' || event.key === 'F2') void this.edit(place);

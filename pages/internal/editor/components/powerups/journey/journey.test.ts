@@ -1,10 +1,25 @@
 import '../../../../../styles/index.css';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { changes, type Journey, journeyForm, newJourney, type Section } from '../../../../../../contract/powerups/journey.ts';
+import {
+  type Cell,
+  changes,
+  contentOf,
+  getContrastYIQ,
+  type Journey,
+  journeyForm,
+  levelOf,
+  newJourney,
+  type Section,
+} from '../../../../../../contract/powerups/journey.ts';
 import { firstLevels } from '../../../../../../contract/powerups/journey-steps.ts';
+import { Stage } from '../../../canvas/sheets/Stage.ts';
+import { pageSheet } from '../../../canvas/sheets/sheets.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '../../../model/QZ_Page.ts';
+import { mergeProperty } from '../../../model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { drawCurve } from './graph-line.ts';
 import type { QZ_CustomerJourney_ID } from './QZ_CustomerJourney_ID.ts';
 
 function mapOf(count: number, ...sections: Partial<Section>[]): Journey {
@@ -99,7 +114,7 @@ function isOnFaces(all: (selector: string) => HTMLElement[]): boolean[] {
   });
 }
 
-test('on random maps, at 50 and 200 %, each line lies on the faces that were chosen', async () => {
+test('on random maps, at 50 and 200 % and in the exported picture, each line lies on the faces that were chosen', async () => {
   for (const [seed, zoom] of [0.5, 2, 0.5, 2].entries()) {
     const line = seed % 2 ? 'curve' : 'straight';
     const graphs = firstLevels().slice(0, 2 + (seed % 3));
@@ -115,7 +130,12 @@ test('on random maps, at 50 and 200 %, each line lies on the faces that were cho
       changes.setcell(journey, { sectionId: section?.id ?? '', stageId: id, cell: { num: (index * 7 + seed) % (graphs.length + 1) } });
     const { editor, all } = await open(journey);
     editor.zoomTo(zoom);
-    await expect.poll(() => isOnFaces(all)).toEqual(journey.stages.map(() => true));
+    const onAll = journey.stages.map(() => true);
+    await expect.poll(() => isOnFaces(all)).toEqual(onAll);
+    const sheet = new Stage(editor, await pageSheet(editor, editor.page as QZ_Page));
+    onTestFinished(() => sheet.remove());
+    await sheet.show(document.body);
+    expect(isOnFaces((selector) => [...sheet.element.querySelectorAll<HTMLElement>(selector)])).toEqual(onAll);
   }
 });
 
@@ -142,10 +162,85 @@ test('a panel closes and says so when its stage is deleted elsewhere', async () 
   map.openEditor();
   const [{ id: stageId } = { id: '' }] = shown().stages;
   await map.edit({ kind: 'cell', sectionId: shown().sections[0]?.id ?? '', stageId });
-  await userEvent.keyboard('Lost');
+  await userEvent.keyboard('Kept');
   map.change('deletestage', { stageId });
   await expect.element(page.getByText('This cell is gone.')).toBeVisible();
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  // The words are there when the stage comes back.
+  expect(contentOf(shown().sections[0]?.items[stageId])).toBe('<p>Kept</p>');
+});
+
+test('a picture or an icon that arrives late lies in the cell that asked for it', async () => {
+  const { map, editor, shown } = await open(mapOf(2, { type: 'image' }, { type: 'icon' }));
+  map.openEditor();
+  let [arrive, take] = [(_picture: object) => {}, (_path: string) => {}];
+  const pick = () => new Promise<object>((resolve) => (arrive = resolve));
+  const pickIcon = (_anchor: HTMLElement, _kind: string, taking: typeof take) => (take = taking);
+  Object.assign(qz_main, { imageController: { pick }, artworkController: { pick: pickIcon } });
+  const [first, second] = shown().stages.map(({ id }) => id) as [string, string];
+  const [pictures, icons] = shown().sections.map(({ id }) => id) as [string, string];
+  const panel = page.getByRole('dialog', { name: 'Cell' });
+  await map.edit({ kind: 'cell', sectionId: pictures, stageId: first });
+  await panel.getByRole('button', { name: 'Choose picture' }).click();
+  await map.edit({ kind: 'cell', sectionId: icons, stageId: first });
+  await panel.getByRole('button', { name: 'Add icon' }).click();
+  await map.edit({ kind: 'cell', sectionId: icons, stageId: second });
+  arrive({ id: 'street.png' });
+  take('/svg/phosphor/house.svg');
+  await expect.poll(() => map.getFileAssets()).toEqual(['street.png']);
+  expect(shown().sections.map(({ items }) => Object.keys(items))).toEqual([[first], [first]]);
+  expect(shown().sections[1]?.items[first]?.icons).toMatchObject([{ iconurl: '/svg/phosphor/house.svg', icontype: 'phosphor', label: '' }]);
+  expect(editor.page?.undo.length).toBe(2);
+});
+
+test('of two who begin a map, a cell or an icon at once, both keep what they have done', async () => {
+  const { map, shown } = await open(mapOf(2, { type: 'text' }, { type: 'icon' }));
+  const base = map.cjmtext;
+  const [{ id: stageId } = { id: '' }] = shown().stages;
+  const [text, icons] = shown().sections.map(({ id }) => id) as [string, string];
+  const after = (change: (journey: Journey) => void, before = base) => {
+    const journey = map.readText(before) as Journey;
+    change(journey);
+    return journeyForm.write(journey);
+  };
+  const write = (word: string) => (journey: Journey) => {
+    changes.setcell(journey, { sectionId: text, stageId, cell: { content: encodeURIComponent(`<p>${word}</p>`) } });
+    changes.addicon(journey, { sectionId: icons, stageId, icon: { iconurl: word, icontype: '' } });
+  };
+  const both = map.readText(mergeProperty(map, 'cjmtext', base, after(write('Ä %')), after(write('Ö')))) as Journey;
+  expect(contentOf(both.sections[0]?.items[stageId])).toMatch(/Ä %.*Ö|Ö.*Ä %/);
+  expect(both.sections[1]?.items[stageId]?.icons).toHaveLength(2);
+  const begun = map.readText(mergeProperty(map, 'cjmtext', '', after(changes.addstage, ''), after(changes.addstage, ''))) as Journey;
+  expect(begun.stages).toHaveLength(2);
+  // The cell of a stage that is deleted meanwhile stays, and comes back with it.
+  const gone = after((journey) => changes.deletestage(journey, { stageId }));
+  const written = map.readText(mergeProperty(map, 'cjmtext', base, after(write('Late')), gone)) as Journey;
+  expect([written.stages.length, contentOf(written.sections[0]?.items[stageId])]).toEqual([1, '<p>Late</p>']);
+});
+
+test('points keep their index when a level goes, and lie on the first one past the end', () => {
+  const section = { graphs: firstLevels().slice(0, 3) } as Section;
+  const levels = () => [0, 1, 2, -1, 1.5, undefined].map((num) => levelOf(section, { num } as Cell));
+  expect(levels()).toEqual([0, 1, 2, 0, 0, 0]);
+  section.graphs?.splice(1, 1);
+  expect(levels()).toEqual([0, 1, 0, 0, 0, 0]);
+});
+
+test.each<[points: [number, number, number, number], path: string]>([
+  [[0, 100, 200, 0], 'M0,100 L10,100 C132,100 66,0 190,0 L200,0'],
+  [[200, 50, 0, 0], 'M200,50 L210,50 C68,50 134,0 -10,0 L0,0'],
+])('a curve from and to %j', (points, path) => {
+  expect(drawCurve(...points)).toBe(path);
+});
+
+test.each([
+  ['#DCDCDC', 'black'],
+  ['#DBDBDB', 'white'],
+  ['#A38ED9', 'white'],
+  ['#fff', 'white'],
+  ['ivory', 'white'],
+])('words on %s are %s', (color, ink) => {
+  expect(getContrastYIQ(color)).toBe(ink);
 });
 
 test('who only looks can select a section and change nothing', async () => {
