@@ -1,4 +1,4 @@
-import { firstName, lastName, newPassword } from '../../../contract/account-shapes.ts';
+import { lastName, newPassword } from '../../../contract/account-shapes.ts';
 import { QZ_AtelionShareManager } from '../../../contract/managers/QZ_AtelionShareManager.ts';
 import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
 import { QZ_UserManager } from '../../../contract/managers/QZ_UserManager.ts';
@@ -65,13 +65,15 @@ export default {
   paths: {
     /** Makes the account of the invited address. One that was made meanwhile must be the user's own. */
     'POST /join': form(
-      { key: text, firstName, lastName: lastName.default(''), password: newPassword },
+      { key: text, firstName: lastName.default(''), lastName: lastName.default(''), password: newPassword },
       anybody(async (service, { key, ...account }, _caller, cookies) => {
         const { accounts } = service;
         const members = service.use(Members);
         const invitation = members.invitedBy(key);
         if (!invitation) throw new Refusal('This invitation was used, withdrawn or replaced: ask for a new one.');
         const [username, guest] = [invitation.userid, guestOf(cookies)];
+        // Who has an account gives no more than its password.
+        if (!account.firstName && !accounts.username(username)) throw new Refusal('First name is required');
         if (!(await accounts.signUp({ ...account, username }, guest)) && !(await accounts.checkPassword(username, account.password, guest)))
           throw new Refusal(`There is an account for ${username} already: enter its password.`);
         // Checking takes time, in which the invitation may have been withdrawn.
