@@ -33,6 +33,11 @@ export function notice(text: string, { icon: iconName, action, run, time = actio
   hideLater();
 }
 
+/** Takes a notice away whose time is over, unless another has followed. */
+export function endNotice(text: string): void {
+  if (region?.querySelector('span')?.textContent === text) hide();
+}
+
 /** Says it on the page that this window shows next, once that page calls `showLeftNotice()`. */
 export function leaveNotice(text: string): void {
   sessionStorage.setItem(leftNotice, text);

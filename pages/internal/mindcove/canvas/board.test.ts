@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import '../../../styles/index.css';
 import { setCookie } from '../../common/utils/cookies.ts';
+import { areOverlapping } from '../../common/utils/geometry.ts';
 import { pasteFitsInFrame } from '../../editor/canvas/edit/paste-place.ts';
 import { writeAddress } from '../../editor/canvas/view/address.ts';
 import { QZ_ChangeManager } from '../../editor/model/QZ_ChangeManager.ts';
@@ -156,6 +157,28 @@ test('a block goes right of what is in sight; without room, right of all in its 
   const list = await editor.use('componentList');
   expect(list?.getFinalOffsets(200, 200)).toEqual({ offsetXPos: 330, offsetYPos: 0 });
   expect(list?.getFinalOffsets(3000, 3000).offsetXPos).toBe(330);
+});
+
+test('what has no room in sight is placed beside it, and comes into view', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 0, 0));
+  const list = await editor.use('componentList');
+  const component = await editor.newComponent('QZ_Rectangle2');
+  if (!component) throw new Error('No rectangle');
+  component.esize = { width: 1000, height: 500 };
+  list?.place({ components: [component], add: (x, y) => editor.placeComponent(component, { x, y }) });
+  const [note] = editor.page?.childComponents.data ?? [];
+  expect(note && areOverlapping(note, component)).toBe(false);
+  await expect.poll(() => Math.hypot(editor.viewCenter.x - component.x - 500, editor.viewCenter.y - component.y - 250)).toBeLessThan(100);
+});
+
+test('Enter leaves the note in hand on the board, ready to be written in', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 0, 0));
+  await editor.drawThisComp('QZ_Note2');
+  editor.canvas.holder.querySelector<HTMLElement>('#qzclipboard')?.focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => editor.page?.childComponents.size()).toBe(2);
+  await userEvent.keyboard('Pack');
+  expect(editor.page?.childComponents.data[1]?.element.textContent).toContain('Pack');
 });
 
 test('the closest component is measured by its corner, and of two the earlier one', async () => {

@@ -1,6 +1,7 @@
 import type { Point } from '../../../common/utils/geometry.ts';
 import { boxBetween } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { endNotice } from '../../../common/widgets/notice.ts';
 import { type Gesture, runGesture, type ScreenPoint } from '../../../stage/run-gesture.ts';
 import { twins } from '../../components/base/twins.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -8,6 +9,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 
 let mode: AbortController | undefined;
+let invitation = '';
 
 /** Components are drawn on the page with the pointer. */
 export const drawingOperations = {
@@ -18,7 +20,8 @@ export const drawingOperations = {
     qz_main.drawController?.hideDrawMode();
     this.clearSelection();
     this.compMode = type;
-    display_ActionIndicator(`Now draw ${this.compShortcutNames[type] ?? 'the component'} on page`);
+    invitation = `Now draw ${this.compShortcutNames[type] ?? 'the component'} on page`;
+    display_ActionIndicator(invitation);
     this.redraw();
     mode = new AbortController();
     const options = { signal: AbortSignal.any([mode.signal, this.lifetime]) };
@@ -51,7 +54,24 @@ export const drawingOperations = {
     mode.signal.addEventListener('abort', letGo);
     addEventListener('pointermove', follow, options);
     addEventListener('pointerdown', press, options);
-    addEventListener('keydown', ({ key }) => key === 'Escape' && this.closeCompMode(), options);
+    const useKey = (event: KeyboardEvent) => {
+      if (event.key === 'Escape') this.closeCompMode();
+      if (event.key !== 'Enter' || !(event.target as Element).matches('body, #qzclipboard')) return;
+      event.preventDefault();
+      event.stopPropagation();
+      void this.placeByKey(component);
+    };
+    addEventListener('keydown', useKey, { ...options, capture: true });
+  },
+
+  /** Enter leaves what is in hand where the pointer holds it, or else where there is room. */
+  async placeByKey(component: QZ_Component): Promise<void> {
+    const { x, y } = component;
+    const isHeld = component.element.isConnected;
+    this.closeCompMode();
+    if (isHeld) return this.placeComponent(component, { x, y });
+    const list = await this.use('componentList');
+    list?.place({ components: [component], add: (x, y) => this.placeComponent(component, { x, y }) });
   },
 
   /** Where the corner of a component lies that the pointer holds. */
@@ -87,7 +107,10 @@ export const drawingOperations = {
 
   closeCompMode(): void {
     mode?.abort();
-    if (this.compMode) this.redraw();
+    if (this.compMode) {
+      endNotice(invitation);
+      this.redraw();
+    }
     this.compMode = null;
     this.canvas.holder.classList.remove('is-drawing');
   },

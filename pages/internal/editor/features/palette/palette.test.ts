@@ -5,6 +5,7 @@ import { fakeService } from '../../testing/fake-service.ts';
 import '../../../../styles/index.css';
 import '../../window/editor.css';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { ComponentList } from './ComponentList.ts';
 import { catalogue } from './catalogue.ts';
@@ -67,6 +68,15 @@ test('what is added stands in view, beside the others', async () => {
       ),
   );
   expect([components().length, overlap]).toEqual([6, []]);
+});
+
+test('the fields of a form, picked one after the other, line up beneath each other', async () => {
+  for (const n of ['QZ_TextInput2', 'QZ_CheckboxGroup2', 'QZ_Button2']) await list.addItem({ n, l: n });
+  const [first, second, third] = components() as [QZ_Component, QZ_Component, QZ_Component];
+  expect([second, third].map(({ x, y }) => [x, y])).toEqual([
+    [first.x, first.y + first.height + 20],
+    [first.x, second.y + second.height + 20],
+  ]);
 });
 
 test.each([

@@ -17,10 +17,14 @@ const step = 20;
 const rowGap = 150;
 
 const titleBar = 44;
+let lastPlaced: QZ_Component | null | undefined;
 const dropOffsets = new WeakMap<QZ_Component, number>();
 
 export const placementOperations = {
-  /** Puts new components as near to the middle of what the user sees as they cover nothing; without such a place, in the middle. */
+  /**
+   * Puts new components as near to the middle of what the user sees as they cover nothing; without such a place, in the middle.
+   * The fields of a form, picked one after the other, line up beneath each other.
+   */
   place({ components, add }: Placeable): void {
     const { width, height } = boxAround(components);
     const { offsetXPos, offsetYPos } = this.getViewportCenterOffsets();
@@ -28,10 +32,31 @@ export const placementOperations = {
     const inFrame = components.some(({ SECTION }) => SECTION) ? null : this.getShapeFramePlacement(width, height);
     const place = inFrame
       ? { offsetXPos: Math.round(inFrame.x), offsetYPos: Math.round(inFrame.y) }
-      : (this.findAvailableViewportSpace(middle, width, height) ?? middle);
+      : (this.findPlaceBeneathLast(width, height) ??
+        this.findAvailableViewportSpace(middle, width, height) ??
+        this.findPlaceBesideView(middle, width, height) ??
+        middle);
     // The keys move it from here, also when it was chosen by keyboard.
     focusCanvas(this.editor.canvas.holder);
     add(place.offsetXPos, place.offsetYPos);
+    lastPlaced = this.editor.selectorResize.selector?.component;
+    if (lastPlaced && place !== middle) this.editor.scrollToComponent(lastPlaced);
+  },
+
+  /** Only what has no edge goes on beside the view. */
+  findPlaceBesideView(_middle: Placement, _width: number, _height: number): Placement | null {
+    return null;
+  },
+
+  /** While what was placed last is still selected: beneath it, where that is free and in sight. */
+  findPlaceBeneathLast(width: number, height: number): Placement | null {
+    const last = this.editor.selectorResize.selector?.component;
+    if (!last || last !== lastPlaced || qz_main.IDEAMODE) return null;
+    const box = { x: last.x, y: last.y + last.height + step, width, height };
+    const seen = this.visiblePart;
+    const isInSight = box.x + width <= seen.x + seen.width && box.y + height <= seen.y + seen.height;
+    const isFree = !this.editor.page?.childComponents.data.some((component) => areOverlapping(component, box));
+    return isInSight && isFree ? { offsetXPos: box.x, offsetYPos: box.y } : null;
   },
 
   /** The frame that takes what is picked: the one that is selected, while it is in sight. */
@@ -69,8 +94,8 @@ export const placementOperations = {
   },
 
   /** The place nearest to `start` where a box of this size is in view and covers nothing. */
-  findAvailableViewportSpace({ offsetXPos, offsetYPos }: Placement, width: number, height: number): Placement | null {
-    const seen = this.visiblePart;
+  findAvailableViewportSpace({ offsetXPos, offsetYPos }: Placement, width: number, height: number, area?: Box): Placement | null {
+    const seen = area ?? this.visiblePart;
     const taken = (this.editor.page?.childComponents.data ?? []).filter((component) => areOverlapping(component, seen));
     const gap = step / this.editor.SCALE;
     const across = placesAround(offsetXPos, seen.x, seen.x + seen.width - width, gap);

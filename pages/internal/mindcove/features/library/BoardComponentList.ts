@@ -34,11 +34,19 @@ export class BoardComponentList extends ComponentList {
     );
   }
 
-  override findAvailableViewportSpace({ offsetXPos, offsetYPos }: Placement, width: number, height: number): Placement | null {
+  override findPlaceBesideView(middle: Placement, width: number, height: number): Placement | null {
+    const { x, y, width: across, height: down } = this.visiblePart;
+    const [besideX, besideY] = [across + width, down + height];
+    const around = { x: x - besideX, y: y - besideY, width: across + 2 * besideX, height: down + 2 * besideY };
+    return this.findAvailableViewportSpace(middle, width, height, around);
+  }
+
+  override findAvailableViewportSpace({ offsetXPos, offsetYPos }: Placement, width: number, height: number, area?: Box): Placement | null {
     const wider = super.findAvailableViewportSpace(
       { offsetXPos: offsetXPos - air, offsetYPos: offsetYPos - air },
       width + 2 * air,
       height + 2 * air,
+      area,
     );
     return wider && { offsetXPos: wider.offsetXPos + air, offsetYPos: wider.offsetYPos + air };
   }
