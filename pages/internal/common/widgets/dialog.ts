@@ -110,10 +110,11 @@ export class Dialog<Result> {
     );
   }
 
-  /** By Enter in a field, which first reports its change; the button may depend on it. */
+  /** By Enter in a field, which first reports its change, or on what is chosen in a list; the button may depend on it. */
   #pressMainButton(event: KeyboardEvent): void {
     const field = targetOf(event);
-    if (event.key !== 'Enter' || event.isComposing || event.defaultPrevented || !(field instanceof HTMLInputElement)) return;
+    const isForDialog = field instanceof HTMLInputElement || field?.role === 'tree';
+    if (event.key !== 'Enter' || event.isComposing || event.defaultPrevented || !isForDialog) return;
     setTimeout(() => {
       if (this.#frame) this.#draw();
       this.#element.querySelector<HTMLButtonElement>('.qz-dialog-footer :is(.is-main, .is-danger)')?.click();

@@ -136,3 +136,16 @@ test('of ten thousand items only those in view are drawn, and any can be reached
   expect(top >= area.top && bottom <= area.bottom).toBe(true);
   expect(document.querySelectorAll('[role=treeitem]').length).toBeLessThan(40);
 });
+
+test('beside a canvas letters are its own after a click, until one goes through the list by keys', async () => {
+  const heard: string[] = [];
+  const hear = ({ key }: KeyboardEvent) => heard.push(key);
+  document.querySelector('div')?.classList.add('qz-side');
+  document.body.addEventListener('keydown', hear);
+  await userEvent.click(row('a'));
+  await userEvent.keyboard('{ArrowDown}l');
+  await userEvent.click(row('a'));
+  await userEvent.keyboard('l');
+  document.body.removeEventListener('keydown', hear);
+  expect(heard).toEqual(['l']);
+});

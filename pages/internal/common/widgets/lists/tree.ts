@@ -1,5 +1,5 @@
 import { clamp } from '../../../../../contract/clamp.ts';
-import { restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
+import { focusCanvas, restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
 import type { TreeItem } from './tree-model.ts';
 import { type Drop, type TreeLook, TreeView } from './tree-view.ts';
 
@@ -34,10 +34,16 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
   /** Without a name it stays as it was. */
   private endRename: ((name?: string) => void) | undefined;
 
+  /** Who clicked an item goes on with the canvas. */
+  private isByPointer = false;
+
   constructor(private readonly options: TreeOptions<Item>) {
     super(options);
     const { element } = this;
-    element.onfocus = () => this.active ?? this.activate(this.selected[0] ?? this.rows[0]?.item);
+    element.onfocus = () => {
+      this.isByPointer = false;
+      if (!this.active) this.activate(this.selected[0] ?? this.rows[0]?.item);
+    };
     element.onkeydown = (event) => {
       if (event.target === element) this.useKey(event);
       else if (this.renamed) this.useNameKey(event);
@@ -91,6 +97,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
   private click(event: MouseEvent): void {
     const item = this.itemAt(event);
     if (!item || (event.target as Element).closest('button, input')) return;
+    this.isByPointer = true;
     this.activate(item);
     if (isOnControl(event) && item.children?.length) this.toggle(item, event.altKey);
     else this.choose(item, event);
@@ -120,6 +127,8 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
 
   private useKey(event: KeyboardEvent): void {
     const { rows, active: item } = this;
+    // In a dialog that asks for one item, Enter first chooses it, and then ends the dialog.
+    if (event.key === 'Enter' && this.options.single && item && item === this.selected[0] && this.element.closest('dialog')) return;
     const at = rows.findIndex((row) => row.item === item);
     const go = (index: number) => {
       const next = rows[clamp(index, 0, rows.length - 1)]?.item;
@@ -145,6 +154,12 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
       F2: () => item && this.rename(item.id),
     };
     const isLetter = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
+    // Beside a canvas letters choose its tools, and Space moves it, until one goes through the list by keys.
+    if (isLetter && this.isByPointer && this.element.closest('.qz-side')) {
+      focusCanvas(this.element);
+      return;
+    }
+    this.isByPointer = false;
     const findLetter = () => this.activate([...rows.slice(at + 1), ...rows].find(startsWithKey)?.item ?? item);
     const use = event.altKey ? this.moves()[event.key] : (keys[event.key] ?? (isLetter ? findLetter : undefined));
     if (!use) return;

@@ -27,7 +27,7 @@ export function eventListing(interact: InteractController, source: Source): Temp
     });
     return html`<div class="interact-event is-wide" role="group" aria-label=${eventlisting[event]}>
       <div class="interact-row">
-        <span class="interact-name qz-quiet">${icon('pointer')}<span class="qz-clip">${eventlisting[event]}</span></span>
+        <span class="interact-name qz-quiet" @click=${pressButtonBeside}>${icon('pointer')}<span class="qz-clip">${eventlisting[event]}</span></span>
         ${menuButton('Add Action', 'plus', menu.toSpliced(2, 0, 'line'))}
       </div>
       ${actionsOf(source, event).map((action) => actionRow(interact, slot, action))}
@@ -42,6 +42,9 @@ function menuButton(label: string, name: IconName, items: MenuItem[]): TemplateR
   const open = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items);
   return html`<button class="qz-tool is-small" aria-label=${label} aria-haspopup="menu" @click=${open}>${icon(name)}</button>`;
 }
+
+/** The name of an event opens its menu too. */
+const pressButtonBeside = ({ currentTarget }: Event) => ((currentTarget as Element).nextElementSibling as HTMLElement).click();
 
 function actionRow(interact: InteractController, slot: Slot, action: Action): unknown {
   const name = interact.displayName(action);

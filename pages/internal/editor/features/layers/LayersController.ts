@@ -1,6 +1,7 @@
 import './layers.css';
 import { html, nothing } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
+import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { searchField } from '../../../common/widgets/controls.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
 import { Tree } from '../../../common/widgets/lists/tree.ts';
@@ -41,7 +42,11 @@ export class LayersController implements Follower {
     element.addEventListener('dblclick', (event) => {
       if (!(event.target as Element).closest('button, .qz-tree-toggle')) rename(this.treeview.itemAt(event));
     });
-    element.addEventListener('keydown', ({ key }) => key === 'F2' && rename(this.treeview.selected[0]));
+    element.addEventListener('keydown', ({ key, target }) => {
+      if (key === 'F2') rename(this.treeview.selected[0]);
+      // What is selected here is selected on the page, which then hears the key.
+      else if (target === element && (key === 'Delete' || key === 'Backspace')) focusCanvas(element);
+    });
     followers.add(this);
     editor.lifetime.addEventListener('abort', () => followers.delete(this));
   }

@@ -31,10 +31,11 @@ export const addingOperations = {
     await this.storePages();
   },
 
-  /** Adds a copy of a page, with all that is on it, behind the page, and opens it. */
-  async duplicatePage(page: QZ_Page): Promise<void> {
+  /** Adds a copy of a page, with all that is on it, behind the page, and opens it. With `names` the user names it at once. */
+  async duplicatePage(page: QZ_Page, { names = false } = {}): Promise<void> {
     await this.editor.loadPage(page);
-    await this.addCopy(page, page, `${page.pageName} copy`);
+    const isAdded = await this.addCopy(page, page, `${page.pageName} copy`);
+    if (names && isAdded && this.editor.page) this.treeview.rename(this.editor.page.eid);
   },
 
   /** Adds a page with the content of `source` behind `page`, and opens it. False when that fails, which the user is told. */

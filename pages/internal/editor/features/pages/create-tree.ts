@@ -48,7 +48,7 @@ export function createTree(pages: PageController): Tree<PageItem> {
 function menuOf({ id, page }: PageItem, pages: PageController): MenuItem[] {
   return [
     { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => pages.treeview.rename(id) },
-    !page.folder && { label: 'Duplicate', icon: 'copy', run: () => void pages.duplicatePage(page) },
+    !page.folder && { label: 'Duplicate', icon: 'copy', run: () => void pages.duplicatePage(page, { names: true }) },
     !page.folder && {
       label: page.navHide ? 'Show in viewer' : 'Hide in viewer',
       icon: page.navHide ? 'eye' : 'eye-off',

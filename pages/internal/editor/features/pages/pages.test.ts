@@ -109,6 +109,27 @@ test('a copy of a page has all that is on it, under new ids', async () => {
   expect(copy?.cid).not.toBe(original?.cid);
 });
 
+test('Enter on the chosen page of the dialog makes it the master', async () => {
+  const { pages, editor } = await openPanel();
+  void pages.openMasterChoice();
+  await nextFrame();
+  await userEvent.click(document.querySelector('.pages-masters [data-id="c"]') as Element);
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => editor.page?.masterPage).toBe('c');
+});
+
+test('the menu of a page that is not open stays when the pointer leaves its row, and a copy is named at once', async () => {
+  const { row, tree } = await openPanel();
+  await userEvent.hover(row('b'));
+  await userEvent.click(row('b').querySelector('[aria-label="More"]') as Element);
+  const menu = document.querySelector('.qz-menu') as HTMLElement;
+  await userEvent.hover(row('a'));
+  await userEvent.click(menu.querySelectorAll('[role="menuitem"]')[1] as Element);
+  await expect.poll(() => document.activeElement?.tagName).toBe('INPUT');
+  await userEvent.keyboard('Experience{Enter}');
+  await expect.poll(tree).toBe('a f(b Experience) c');
+});
+
 test.each([
   { change: 'show', hash: '#/page/a' },
   { change: 'hide', hash: '#/page/a/sidebar/off' },
