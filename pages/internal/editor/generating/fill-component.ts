@@ -8,7 +8,8 @@ import { changeTexts, type Texts } from './changing.ts';
 
 /** A component that takes an answer of the AI. */
 export interface Filled extends QZ_Component {
-  sendGenText(answer: Pick<AIAnswer, 'data'>, replace: boolean): unknown;
+  /** `changed` are the texts that the AI was to change. */
+  sendGenText(answer: Pick<AIAnswer, 'data'>, replace: boolean, changed?: Texts): unknown;
 }
 
 export const isFilled = (component: QZ_Component | null | undefined): component is Filled =>
@@ -34,7 +35,7 @@ export async function fillComponent(
   }
   const component = holder?.getComponentByCID(cid);
   if (!holder || !isFilled(component)) return;
-  const fill = () => component.sendGenText(answer, true);
+  const fill = () => component.sendGenText(answer, true, changed);
   QZ_ChangeManager.edit([component], () => (changed ? changeTexts(component, changed, fill) : fill()), { page: holder });
   if (holder === editor.page) editor.followWriting();
 }

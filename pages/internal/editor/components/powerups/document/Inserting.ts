@@ -41,7 +41,7 @@ export class Inserting {
   /** Numbers go on from the last one, in its colours or those that the document remembers. */
   badge(): void {
     const { numbering_bgcolor: bgcolor, numbering_txtcolor: txtcolor } = this.remembered;
-    const last = this.lastBadge ?? { num: 0, bgcolor: '#1f6feb', txtcolor: '#ffffff' };
+    const last = this.lastBadge ?? this.badgeInText ?? { num: 0, bgcolor: '#1f6feb', txtcolor: '#ffffff' };
     const badge = { ...last, num: (last.num ?? 0) + 1, ...(bgcolor && { bgcolor }), ...(txtcolor && { txtcolor }), id: guidGenerator() };
     this.lastBadge = badge;
     this.object('qznumbering', badge, ' ');
@@ -173,6 +173,15 @@ export class Inserting {
   private object(type: string, value: object, behind?: string, formats: object = {}): void {
     const content = [{ type, attrs: { value, formats } }, ...(behind ? [{ type: 'text', text: behind }] : [])];
     this.view?.editor.chain().focus().insertContent(content).run();
+  }
+
+  /** After the document was closed, or where others have numbered, the last one that stands in it. */
+  private get badgeInText(): Badge | undefined {
+    let last: Badge | undefined;
+    this.view?.editor.state.doc.descendants(({ type, attrs }) => {
+      if (type.name === 'qznumbering') last = Object(attrs.value);
+    });
+    return last;
   }
 
   private get remembered(): Remembered {

@@ -6,6 +6,7 @@ import { changes, readWritten, type WrittenDocument } from '../../../../../../co
 import { lastingAddress } from '../../../../common/media/picture-address.ts';
 import { sanitizeFilename } from '../../../../common/utils/file-name.ts';
 import { mergeOps } from '../../../../common/utils/merge-ops.ts';
+import type { Texts } from '../../../generating/changing.ts';
 import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { border, corners, fill, look, shadow, withProperties } from '../../base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
@@ -15,13 +16,14 @@ import { openDesignLink } from '../writing/rich-text/design-links.ts';
 import { readMarkup } from '../writing/rich-text/from-html.ts';
 import { ShownText } from '../writing/rich-text/ShownText.ts';
 import { type Hears, type OpenSurface, Writable } from '../writing/Writable.ts';
-import { plainTextOf, treeOf } from './additions.ts';
+import { opsOfTree, plainTextOf, treeOf } from './additions.ts';
+import { contentsButton } from './contents-button.ts';
 import { Inserting } from './Inserting.ts';
 import { looks } from './looks.ts';
 import { Rewriting } from './Rewriting.ts';
 import type { RichView } from './RichView.ts';
 import { cleanSource, readSource, writeSource } from './source.ts';
-import { toMarkdown, withObjects } from './to-markdown.ts';
+import { toMarkdown, withLooks, withObjects } from './to-markdown.ts';
 
 export { QZ_Document_IDQuickSettings, QZ_Document_IDSettings } from './panels.ts';
 
@@ -94,7 +96,7 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
     return html`<div class="written-sheet ${this.isPicture ? 'is-picture' : ''} ${this.isFitted ? 'is-fitted' : ''}" data-ground=${this.backgroundTheme} style=${style} @click=${this.press}
       @framesized=${() => this.redraw()}>
       <div class="written-body" style=${look({ padding: `${this.padding}px` })}>${this.surface?.element ?? this.atRest()}</div>
-    </div>`;
+    </div>${this.isReadonly && !this.isPicture && this.hasContents ? html`<div class="written-contents">${contentsButton(this)}</div>` : ''}`;
   }
 
   protected async openSurface(hears: Hears): Promise<OpenSurface> {
@@ -111,6 +113,10 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
     else if (address.startsWith('@')) void openDesignLink(this.editor, address);
     else if (/^mailto:/i.test(address)) void qz_main.openURL?.(address, true);
     else super.openLink(address);
+  }
+
+  private get hasContents(): boolean {
+    return treeOf(this.ops).content?.some(({ type, attrs }) => type === 'heading' && attrs?.level > 1) === true;
   }
 
   /** Without an id, to the top. */
@@ -141,13 +147,16 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
   }
 
   /** The answer lies at the top where another program has written it. */
-  sendGenText(answer: Generated | string, replaces = false): void {
+  sendGenText(answer: Generated | string, replaces = false, changed?: Texts): void {
     const given = typeof answer === 'string' ? { generatedDoc: answer } : { ...answer, ...answer.data };
     closeToolbarOf(this);
     const text = given.generatedDoc;
     if (typeof text !== 'string') return;
     this.tempTitle = titleIn(text);
-    const ops = withObjects(readAnswer(text), this.ops);
+    const before = opsOf(this.readText(changed?.get('doctext') ?? this.doctext) ?? {});
+    const answered = withObjects(readAnswer(text), before);
+    // Its headings have ids from here on.
+    const ops = opsOfTree(treeOf(changed ? withLooks(answered, before, readAnswer) : answered));
     this.change(replaces || given.replace ? 'settext' : 'addtext', { ops });
   }
 

@@ -40,6 +40,8 @@ interface StoredCell {
   readonly isHead?: boolean;
   readonly colspan?: number;
   readonly rowspan?: number;
+  /** Of each column that it takes, in pixels; 0 for one that fits its content. */
+  readonly colwidth?: readonly number[];
 }
 
 interface StoredTable {
@@ -60,27 +62,35 @@ const table: BlockForm = {
       attrs: { id: id ?? guidGenerator() },
       content: [...cells, ...Array.from({ length: gap(index) }, () => ({}))].map(cellNode),
     }));
-    return { type: 'table', attrs: { id: id ?? guidGenerator() }, content: content.length > 0 ? content : emptyRows };
+    return {
+      type: 'table',
+      attrs: { id: id ?? guidGenerator(), widths: columnWidths(rows[0]?.cells) },
+      content: content.length > 0 ? content : emptyRows,
+    };
   },
   toOps: ({ attrs = {}, content = [] }) => [{ insert: { qztable: { id: attrs.id, rows: content.map(rowOf) } } }],
 };
 
+const columnWidths = (cells: readonly StoredCell[] = []) =>
+  cells.flatMap(({ colspan = 1, colwidth }) => colwidth ?? Array.from({ length: colspan }, () => 0));
+
 const emptyRows = [{ type: 'tableRow', content: [{ type: 'tableCell', content: [{ type: 'paragraph' }] }] }];
 
-const cellNode = ({ id, ops = [], isHead, colspan = 1, rowspan = 1 }: StoredCell): JSONContent => ({
+const cellNode = ({ id, ops = [], isHead, colspan = 1, rowspan = 1, colwidth }: StoredCell): JSONContent => ({
   type: isHead ? 'tableHeader' : 'tableCell',
-  attrs: { id: id ?? guidGenerator(), colspan, rowspan },
+  attrs: { id: id ?? guidGenerator(), colspan, rowspan, colwidth: colwidth ?? null },
   content: toTree(ops, additions).content,
 });
 
 const rowOf = ({ attrs, content = [] }: JSONContent) => ({
   id: attrs?.id,
-  cells: content.map(({ type, attrs: { id, colspan, rowspan } = {}, content }) => ({
+  cells: content.map(({ type, attrs: { id, colspan, rowspan, colwidth } = {}, content }) => ({
     id,
     ops: toOps({ type: 'doc', content }, additions),
     ...(type === 'tableHeader' && { isHead: true }),
     ...(colspan > 1 && { colspan }),
     ...(rowspan > 1 && { rowspan }),
+    ...(colwidth && { colwidth }),
   })),
 });
 

@@ -44,6 +44,11 @@ test('numbers go on in the colours of the one before, and what the document reme
   powerUp.change('remember', { numbering_bgcolor: '#aa0000' });
   powerUp.inserting.badge();
   powerUp.presence.leave();
+  const reopened = await open(powerUp.ops);
+  (await reopened.enter()).commands.focus('end');
+  reopened.powerUp.inserting.badge();
+  reopened.powerUp.presence.leave();
+  expect(reopened.powerUp.ops.at(-2)).toMatchObject({ insert: { qznumbering: { num: 5, bgcolor: '#aa0000' } } });
   const badges = powerUp.ops.flatMap(({ insert }) => (typeof insert === 'object' ? [insert.qznumbering] : []));
   expect(badges).toMatchObject([{ num: 1 }, { num: 2, bgcolor: '#1f6feb' }, { num: 3 }, { num: 4, bgcolor: '#aa0000' }]);
   expect(powerUp.document?.remData).toEqual({ numbering_bgcolor: '#aa0000' });
@@ -63,6 +68,68 @@ test('an answer of the AI takes the place of the document, in markdown or HTML, 
     { insert: 'Two' },
     { insert: '\n', attributes: { list: 'bullet', indent: 1 } },
   ]);
+});
+
+test('a change by the AI keeps what markdown cannot say', async () => {
+  const line = (insert: string, attributes?: object) => [
+    { insert },
+    { insert: '\n', ...(attributes && { attributes: { ...attributes } }) },
+  ];
+  const cell = (id: string, insert: string) => ({ id, ops: [{ insert: `${insert}\n` }], colwidth: [120] });
+  const table = { qztable: { id: 't', rows: [{ id: 'r', cells: [cell('a', 'One'), cell('b', 'Two')] }] } };
+  const { powerUp } = await open([
+    ...line('Plan', { header: '{"id":"plan","num":"2"}' }),
+    ...line('Mind the gap', { qzcallout: { type: 'warning' } }),
+    { insert: 'We ' },
+    { insert: 'begin', attributes: { underline: true, color: '#ff0000' } },
+    ...line(' soon'),
+    { insert: table },
+    ...line('Gone', { qzcallout: { type: 'info' } }),
+  ]);
+  const asked = new Map([['doctext', powerUp.doctext]]);
+  const generatedDoc = powerUp.generatedContent
+    .replace('gap', 'big gap')
+    .replace('soon', 'today')
+    .replace('Two', 'Three')
+    .replace('> Gone', '');
+  powerUp.sendGenText({ data: { generatedDoc } }, true, asked);
+  expect(powerUp.ops).toEqual([
+    ...line('Plan', { header: '{"id":"plan","num":"2"}' }),
+    ...line('Mind the big gap', { qzcallout: { type: 'warning' } }),
+    { insert: 'We ' },
+    { insert: 'begin', attributes: { underline: true, color: '#ff0000' } },
+    { insert: ' today\n' },
+    { insert: { qztable: { id: 't', rows: [{ id: 'r', cells: [cell('a', 'One'), cell('b', 'Three')] }] } } },
+  ]);
+});
+
+test('a column is pulled wider, and stays so at rest', async () => {
+  const cells = ['a', 'b'].map((id) => ({ id, ops: [{ insert: `${id}\n` }] }));
+  const rows = ['r', 's'].map((id) => ({ id, cells: cells.map((cell) => ({ ...cell, id: id + cell.id })) }));
+  const { editor, powerUp, enter, all } = await open([{ insert: { qztable: { id: 't', rows } } }, { insert: 'End\n' }]);
+  editor.zoomTo(0.5);
+  await enter();
+  const [first] = all('td') as [HTMLElement];
+  const { right, top } = first.getBoundingClientRect();
+  const before = first.offsetWidth;
+  const at = (type: string, clientX: number) =>
+    first.dispatchEvent(new MouseEvent(type, { clientX, clientY: top + 4, bubbles: true, cancelable: true, buttons: 1 }));
+  at('mousedown', right - 1);
+  at('mousemove', right + 49);
+  at('mouseup', right + 49);
+  const widths = () => all('td').map(({ offsetWidth }) => offsetWidth);
+  const wide = widths();
+  expect(Math.abs((wide[0] ?? 0) - before - 100)).toBeLessThan(3);
+  powerUp.presence.leave();
+  expect(widths()).toEqual(wide);
+});
+
+test('a Reviewer goes through the contents, and changes nothing', async () => {
+  const { powerUp, inside } = await open([{ insert: 'Dates' }, { insert: '\n', attributes: { header: 2 } }], 'Reviewer');
+  await inside.getByRole('button', { name: 'Contents' }).click();
+  await expect.poll(() => document.querySelector('#qzTOClisting')?.textContent).toContain('Dates');
+  powerUp.sendGenText('# New', true);
+  expect(powerUp.ops).toHaveLength(2);
 });
 
 test.each([

@@ -35,7 +35,7 @@ export const looks: Looks = {
   callout: ({ type }) => ['div', { class: 'written-callout', 'data-type': type }, 0],
   flexTable: () => ['div', { class: 'flex-table' }, 0],
   flexCell: () => ['div', 0],
-  table: ({ id }) => ['table', { 'data-id': id }, ['tbody', 0]],
+  table: ({ id, widths }) => ['table', { 'data-id': id }, ['colgroup', ...columns(widths)], ['tbody', 0]],
   tableRow: ({ id }) => ['tr', { 'data-id': id }, 0],
   tableHeader: (cell) => ['th', spans(cell), 0],
   tableCell: (cell) => ['td', spans(cell), 0],
@@ -59,8 +59,12 @@ export const looks: Looks = {
   },
 };
 
-const spans = ({ id, colspan, rowspan }: Formats) => ({
+const columns = (widths: unknown): DOMOutputSpec[] =>
+  Array.isArray(widths) ? widths.map((width) => ['col', { style: Number(width) > 0 ? `width: ${Number(width)}px` : null }]) : [];
+
+const spans = ({ id, colspan, rowspan, colwidth }: Formats) => ({
   'data-id': id,
   colspan: Number(colspan) > 1 ? colspan : null,
   rowspan: Number(rowspan) > 1 ? rowspan : null,
+  'data-widths': Array.isArray(colwidth) ? colwidth.join() : null,
 });

@@ -5,6 +5,7 @@ import { Plugin } from '@tiptap/pm/state';
 import { guidGenerator } from '../../../../common/utils/ids.ts';
 import { formatsWith, unseen } from '../writing/rich-text/formats.ts';
 import { additions } from './additions.ts';
+import { ColumnWidths } from './columns.ts';
 import { looks } from './looks.ts';
 
 const look =
@@ -84,7 +85,11 @@ const FlexCell = Node.create({
 });
 
 const id = { default: null, parseHTML: ({ dataset }: HTMLElement) => dataset.id ?? null };
-const cell = { addAttributes: () => ({ id, colspan: { default: 1 }, rowspan: { default: 1 }, colwidth: unseen }) };
+const colwidth = {
+  default: null,
+  parseHTML: ({ dataset }: HTMLElement) => dataset.widths?.split(',').map((width) => Number(width) || 0) ?? null,
+};
+const cell = { addAttributes: () => ({ id, colspan: { default: 1 }, rowspan: { default: 1 }, colwidth }) };
 
 /** What two people do in a table is joined by the ids of its rows and cells. */
 const TableIds = Extension.create({
@@ -110,7 +115,7 @@ export const extensions: Extensions = [
   ...formatsWith({ hardBreak: {} }),
   ...additions.objects.map((name) => objectNode(name)),
   objectNode('embedframe', true),
-  ...[Callout, FlexTable, FlexCell, TableIds, LastLine],
+  ...[Callout, FlexTable, FlexCell, TableIds, LastLine, ColumnWidths],
   Table.extend({ addAttributes: () => ({ id }), renderHTML: look('table') as never }),
   TableRow.extend({ addAttributes: () => ({ id }), renderHTML: look('tableRow') as never }),
   TableHeader.extend({ ...cell, renderHTML: look('tableHeader') as never }),

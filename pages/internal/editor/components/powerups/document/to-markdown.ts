@@ -1,6 +1,7 @@
 import type { JSONContent } from '@tiptap/core';
 import { isRecord } from '../../../../../../contract/plain-data.ts';
 import type { Op } from '../../../../../../contract/powerups/rich-text.ts';
+import { mergeOps } from '../../../../common/utils/merge-ops.ts';
 import { plainTextOf, treeOf } from './additions.ts';
 
 const around: Readonly<Record<string, string>> = { bold: '**', italic: '*', strike: '~~', code: '`' };
@@ -21,11 +22,36 @@ export function toMarkdown(ops: readonly Op[]): string {
 /** Puts the objects of the document that was changed back to where the answer names them. */
 export function withObjects(answer: readonly Op[], before: readonly Op[]): Op[] {
   const objects = objectsIn(before);
+  const tables = before.flatMap(({ insert }) => (isRecord(insert) && isRecord(insert.qztable) ? [insert.qztable as WithIds] : []));
   return answer.flatMap((op): Op[] => {
+    if (isRecord(op.insert) && op.insert.qztable) return [{ ...op, insert: { qztable: named(op.insert.qztable, tables.shift()) } }];
     const url = isRecord(op.insert) && isRecord(op.insert.image) ? op.insert.image.url : undefined;
     const [, index] = place.exec(String(url)) ?? [];
     return index === undefined ? [op] : [objects[Number(index)] ?? []].flat();
   });
+}
+
+interface WithIds {
+  readonly id?: string;
+  readonly rows?: readonly WithIds[];
+  readonly cells?: readonly WithIds[];
+}
+
+/** A table, row or cell with the ids of the one that stood in its place. */
+function named(present: WithIds, before: WithIds | undefined): WithIds {
+  const each = (items: readonly WithIds[], old?: readonly WithIds[]) => items.map((item, index) => named(item, old?.[index]));
+  const { rows, cells } = present;
+  return {
+    ...{ ...present, id: before?.id ?? present.id },
+    ...(rows && { rows: each(rows, before?.rows) }),
+    ...(cells && { cells: each(cells, before?.cells) }),
+  };
+}
+
+/** The answer with all that markdown cannot say, such as colours and callouts, wherever the words stay. */
+export function withLooks(answer: readonly Op[], before: readonly Op[], read: (markdown: string) => Op[]): Op[] {
+  const asked = withObjects(read(toMarkdown(before)), before);
+  return mergeOps(asked, before, answer, true);
 }
 
 const objectsIn = (ops: readonly Op[]) => ops.filter(({ insert }) => isRecord(insert) && !('qztable' in insert));

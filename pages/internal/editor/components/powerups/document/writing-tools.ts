@@ -5,7 +5,7 @@ import { toggleButton, toolButton } from '../../../../common/widgets/controls.ts
 import { pickEmoji } from '../../../../common/widgets/emoji/pick-emoji.ts';
 import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
 import { busyLine } from '../../../../common/widgets/progress.ts';
-import { showContents } from '../writing/rich-text/contents.ts';
+import { contentsButton } from './contents-button.ts';
 import { calloutTypes } from './looks.ts';
 import type { QZ_Document_ID } from './QZ_Document_ID.ts';
 import { rewrites, tones } from './Rewriting.ts';
@@ -42,12 +42,6 @@ export function writingTools(component: QZ_Document_ID, view: RichView): unknown
     ${split}${contentsButton(component)}
   </div>`;
 }
-
-export const contentsButton = (component: QZ_Document_ID): unknown =>
-  toolButton('Contents', 'list-search', ({ currentTarget }) => {
-    const headings = [...component.ground.querySelectorAll<HTMLElement>('h2[data-num], h3[data-num]')];
-    showContents(currentTarget as HTMLElement, { headings, go: (id) => component.goToHeading(id), hasTop: true });
-  });
 
 /** What can be done to what is selected; nothing where there is nothing to do. */
 export function selectionTools(component: QZ_Document_ID, view: RichView): unknown {

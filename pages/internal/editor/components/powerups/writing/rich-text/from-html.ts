@@ -38,7 +38,7 @@ function linesIn(element: Element, formats: Formats): Op[] {
 function blockOf(element: Element, formats: Formats): Op[] {
   const tag = element.localName;
   const level = /^h([1-6])$/.exec(tag)?.[1];
-  if (level) return linesIn(element, { header: JSON.stringify({ id: guidGenerator(), num: String(Math.min(3, Number(level))) }) });
+  if (level) return linesIn(element, { header: Math.min(3, Number(level)) });
   if (tag === 'blockquote') return linesIn(element, { blockquote: true });
   if (tag === 'pre') {
     const lines = element.textContent.replace(/\n$/, '').split('\n');
