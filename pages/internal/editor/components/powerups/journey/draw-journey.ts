@@ -39,21 +39,23 @@ export function drawJourney(map: QZ_CustomerJourney_ID, journey: Journey): Templ
     if (place && map.presence.isInUse) void map.edit(place);
   };
   return html`<div class="journey qz-scroll" style=${style} ?data-fitted=${map.isFitted}>
-    <div class="journey-table ${map.isReadonly ? 'is-readonly' : ''}" role="table" aria-label=${map.kindTitle}
-      style="--column: ${width}px; --columns: ${stages.length + 2}" @click=${press} @dblclick=${edit}>
+    <div class="journey-table ${map.isReadonly ? 'is-readonly' : ''}" style="--column: ${width}px; --columns: ${stages.length + 2}"
+      @click=${press} @dblclick=${edit}>
+      <div role="table" aria-label=${map.kindTitle}>
       <div class="journey-row journey-stages" role="row">
         ${drawHead(map, title)}${repeat(
           stages,
           ({ id }) => id,
           (stage) => drawHead(map, stage),
         )}
-        <div class="journey-add"><button class="qz-btn is-plain" @click=${() => map.change('addstage')}>${icon('plus')}Add stage</button></div>
+        <div class="journey-add" role="columnheader"><button class="qz-btn is-plain" @click=${() => map.change('addstage')}>${icon('plus')}Add stage</button></div>
       </div>
       ${repeat(
         sections,
         ({ id }) => id,
         (section) => drawSection(map, section, stages, width),
       )}
+      </div>
       <div class="journey-add">
         <button class="qz-btn is-plain" data-kind="newsection" @click=${() => void map.edit({ kind: 'newsection' })}>${icon('plus')}Add section</button>
       </div>
