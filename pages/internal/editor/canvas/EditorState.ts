@@ -157,7 +157,7 @@ export class EditorState {
   LASTNAVBAR: 'show' | 'hide' = 'show';
 
   /** Somebody works inside this component: it has the pointer, the keys and the clipboard. */
-  inside: QZ_Component | null = null;
+  inside: (QZ_Component & { pressKey?(event: KeyboardEvent): void }) | null = null;
 
   // The selection
   componentSelect: QZ_Selector[] = [];

@@ -31,7 +31,10 @@ export const keyboardOperations = {
     const hand = (event: KeyboardEvent) => {
       if (event.key === 'Tab') isPointing = false;
       const button = isPointing && !keepsFocus.has(event.key) && !event.defaultPrevented ? targetOf(event)?.closest('button') : null;
-      if (button && !button.closest('dialog') && !this.canvas.pages.contains(button)) focusCanvas(button);
+      if (!button || button.closest('dialog') || this.canvas.pages.contains(button)) return;
+      focusCanvas(button);
+      // This key is for it already.
+      if (!this.isCursorInTextInput()) this.inside?.pressKey?.(event);
     };
     addEventListener('keydown', hand, options);
     addEventListener('keydown', (event) => this.pressKey(event), options);
