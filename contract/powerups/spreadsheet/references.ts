@@ -2,7 +2,7 @@ import { getColumnIndex, getColumnName, type Place } from './cells.ts';
 import type { Axis } from './lines.ts';
 
 /** Texts stay as they are, and so does the name of a function such as LOG10. */
-const reference = /"[^"]*"|(?<![\w$.])(\$?)([a-z]{1,3})(\$?)([1-9]\d*)(?![\w(])/gi;
+const reference = /"[^"]*"|“[^”]*”|'[^']*'|(?<![\w$.])(\$?)([a-z]{1,3})(\$?)([1-9]\d*)(?![\w(])/gi;
 /** A reference by the lasting names of its column and row. These signs are typed by nobody. */
 const named = /\uE010(\$?)([^\uE010-\uE012]+)\uE011(\$?)([^\uE010-\uE012]+)\uE012/g;
 const namedRange = new RegExp(`(${named.source}):(${named.source})`, 'g');

@@ -33,7 +33,7 @@ export class Results {
     const { place, element } = field ?? {};
     this.data = place && element ? { ...sheet.data, [getCellId(place.row, place.col)]: element.value } : sheet.data;
     const hasFormulas = Object.values(this.data).some(isFormula);
-    this.calculation = hasFormulas && formulas ? new formulas.Calculation(this.data) : undefined;
+    this.calculation = hasFormulas && formulas ? new formulas.Calculation(this.data, sheet) : undefined;
     return hasFormulas && !formulas && !hasFailed;
   }
 

@@ -77,6 +77,16 @@ test('another program shows currencies, dates and percentages as they look here,
   expect(rows.flat()).toEqual(['€1,200.00', '05 Mar 2024', '50.0%', '12 apples', '0049151', '1262', '$1,234.5', '2469', '50%']);
 });
 
+test('another program counts days and empty cells as they count here', async () => {
+  const data = {
+    ...{ A1: '2024-01-05', A2: '5/3/2024', B1: 'x', B3: 'y', C1: '1', C2: '2', C3: '4', C4: '8' },
+    ...{ D1: '=A2-A1', D2: '=A1+30', D3: '=COUNTIF(B1:B4,"<>x")', D4: '=SUMIF(B1:B4,"<>x",C1)', D5: '=IF(A1<A2,"late","")' },
+  };
+  const rows = await elsewhere({ data }, 'preserve');
+  expect(rows.map((row) => row[3])).toEqual(['119', '2024-02-04', '3', '14', 'late']);
+  expect(rows.slice(0, 2).map(([date]) => date)).toEqual(['2024-01-05', '5/3/2024']);
+});
+
 test('another program calculates random sheets to the values that the board shows', async () => {
   const number = fc.oneof(
     fc.integer({ min: -99, max: 99 }),

@@ -36,18 +36,21 @@ function contentOf(sheet: Sheet, id: string, result: CellValue, named: Parameter
   if (value === '') return {};
   if (isFormula(value)) {
     const formula = writeFormula(value);
-    const format = kind === 'date' ? dateFormat(options.format) : (formatOf(kind, options, result) ?? ofMoment[formula ?? '']);
+    const format = kind === 'date' ? dateFormat(options.format) : (formatOf(kind, options, result) ?? momentFormat(result));
     return formula === undefined ? { value, type: String } : { value: formula, type: 'Formula', ...(format && { format }) };
   }
-  const date = kind === 'date' && readDate(value, options.format);
-  if (date) return { value: new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())), format: dateFormat(options.format) };
+  const isNamed = () => colorOf(named, parseCellId(id) as Place) !== undefined;
+  const date = kind === 'date' || (kind === 'text' && !String(value).includes(':')) ? readDate(value, options.format) : undefined;
+  if (date && (kind === 'date' || isNamed())) {
+    const format = kind === 'date' ? dateFormat(options.format) : writtenFormat(String(value));
+    return { value: new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())), format };
+  }
   const number = extractNumericValue(value, kind);
   if (number !== undefined) {
     const format = formatOf(kind, options, number);
     return { value: number, type: Number, ...(format && { format }) };
   }
-  const place = parseCellId(id) as Place;
-  return (colorOf(named, place) && withWords(String(value))) || { value: String(value), type: String, format: '@' };
+  return (isNamed() && withWords(String(value))) || { value: String(value), type: String, format: '@' };
 }
 
 /** Formulas here take "12 apples" as 12. Other programs do so when the words are a part of how the number looks. */
@@ -73,8 +76,14 @@ function formatOf(kind: string, { decimals, separator, currency = 'USD' }: Forma
 
 const dateFormat = (pattern = 'M/D/YYYY') => pattern.toLowerCase();
 
-/** Elsewhere these come to a number. */
-const ofMoment: Readonly<Record<string, string>> = { 'TODAY()': 'yyyy-mm-dd', 'NOW()': 'yyyy-mm-dd hh:mm' };
+/** Elsewhere a formula that comes to a date comes to a number. */
+function momentFormat(result: CellValue): string | undefined {
+  const [date, time] = /^\d{4}-\d\d-\d\d( \d\d:\d\d)?$/.exec(String(result)) ?? [];
+  return date && (time ? 'yyyy-mm-dd hh:mm' : 'yyyy-mm-dd');
+}
+
+/** For dates in cells without a format. */
+const writtenFormat = (text: string) => (/^\d{4}/.test(text) ? 'yyyy-mm-dd' : /^\d+\./.test(text) ? 'd.m.yyyy' : 'm/d/yyyy');
 
 function styleOf({ formatting }: Sheet, id: string): CellObject {
   const style = formatting[id];

@@ -1,6 +1,7 @@
 import { getCellId, type Place, parseCellId } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
-import { isFormula } from '../../../../../../../contract/powerups/spreadsheet/formats.ts';
+import { type CellValue, isFormula, readDate } from '../../../../../../../contract/powerups/spreadsheet/formats.ts';
 import type { Sheet } from '../../../../../../../contract/powerups/spreadsheet.ts';
+import { addToDate, dateText } from './dates.ts';
 import { type Argument, errorIn, functions, isCondition } from './functions.ts';
 import { readFormula, type Tree } from './read-formula.ts';
 import { CellError, compare, isError, numberIn, textOf, type Value } from './values.ts';
@@ -20,14 +21,23 @@ export class Calculation {
   /** All that is filled, by rows and columns: a range costs what it holds, not its rectangle. */
   private filled: Grid | undefined;
 
-  constructor(private readonly data: Sheet['data']) {}
+  constructor(
+    private readonly data: Sheet['data'],
+    private readonly formats?: Pick<Sheet, 'cellFormats' | 'cellFormatOptions'>,
+  ) {}
 
   /** An empty cell is the empty text. */
   resultOf(id: string): Value {
     const content = this.data[id] ?? '';
-    if (!isFormula(content)) return content;
+    // Of 5/3/2024 only the format of the cell says which is the month.
+    if (!isFormula(content)) return this.formats?.cellFormats[id] === 'date' ? this.dateIn(id, content) : content;
     if (this.underWay.length === 0 && !this.known.has(id)) this.prepare(id);
     return this.known.get(id) ?? this.workOut(id, content);
+  }
+
+  private dateIn(id: string, content: CellValue): CellValue {
+    const date = readDate(content, this.formats?.cellFormatOptions[id]?.format);
+    return date ? dateText(date) : content;
   }
 
   /** Works out first what the formula refers to, from the far end on: a long column would exhaust the stack otherwise. */
@@ -90,6 +100,8 @@ export class Calculation {
     const [left = 0, right] = given;
     if (operator === '&') return textOf(left) + textOf(right ?? '');
     if (/^[=<>]/.test(operator)) return compare(left, operator, right ?? '');
+    const date = right === undefined ? undefined : addToDate(left, operator, right);
+    if (date !== undefined) return date;
     const [one, other] = [numberIn(left) ?? 0, right === undefined ? undefined : (numberIn(right) ?? 0)];
     const result = other === undefined ? (operator === '-' ? -one : one) : arithmetic[operator]?.(one, other);
     return result === undefined || Number.isNaN(result) ? new CellError('#DIV/0!', 'This has no result.') : result;
@@ -109,18 +121,9 @@ export class Calculation {
   }
 
   private argument(tree: Tree): Argument {
-    if (tree.type !== 'range') return { values: [this.single(tree)], isRange: false };
-    const { from, to } = tree;
-    const [top, left, right] = [Math.min(from.row, to.row), Math.min(from.col, to.col), Math.max(from.col, to.col)];
-    const isRange = from.row !== to.row || left !== right;
-    const values: Value[] = [];
-    // Two ranges of one call are compared cell by cell, so the empty cells between the others keep their places.
-    for (const { row, col, id } of this.cellsIn(tree)) {
-      const place = (row - top) * (right - left + 1) + col - left;
-      while (values.length < place) values.push('');
-      values.push(this.resultOf(id));
-    }
-    return { values: isRange ? values : [values[0] ?? ''], isRange };
+    if (tree.type !== 'range') return { values: [this.single(tree)] };
+    const cells = this.cellsIn(tree);
+    return { values: cells.map(({ id }) => this.resultOf(id)), range: { ...tree, cells } };
   }
 
   /** The filled cells of a range, row by row. */
@@ -132,11 +135,10 @@ export class Calculation {
 
   private findCells({ from, to }: Range): readonly Filled[] {
     const { grid } = this;
-    const [bottom, left, right] = [Math.max(from.row, to.row), Math.min(from.col, to.col), Math.max(from.col, to.col)];
     const cells: Filled[] = [];
-    for (let row = Math.min(from.row, to.row); row <= bottom && row < grid.length; row++) {
+    for (let row = from.row; row <= to.row && row < grid.length; row++) {
       const filled = grid[row] ?? [];
-      for (let col = left; col <= right && col < filled.length; col++) {
+      for (let col = from.col; col <= to.col && col < filled.length; col++) {
         const cell = filled[col];
         if (cell) cells.push(cell);
       }

@@ -4,8 +4,12 @@ import { textOf } from './values.ts';
 
 const data = {
   ...{ A1: '5', A2: '-2', A3: '12 apples', A4: '1,234', A5: '$1,200', A6: 'abc', A7: '', A8: '50%' },
+  ...{ D1: 'x', D3: 'y', E1: '10', E2: '20', E3: '30', E4: '40', E5: '50', F1: '2024-01-05', F2: '05/03/2024', AA50000: '3' },
   ...{ B1: '=A1*2', B2: '=B1&"x"', B3: 'Pear', B4: 'apple', C1: '=0/0', C2: '=C3+1', C3: '=C2', C4: '=C1' },
 };
+
+/** In this cell the day comes first. */
+const formats = { cellFormats: { F2: 'date' }, cellFormatOptions: { F2: { format: 'DD/MM/YYYY' } } } as const;
 
 test.each([
   ['=A1-A2', '7'],
@@ -45,13 +49,26 @@ test.each([
   ['=YEAR("2024-01-05")*100+MONTH("2024-01-05")', '202401'],
   ['=LEFT(B2,2)&LEN(B2)&MID("abcd",2,2)&RIGHT("abcd",1)', '103bcd'],
   ['=1/0', 'Infinity'],
+  // Empty cells count where they match.
+  ['=COUNTIF(D1:D5,"<>x")', '4'],
+  ['=COUNTIF(D1:D5,"")', '3'],
+  ['=SUMIF(D1:D5,"<>x",E1:E5)', '140'],
+  ['=SUMIF(D1:D5,"y",E1)', '30'],
+  ['=SUM(AA1:XFD50000)', '3'],
+  ['=F1+30', '2024-02-04'],
+  ['=F2-F1', '60'],
+  ['=IF(F1<F2,"late","")', 'late'],
+  ['=MAX(F1:F2)', '2024-03-05'],
+  ['=COUNTIF(F1:F2,">2024-02-01")', '1'],
+  ['=MONTH(F2)', '3'],
+  ['=F1-9^9', '#VALUE!'],
   ['=C1+1', '#DIV/0!'],
   ['=C4', '#DIV/0!'],
   ['=C2', '#CIRCLE!'],
   ['=1+', '#ERROR!'],
   ['=SUM(#REF!)', '#REF!'],
   ['=FOO(1)', '#NAME?'],
-])('%s is %s', (formula, result) => expect(textOf(new Calculation({ ...data, Z9: formula }).resultOf('Z9'))).toBe(result));
+])('%s is %s', (formula, result) => expect(textOf(new Calculation({ ...data, Z9: formula }, formats).resultOf('Z9'))).toBe(result));
 
 test('a circle names its cells, whichever is asked first', () => {
   const calculation = new Calculation(data);

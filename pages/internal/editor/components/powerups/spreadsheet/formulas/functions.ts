@@ -1,14 +1,36 @@
 import { ABS, CEILING, FLOOR, INT, MOD, POWER, ROUND, SQRT } from '@formulajs/formulajs';
+import type { Place } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
 import { readDate } from '../../../../../../../contract/powerups/spreadsheet/formats.ts';
 import type { formulaFunctions } from '../../../../../../../contract/powerups/spreadsheet/functions.ts';
-import { CellError, isError, matchesCriteria, numberIn, textOf, type Value } from './values.ts';
+import { dateText, dayText, timeText } from './dates.ts';
+import { CellError, dayIn, isError, matchesCriteria, numberIn, textOf, type Value } from './values.ts';
 
-/** One argument: a single value, or all that a range holds. */
-export type Argument = { readonly values: readonly Value[]; readonly isRange: boolean };
+/** One argument: a single value, or all that a range holds, with the places of these. */
+export interface Argument {
+  readonly values: readonly Value[];
+  readonly range?: { readonly from: Place; readonly to: Place; readonly cells: readonly Place[] };
+}
 
 type Calculated = (...given: readonly Argument[]) => Value;
 
-const first = ({ values: [value = ''] }: Argument = { values: [], isRange: false }): Value => value;
+/** The places of the values within their range, row by row. */
+function placesOf({ values, range }: Argument): number[] {
+  if (!range) return values.map((_, index) => index);
+  const { from, to, cells } = range;
+  return cells.map(({ row, col }) => (row - from.row) * (to.col - from.col + 1) + col - from.col);
+}
+
+const sizeOf = ({ values, range }: Argument) =>
+  range ? (range.to.row - range.from.row + 1) * (range.to.col - range.from.col + 1) : values.length;
+
+/** A range stands for its first cell where one value is wanted. */
+function first(argument: Argument = { values: [] }): Value {
+  const { values, range } = argument;
+  const [cell] = range?.cells ?? [];
+  const isEmpty = range && (cell?.row !== range.from.row || cell.col !== range.from.col);
+  return isEmpty ? '' : (values[0] ?? '');
+}
+
 const numberOf = (argument: Argument | undefined, otherwise = 0) => numberIn(first(argument)) ?? otherwise;
 const textsOf = (argument: Argument | undefined) => textOf(first(argument));
 
@@ -25,12 +47,13 @@ const ofNumbers =
   };
 
 const outermost = (given: readonly Argument[], choose: (one: number, other: number) => number) => {
-  const [first = 0, ...others] = numbersIn(given);
-  return others.reduce((most, number) => choose(most, number), first);
+  const numbers = numbersIn(given);
+  const days = given.flatMap(({ values }) => values.flatMap((value) => dayIn(value) ?? []));
+  const areDates = days.length > 0 && days.length === numbers.length;
+  const [first = 0, ...others] = areDates ? days : numbers;
+  const most = others.reduce((most, number) => choose(most, number), first);
+  return areDates ? dayText(most) : most;
 };
-
-const pad = (number: number) => String(number).padStart(2, '0');
-const dayText = (date: Date) => `${date.getFullYear()}-${pad(date.getMonth() + 1)}-${pad(date.getDate())}`;
 
 const ofDate =
   (read: (date: Date) => number): Calculated =>
@@ -55,13 +78,17 @@ export const functions: Readonly<Record<Exclude<(typeof formulaFunctions)[number
   MIN: (...given) => outermost(given, Math.min),
   COUNT: (...given) => numbersIn(given).length,
   COUNTA: (...given) => given.flatMap(({ values }) => values.filter((value) => value !== '')).length,
-  SUMIF(range, criterion, sums = range) {
-    const matching = (range?.values ?? []).flatMap((value, index) =>
-      matchesCriteria(value, first(criterion)) ? (sums?.values[index] ?? '') : [],
-    );
-    return numbersIn([{ values: matching, isRange: true }]).reduce((sum, number) => sum + number, 0);
+  SUMIF(range = { values: [] }, criterion, sums = range) {
+    const places = placesOf(range);
+    const compared = new Map(range.values.map((value, index) => [places[index], value]));
+    const added = placesOf(sums).map((place) => matchesCriteria(compared.get(place) ?? '', first(criterion)));
+    return numbersIn([{ values: sums.values.filter((_, index) => added[index]) }]).reduce((sum, number) => sum + number, 0);
   },
-  COUNTIF: (range, criterion) => (range?.values ?? []).filter((value) => matchesCriteria(value, first(criterion))).length,
+  COUNTIF(range = { values: [] }, criterion) {
+    const wanted = first(criterion);
+    const empty = matchesCriteria('', wanted) ? sizeOf(range) - range.values.length : 0;
+    return range.values.filter((value) => matchesCriteria(value, wanted)).length + empty;
+  },
   AND: (...given) => conditions(given).every(Boolean),
   OR: (...given) => conditions(given).some(Boolean),
   NOT: (given) => !isTrue(first(given)),
@@ -73,11 +100,8 @@ export const functions: Readonly<Record<Exclude<(typeof formulaFunctions)[number
   POWER: ofNumbers(POWER, 0, 1),
   MOD: ofNumbers(MOD, 0, 0),
   INT: ofNumbers(INT, 0),
-  TODAY: () => dayText(new Date()),
-  NOW() {
-    const now = new Date();
-    return `${dayText(now)} ${pad(now.getHours())}:${pad(now.getMinutes())}`;
-  },
+  TODAY: () => dateText(new Date()),
+  NOW: () => timeText(new Date()),
   YEAR: ofDate((date) => date.getFullYear()),
   MONTH: ofDate((date) => date.getMonth() + 1),
   DAY: ofDate((date) => date.getDate()),

@@ -1,9 +1,9 @@
 import { type Token, tokenize } from '@borgar/fx';
-import type { Place } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
-import { parseCellId } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
+import { getCellId, type Place, parseCellId } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
 
 export type Tree =
   | { readonly type: 'value'; readonly value: string | number | boolean }
+  /** From its first to its last cell, whichever corners the text names. */
   | { readonly type: 'range'; readonly from: Place; readonly to: Place; readonly text: string }
   | { readonly type: 'error'; readonly code: string }
   | { readonly type: 'call'; readonly name: string; readonly values: readonly Tree[] }
@@ -89,7 +89,7 @@ class Reader {
       else break;
     }
     this.close();
-    return { type: 'call', name, values };
+    return { type: 'call', name, values: name === 'SUMIF' ? withEqualRanges(values) : values };
   }
 
   /** Criteria such as >5 and single words may come without quotes. */
@@ -118,9 +118,21 @@ class Reader {
   }
 }
 
+/** What is added up begins where the formula says, and is as large as the cells that are compared. */
+function withEqualRanges(values: readonly Tree[]): readonly Tree[] {
+  const [range, , sums] = values;
+  if (range?.type !== 'range' || sums?.type !== 'range') return values;
+  const to = { row: sums.from.row + range.to.row - range.from.row, col: sums.from.col + range.to.col - range.from.col };
+  const isEqual = to.row === sums.to.row && to.col === sums.to.col;
+  const text = `${getCellId(sums.from.row, sums.from.col)}:${getCellId(to.row, to.col)}`;
+  return isEqual ? values : values.with(2, { ...sums, to, text });
+}
+
 function rangeOf(text: string): Tree {
   const [first = '', last = first] = text.replaceAll('$', '').toUpperCase().split(':');
-  const [from, to] = [parseCellId(first), parseCellId(last)];
-  if (!from || !to) throw new SyntaxError(`“${text}” names no cells`);
+  const [one, other] = [parseCellId(first), parseCellId(last)];
+  if (!one || !other) throw new SyntaxError(`“${text}” names no cells`);
+  const from = { row: Math.min(one.row, other.row), col: Math.min(one.col, other.col) };
+  const to = { row: Math.max(one.row, other.row), col: Math.max(one.col, other.col) };
   return { type: 'range', from, to, text: text.toUpperCase() };
 }

@@ -16,7 +16,7 @@ export type ReferenceColor = (typeof referenceColors)[number];
 type Corners = readonly [Place, Place];
 
 /** Not within a text, and not the name of a function such as LOG10. */
-const reference = /"[^"]*"|(?<![\w.])([A-Z]{1,3}\d+)(?::([A-Z]{1,3}\d+))?(?![\w(])/g;
+const reference = /"[^"]*"|“[^”]*”|'[^']*'|(?<![\w.])([A-Z]{1,3}\d+)(?::([A-Z]{1,3}\d+))?(?![\w(])/g;
 
 /** The ranges in the order in which they stand, then the single cells that are no corner of one. */
 export function referencesIn(formula: string): Corners[] {

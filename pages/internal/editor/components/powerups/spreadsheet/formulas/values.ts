@@ -1,3 +1,5 @@
+import { readDate } from '../../../../../../../contract/powerups/spreadsheet/formats.ts';
+
 /** What a formula comes to, and what a cell counts as. */
 export type Value = number | string | boolean | CellError;
 
@@ -26,6 +28,12 @@ export function numberIn(value: Value): number | undefined {
   return text === undefined ? undefined : Number(text);
 }
 
+/** The days from 1970 to a date, whatever its hour; nothing for what is none. */
+export function dayIn(value: Value): number | undefined {
+  const date = typeof value === 'string' && value.length > 7 ? readDate(value) : undefined;
+  return date && Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()) / 86_400_000;
+}
+
 export const textOf = (value: Value): string =>
   isError(value) ? value.code : typeof value === 'boolean' ? String(value).toUpperCase() : String(value);
 
@@ -39,9 +47,10 @@ const compared: Readonly<Record<string, (order: number) => boolean>> = {
   '>=': (order) => order >= 0,
 };
 
-/** Numbers by their size, also those that texts begin with; other texts by the alphabet, whatever their case. */
+/** Dates by their days, numbers by their size, also those that texts begin with; other texts by the alphabet, whatever their case. */
 export function compare(one: Value, operator: string, other: Value): boolean {
-  const [first, second] = [numberIn(one), numberIn(other)];
+  const days = [dayIn(one), dayIn(other)];
+  const [first, second] = days.includes(undefined) ? [numberIn(one), numberIn(other)] : days;
   const areNumbers = first !== undefined && second !== undefined;
   const [before, after] = areNumbers ? [first, second] : [textOf(one).toLowerCase(), textOf(other).toLowerCase()];
   return compared[operator]?.(before < after ? -1 : before > after ? 1 : 0) ?? false;
