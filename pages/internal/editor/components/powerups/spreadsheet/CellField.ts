@@ -8,6 +8,7 @@ import { OneStep } from '../../../model/undo/OneStep.ts';
 import { FormulaEntry } from './formulas/FormulaEntry.ts';
 import { pressKeyWhileWriting } from './keys.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
+import { hasSameLines } from './Selection.ts';
 
 /** What somebody writes in a cell, until they leave it. All of it is one undo step. */
 export class CellField {
@@ -21,6 +22,7 @@ export class CellField {
   /** The lasting names of its row and column. */
   private readonly row: string;
   private readonly col: string;
+  private lines: ReturnType<typeof lineNames>;
 
   constructor(
     private readonly spreadsheet: QZ_Spreadsheet_ID,
@@ -29,8 +31,8 @@ export class CellField {
   ) {
     const { element } = this;
     const { signal } = this.end;
-    const { rows, cols } = lineNames(sheet);
-    [this.row, this.col] = [rows[row] ?? '', cols[col] ?? ''];
+    this.lines = lineNames(sheet);
+    [this.row, this.col] = [this.lines.rows[row] ?? '', this.lines.cols[col] ?? ''];
     this.first = this.stored = element.value = String(sheet.data[getCellId(row, col)] ?? '');
     const storeSoon = storingWhileWritten(() => this.keep(), signal);
     element.addEventListener('input', storeSoon, { signal });
@@ -77,10 +79,12 @@ export class CellField {
     else if (this.present === this.stored) this.store(this.first);
   }
 
-  /** Somebody has moved rows or columns, and the formula names its cells anew. What was typed since stays behind it. */
+  /** Where somebody has moved rows or columns, the formula names its cells anew. What was typed since stays behind it. */
   followSheet(): void {
-    const { element, present: now, stored } = this;
-    if (now === stored || !isFormula(now) || !isFormula(stored) || !element.value.startsWith(stored)) return;
+    const { element, present: now, stored, lines, spreadsheet } = this;
+    this.lines = spreadsheet.document ? lineNames(spreadsheet.document) : lines;
+    if (now === stored || hasSameLines(lines, this.lines) || !isFormula(now) || !isFormula(stored) || !element.value.startsWith(stored))
+      return;
     const behind = element.value.length - element.selectionStart;
     element.value = now + element.value.slice(stored.length);
     element.setSelectionRange(element.value.length - behind, element.value.length - behind);

@@ -153,7 +153,7 @@ export class Selection {
     const before = this.names;
     this.known = sheet;
     this.names = lineNames(sheet);
-    if (!before || (isSameList(before.rows, this.names.rows) && isSameList(before.cols, this.names.cols))) return;
+    if (!before || hasSameLines(before, this.names)) return;
     const places = { rows: placesIn(this.names.rows), cols: placesIn(this.names.cols) };
     const moved = ({ row, col }: Place) => {
       const [down, across] = [places.rows.get(before.rows[row] ?? ''), places.cols.get(before.cols[col] ?? '')];
@@ -168,6 +168,9 @@ export class Selection {
     this.picked = new Set(picked.map(({ row, col }) => getCellId(row, col)));
   }
 }
+
+/** Whether nobody has inserted, deleted or moved rows or columns between the two. */
+export const hasSameLines = (one: Names, other: Names): boolean => isSameList(one.rows, other.rows) && isSameList(one.cols, other.cols);
 
 const isSameList = (one: readonly string[], other: readonly string[]) =>
   one.length === other.length && one.every((name, index) => name === other[index]);

@@ -64,12 +64,14 @@ function drawCell(spreadsheet: QZ_Spreadsheet_ID, sheet: Sheet, row: number, col
   const isChosen = at?.row === row && at.col === col;
   const isSelected = isChosen || selection.has(id);
   const { formatting, cellFormats } = sheet;
-  const [value, format = 'text'] = [spreadsheet.results.resultOf(id), cellFormats[id]];
+  const isWritten = isChosen && field !== undefined;
+  // A formula stays at the left while it is written, whatever it comes to by now.
+  const [value, format = 'text'] = [isWritten ? field.element.value : spreadsheet.results.resultOf(id), cellFormats[id]];
   const style = formatting[id];
   const named = field && colorOf(field.entry.references, { row, col });
   const look = `${style ? lookOf(style) : ''}${named ? `; --reference: ${named.border}; --reference-fill: ${named.fill}` : ''}`;
   const marks = `${isChosen ? 'is-chosen' : isSelected ? 'is-selected' : ''} ${feedback?.cells.has(id) ? 'is-taken' : ''} ${style?.textWrap ? 'is-wrapped' : ''} ${isNumeric(value, format) ? 'is-number' : ''} ${named ? 'is-named' : ''}`;
-  const text = isChosen && field ? field.element : shownValue(spreadsheet, sheet, id);
+  const text = isWritten ? field.element : shownValue(spreadsheet, sheet, id);
   return html`<td data-row=${row} data-col=${col} title=${spreadsheet.results.problemOf(id) || nothing} class=${marks} aria-selected=${isSelected} style=${look || nothing}>${text}</td>`;
 }
 

@@ -55,6 +55,8 @@ test('a formula that is being written names the same cells when a co-editor inse
   await expect.poll(() => spreadsheet.document?.data.B3).toBe('=A2');
   fromPeer((sheet) => changes.insertlines(sheet, { axis: 'rows', at: 0 }));
   await expect.element(page.getByRole('textbox', { name: 'Cell' })).toHaveValue('=A3');
+  // What a co-editor writes in the same cell is no part of it.
+  fromPeer((sheet) => changes.setcells(sheet, { values: { B4: '=A3+A' } }));
   await userEvent.keyboard('+1{Enter}');
   await expect.poll(() => [spreadsheet.document?.data.B4, cell('B4').textContent]).toEqual(['=A3+1', '6']);
 });

@@ -71,6 +71,9 @@ test('what the toolbar does goes to all selected cells, and shows as the selecte
   await expect.poll(() => spreadsheet.height).toBeGreaterThan(height + 10);
   await tool('Clear format').click();
   await expect.poll(() => spreadsheet.height).toBe(height);
+  // After a click on a tool the first letter is for the cell too.
+  await userEvent.keyboard('=B3*2{Enter}');
+  expect(spreadsheet.document?.data.A2).toBe('=B3*2');
 });
 
 test('cells are copied, cut and pasted with their formats, also from another program, and the sheet grows for them', async () => {
@@ -120,7 +123,7 @@ test('a sheet of a fixed size draws what is in sight, and the keys bring the res
 });
 
 test('a long text in the last column stays in sight, and the table where it is', async () => {
-  const { spreadsheet, all, cell } = await openSheet();
+  const { spreadsheet, editor, all, cell } = await openSheet();
   spreadsheet.openEditor();
   await userEvent.click(cell('H2'));
   const { right } = cell('H2').getBoundingClientRect();
@@ -128,6 +131,11 @@ test('a long text in the last column stays in sight, and the table where it is',
   const field = all('.sheet-field')[0]?.getBoundingClientRect();
   expect([cell('H2').getBoundingClientRect().right, Math.round(field?.right ?? 0)]).toEqual([right, Math.round(right) - 1]);
   expect(field?.width).toBeGreaterThan(200);
+  // Its heads too, when the page is scrolled.
+  editor.zoomTo(3);
+  editor.showBox({ x: 500, y: 200, width: 100, height: 100 });
+  const [head, table] = ['thead th', '.sheet-table'].map((selector) => all(selector)[0]?.getBoundingClientRect());
+  expect([head?.top, head?.left]).toEqual([table?.top, table?.left]);
 });
 
 test('a Reviewer selects cells and changes none', async () => {
