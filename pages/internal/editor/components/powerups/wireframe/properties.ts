@@ -21,6 +21,8 @@ import { look, styleable } from './drawing/looks/themes.ts';
 import { crop, type Prop, picture, propKind } from './drawing/props.ts';
 import { WIDGETS, withDefaults } from './drawing/registry.ts';
 import { listOf, numsOf, rowsOf } from './drawing/values.ts';
+import { STACK_PROPS } from './drawing/widgets/layout.ts';
+import { followingControls } from './following.ts';
 
 type Control = Property<unknown>;
 
@@ -28,7 +30,9 @@ type Control = Property<unknown>;
 export function widgetProperties(stage: Stage<Screen>, { nodes, look: spec }: Screen): unknown {
   const chosen = nodes.filter(({ id }) => stage.selection.ids.includes(id));
   const [first] = chosen;
-  if (!first || chosen.some(({ type }) => type !== first.type)) return nothing;
+  if (!first) return nothing;
+  const following = followingControls(stage, nodes, chosen);
+  if (chosen.some(({ type }) => type !== first.type)) return following;
   const ids = chosen.map(({ id }) => id);
   const values = chosen.map(withDefaults);
   const property = (key: string): Property<unknown> => {
@@ -38,11 +42,16 @@ export function widgetProperties(stage: Stage<Screen>, { nodes, look: spec }: Sc
     return { value: isShared ? value : undefined, write };
   };
   const described = Object.entries(WIDGETS.get(first.type)?.props ?? {}).filter(
-    ([key, { hidden }]) => !hidden && key !== picture && key !== crop,
+    ([key, { hidden }]) =>
+      !hidden && key !== picture && key !== crop && !(key in STACK_PROPS && values.every((props) => isIdle(key, props))),
   );
-  return html`<div class="qz-section-body">${described.map(([key, each]) => control(key, each, property(key)))}</div>
+  return html`${following}<div class="qz-section-body">${described.map(([key, each]) => control(key, each, property(key)))}</div>
     ${styleControls(stage, chosen, ids, spec)}`;
 }
+
+/** A free container places nothing, and one that follows its content has no least height. */
+const isIdle = (key: string, { layout, sizing }: Readonly<Record<string, unknown>>) =>
+  key !== 'layout' && (layout === 'none' || (key === 'minH' && sizing === 'hug'));
 
 /** "textSize" as "Text size". */
 const wordsOf = (key: string) =>

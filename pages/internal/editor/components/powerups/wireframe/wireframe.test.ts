@@ -4,9 +4,12 @@ import { expect, test } from 'vitest';
 import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import type { Wireframe } from '../../../../../../contract/powerups/wireframe.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { valueAfter, withPatch } from '../../../model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { deviceItems } from './devices.ts';
+import { changes } from './document/changes.ts';
+import { storedForm } from './drawing/stored.ts';
 import { widgetProperties } from './properties.ts';
 import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
 
@@ -218,4 +221,52 @@ test('Shift+A makes a stack of what is selected, with Alt it is free again, and 
   expect([held(), stage.selection.ids, editor.page?.undo.length]).toEqual([[], [], 2]);
   QZ_ChangeManager.execUndo();
   expect(held()).toEqual(['a', 'b']);
+});
+
+test('the panel says how a widget follows its container: by pins in a free one, by filling in a stack', async () => {
+  const card = { type: 'box', w: 300, h: 300 };
+  const { editor, powerUp } = await open(
+    phone(node('c', 0, 0, card), node('a', 180, 20, { parent: 'c' }), node('s', 0, 320, { ...card, props: { layout: 'vertical' } }), {
+      ...node('r', 16, 336),
+      parent: 's',
+    }),
+  );
+  powerUp.presence.enter();
+  await expect.poll(() => powerUp.stage).toBeDefined();
+  const stage = powerUp.stage as NonNullable<typeof powerUp.stage>;
+  const panel = document.createElement('div');
+  const field = <Field extends HTMLElement>(id: string, label: string) => {
+    stage.selection.select([id]);
+    render(widgetProperties(stage, powerUp.arranged(powerUp.document as Wireframe)), panel);
+    return panel.querySelector(`[aria-label="${label}"]`) as Field;
+  };
+  const pin = field<HTMLSelectElement>('a', 'Follows sideways');
+  expect(pin.selectedOptions[0]?.text).toBe('By its place: keeps to the right');
+  pin.value = 'stretch';
+  pin.dispatchEvent(new Event('change'));
+  powerUp.change('reshape', { things: [{ id: 'c', x: 0, y: 0, width: 360, height: 300, angle: 0, scale: 1 }] });
+  expect(powerUp.document?.nodes[1]).toMatchObject({ pinX: 'stretch', x: 180, w: 160 });
+  expect(field('a', 'Fill the width')).toBeNull();
+  field('r', '');
+  const fill = panel.querySelector<HTMLInputElement>('[role="switch"]');
+  expect(fill?.closest('label')?.textContent).toContain('Fill the width');
+  Object.assign(fill as HTMLInputElement, { checked: true }).dispatchEvent(new Event('change'));
+  expect([powerUp.arranged(powerUp.document as Wireframe).nodes[3]?.w, editor.page?.undo.length]).toEqual([268, 3]);
+});
+
+test('who works in widgets that somebody stacks loses nothing, also when the stack is undone', async () => {
+  const { powerUp } = await open(phone(node('a', 16, 20), node('b', 16, 100), node('c', 200, 300)));
+  const [before, nodes] = [powerUp.wireframeData, () => powerUp.document?.nodes.filter(({ type }) => type === 'button')];
+  const theirs = powerUp.arranged(powerUp.document as Wireframe);
+  powerUp.change('stack', { ids: ['a', 'b'] });
+  changes.write(theirs, { id: 'b', text: 'Pay' });
+  changes.delete(theirs, { ids: ['c'] });
+  const text = encodeDocument(storedForm(theirs));
+  const change = { type: 'propSingle', eid: '', cid: '', propName: 'wireframeData', propValue: text } as const;
+  powerUp.wireframeData = String(valueAfter(powerUp, withPatch(change, before, powerUp), powerUp.wireframeData));
+  const [stack] = powerUp.document?.nodes ?? [];
+  expect(nodes()).toMatchObject([{ parent: stack?.id }, { parent: stack?.id, props: { text: 'Pay' } }]);
+  QZ_ChangeManager.execUndo();
+  expect(nodes()).toMatchObject([{ y: 20 }, { y: 100, props: { text: 'Pay' } }]);
+  expect(powerUp.document?.nodes).toHaveLength(2);
 });

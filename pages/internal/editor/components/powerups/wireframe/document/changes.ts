@@ -11,6 +11,9 @@ import { refit } from './refit.ts';
 import type { Screen } from './screen.ts';
 import { followLayout, stackChanges } from './stacking.ts';
 
+/** What a widget says about following its container. What is `undefined` goes by its place there, or by its content. */
+export type Following = { readonly [Key in 'pinX' | 'pinY' | 'fillW' | 'fillH' | 'fixH']?: WireframeNode[Key] | undefined };
+
 /** All that can be done to a wireframe, by name. */
 export const changes = {
   ...layerChanges,
@@ -33,6 +36,13 @@ export const changes = {
       node.props = { ...node.props, ...props };
     });
     for (const node of nodes.filter(({ id }) => ids.includes(id))) followLayout(nodes, node, stacks.has(node));
+  },
+
+  setfollowing({ nodes }: Screen, { ids, how }: { ids: readonly string[]; how: Following }): void {
+    for (const node of nodes.filter((each) => ids.includes(each.id) && !isLocked(nodes, each))) {
+      Object.assign(node, how);
+      if (how.fillH) delete node.fixH;
+    }
   },
 
   /** Their own look over the theme; a field that is `undefined` follows that again. */
