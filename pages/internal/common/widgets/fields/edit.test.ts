@@ -45,6 +45,7 @@ test.each([
   { change: 'a minus alone', act: type('-{Enter}'), log: [], focus: 'qzclipboard' },
   { change: 'a key at the limit', act: type('99{ArrowUp}{ArrowUp}{ArrowUp}'), log: ['preview 100', 'write 100'], focus: 'Size' },
   { change: 'Escape', act: type('25{Escape}'), log: [], focus: 'Size' },
+  { change: 'Escape twice', act: type('25{Escape}{Escape}'), log: [], focus: 'qzclipboard' },
   { change: 'a held key', act: type('{ArrowUp>3/}'), log: ['preview 15', 'preview 16', 'preview 17', 'write 17'], focus: 'Size' },
   {
     change: 'the wheel',

@@ -114,6 +114,8 @@ class Edit<Value> {
       event.preventDefault();
       field.value = this.settledText;
       this.commit();
+    } else if (event.key === 'Escape') {
+      focusCanvas(field);
     } else if (stepKeys.has(event.key) && this.hasSteps) {
       this.isKeyDown = true;
       if (field.type !== 'number' || !/Up|Down/.test(event.key)) return;

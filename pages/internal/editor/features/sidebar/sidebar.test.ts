@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { QZ_DerezManager, QZ_ProjectManager } from '../../../common/managers.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
@@ -67,4 +67,20 @@ test('a live meeting has a row unless it is joined, dismissed, over or on the op
   await page.getByRole('button', { name: 'Dismiss' }).nth(1).click();
   expect(sidebar.live.visible.map(({ meetingId }) => meetingId)).toEqual(['a']);
   expect(Object.keys(JSON.parse(localStorage.getItem(QZ_WorkspaceSidebar.liveDismissKey) ?? ''))).toEqual(['c']);
+});
+
+test('the button beside a row leaves letters to the window, the row itself keeps them', async () => {
+  const { sidebar } = await openSidebar();
+  const heard = vi.fn();
+  const listening = new AbortController();
+  addEventListener('keydown', heard, { signal: listening.signal });
+  const head = sidebar.element.querySelector('.qzWSGroupRow') as HTMLElement;
+  const button = Object.assign(document.createElement('button'), { textContent: 'Options' });
+  head.append(button);
+  for (const element of [head.querySelector('.qzWSGroupTitle'), button] as HTMLElement[]) {
+    element.focus();
+    await userEvent.keyboard('r');
+  }
+  listening.abort();
+  expect(heard.mock.calls.map(([{ target }]) => target)).toEqual([button]);
 });

@@ -73,9 +73,11 @@ function fileSection({ bar }: Sidebar): TemplateResult {
 
 /** The arrows go from the search field through the heads and rows; Enter in the field opens the first match. */
 function useKey(sidebar: Sidebar, event: KeyboardEvent): void {
-  keepKeys(event);
   const stops = [...sidebar.element.querySelectorAll<HTMLElement>('input[type="search"], .qzWSGroupTitle, .qzWSItemTitle')];
   const at = stops.indexOf(event.target as HTMLElement);
+  // Who has clicked a button beside a row, as for its menu, goes on with the canvas.
+  if (at < 0 && event.target instanceof HTMLButtonElement) return;
+  keepKeys(event);
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
   if (at === 0 && event.key === 'Enter' && sidebar.query) sidebar.list.querySelector<HTMLElement>('.qzWSItemTitle')?.click();
   if (at < 0 || !step || event.altKey) return;
