@@ -46,6 +46,9 @@ test.each(names)('%s: no error, readable texts in both themes, a name for every 
   if (name === 'kinds') {
     await page.route('**/files/app/lattico/illustrations/*/*', serveIllustration);
     await page.route('**/webfonts/faces?*', (route) => route.fulfill({ contentType: 'text/css', body: '' }));
+    // Maps have a sea without land.
+    await page.route('**/call/api/tiles', (route) => route.fulfill({ json: { maxzoom: 0, attribution: '', needsToken: false } }));
+    await page.route('**/call/api/tiles/**', (route) => route.fulfill({ body: '' }));
   }
   const errors: string[] = [];
   page.on('pageerror', (error) => errors.push(error.message));
