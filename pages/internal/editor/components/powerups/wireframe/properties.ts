@@ -16,13 +16,14 @@ import type { Screen } from './document/screen.ts';
 import { iconNames } from './drawing/icons.ts';
 import { solidOf } from './drawing/looks/colors.ts';
 import { STYLE } from './drawing/looks/style.ts';
-import { colorUses, hasTypography, styleNatural } from './drawing/looks/style-uses.ts';
+import { colorUses } from './drawing/looks/style-uses.ts';
 import { look, styleable } from './drawing/looks/themes.ts';
 import { crop, type Prop, picture, propKind } from './drawing/props.ts';
 import { WIDGETS, withDefaults } from './drawing/registry.ts';
 import { listOf, numsOf, rowsOf } from './drawing/values.ts';
 import { STACK_PROPS } from './drawing/widgets/layout.ts';
 import { followingControls } from './following.ts';
+import { typeControls, typeTargets } from './typography.ts';
 
 type Control = Property<unknown>;
 
@@ -32,7 +33,9 @@ export function widgetProperties(stage: Stage<Screen>, { nodes, look: spec }: Sc
   const [first] = chosen;
   if (!first) return nothing;
   const following = followingControls(stage, nodes, chosen);
-  if (chosen.some(({ type }) => type !== first.type)) return following;
+  const targets = typeTargets(nodes, chosen);
+  if (chosen.some(({ type }) => type !== first.type))
+    return html`${following}<div class="qz-section-body">${typeControls(stage, targets, spec)}</div>`;
   const ids = chosen.map(({ id }) => id);
   const values = chosen.map(withDefaults);
   const property = (key: string): Property<unknown> => {
@@ -46,7 +49,7 @@ export function widgetProperties(stage: Stage<Screen>, { nodes, look: spec }: Sc
       !hidden && key !== picture && key !== crop && !(key in STACK_PROPS && values.every((props) => isIdle(key, props))),
   );
   return html`${following}<div class="qz-section-body">${described.map(([key, each]) => control(key, each, property(key)))}</div>
-    ${styleControls(stage, chosen, ids, spec)}`;
+    ${styleControls(stage, chosen, targets, spec)}`;
 }
 
 /** A free container places nothing, and one that follows its content has no least height. */
@@ -111,54 +114,38 @@ function asText(kind: string, { value, write }: Property<unknown>): Property<str
 }
 
 /** Its own look over the theme, as far as the widget paints with that. */
-function styleControls(stage: Stage<Screen>, chosen: readonly WireframeNode[], ids: readonly string[], spec: Screen['look']): unknown {
+function styleControls(
+  stage: Stage<Screen>,
+  chosen: readonly WireframeNode[],
+  targets: readonly WireframeNode[],
+  spec: Screen['look'],
+): unknown {
+  const ids = chosen.map(({ id }) => id);
   const [first] = chosen as readonly [WireframeNode];
   const theme = look(spec);
   const set = (key: string) => (value: unknown) =>
     void stage.change<typeof changes, 'setstyle'>('setstyle', { ids, style: { [key]: value } });
   const own = (key: string) => first.style?.[key];
-  const colors = styleable(spec.theme) ? [...colorUses(first.type), ...(hasTypography(first.type) ? ['text'] : [])] : [];
+  const colors = styleable(spec.theme) ? [...colorUses(first.type)] : [];
   const color = (key: string) => {
     const value = solidOf(String(own(key) ?? theme[key as 'accent'] ?? theme.text));
     return colorBox(styleLabels[key] ?? key, { value, write: (text) => set(key)(text.slice(0, 7)) });
   };
-  const typed = hasTypography(first.type) && [
-    numberBox(
-      'Size',
-      { value: Number(own('size') ?? styleNatural(first, spec, 'size') ?? 14), write: set('size') },
-      { min: STYLE.size.min, max: STYLE.size.max, icon: 'letter-t' },
-    ),
-    dropDown(
-      'Weight',
-      { value: String(own('weight') ?? ''), write: (text: string) => set('weight')(text ? Number(text) : undefined) },
-      weights,
-    ),
-  ];
   const reset = () =>
     void stage.change<typeof changes, 'setstyle'>('setstyle', {
-      ids,
+      ids: [...ids, ...targets.map(({ id }) => id)],
       style: Object.fromEntries(Object.keys(STYLE).map((key) => [key, undefined])),
     });
   return html`<div class="qz-section-body">
-    ${colors.map(color)}${typed || nothing}
-    ${chosen.some(({ style }) => style) ? html`<button class="qz-btn is-wide" @click=${reset}>Look of the theme</button>` : nothing}
+    ${colors.map(color)}${typeControls(stage, targets, spec)}
+    ${[...chosen, ...targets].some(({ style }) => style) ? html`<button class="qz-btn is-wide" @click=${reset}>Look of the theme</button>` : nothing}
   </div>`;
 }
 
-const weights: Readonly<Record<string, string>> = {
-  [none]: 'Usual weight',
-  300: 'Light',
-  400: 'Regular',
-  500: 'Medium',
-  600: 'Semibold',
-  700: 'Bold',
-  800: 'Heavy',
-};
 const styleLabels: Readonly<Record<string, string>> = {
   surface: 'Background',
   fill: 'Fill',
   accent: 'Accent',
   line: 'Outline',
   icon: 'Icons',
-  text: 'Words',
 };

@@ -270,3 +270,27 @@ test('who works in widgets that somebody stacks loses nothing, also when the sta
   expect(nodes()).toMatchObject([{ y: 20 }, { y: 100, props: { text: 'Pay' } }]);
   expect(powerUp.document?.nodes).toHaveLength(2);
 });
+
+test('the words of a whole group take one size, and what they differ in shows as mixed', async () => {
+  const group = { type: 'box', name: 'Group', props: { border: 'none', pad: 0 } };
+  const { editor, powerUp } = await open(
+    phone(
+      node('g', 0, 0, group),
+      node('a', 0, 0, { parent: 'g', style: { weight: 700 } }),
+      node('b', 0, 50, { parent: 'g' }),
+      node('c', 0, 99),
+    ),
+  );
+  powerUp.presence.enter();
+  await expect.poll(() => powerUp.stage).toBeDefined();
+  const stage = powerUp.stage as NonNullable<typeof powerUp.stage>;
+  const panel = document.createElement('div');
+  stage.selection.select(['g']);
+  render(widgetProperties(stage, powerUp.arranged(powerUp.document as Wireframe)), panel);
+  const weight = panel.querySelector<HTMLSelectElement>('[aria-label="Weight"]') as HTMLSelectElement;
+  expect(weight.selectedOptions[0]?.text).toBe('Mixed');
+  weight.value = '800';
+  weight.dispatchEvent(new Event('change'));
+  expect(powerUp.document?.nodes.map(({ style }) => style?.weight)).toEqual([undefined, 800, 800, undefined]);
+  expect(editor.page?.undo.length).toBe(1);
+});
