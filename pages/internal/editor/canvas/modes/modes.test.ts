@@ -62,3 +62,14 @@ test('suggesting takes features away and brings them back; a side mode gives the
   editor.clearModes();
   expect([editor.sidebarShow, sideModeEnded.mock.calls]).toEqual([true, [['comment'], ['docs']]]);
 });
+
+test('the page that has moved into the room of the left side goes back with it', async () => {
+  const { editor } = await canvasAtHand();
+  const { holder } = editor.canvas;
+  vi.spyOn(editor, 'keepInView').mockImplementation(() => holder.scrollBy({ left: 40, behavior: 'instant' }));
+  const before = holder.scrollLeft;
+  editor.openSideMode('comment');
+  await expect.poll(() => holder.scrollLeft).toBe(before + 40);
+  editor.clearModes();
+  expect(holder.scrollLeft).toBe(before);
+});

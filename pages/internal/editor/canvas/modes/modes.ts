@@ -3,6 +3,9 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
+/** How far the page has moved for a mode at the right side. */
+let wayIntoRoom = 0;
+
 /** What the window is for at the moment: editing, or one of the modes that its features bring. */
 export const modeOperations = {
   /** The user may edit, and neither tries the pages out nor inspects them. */
@@ -79,7 +82,13 @@ export const modeOperations = {
     this.hideNavBar();
     this.tellView();
     // The left side has folded, and the page moves into its room.
-    void this.whenSidesRest().then(() => this.keepInView(this.boxToFit, { x: this.splitterPosition[mode] ?? 0, y: 0 }));
+    void this.whenSidesRest().then(() => {
+      if (this.CURRENTMODE !== mode) return;
+      const { holder } = this.canvas;
+      const before = holder.scrollLeft;
+      this.keepInView(this.boxToFit, { x: this.splitterPosition[mode] ?? 0, y: 0 });
+      wayIntoRoom = holder.scrollLeft - before;
+    });
   },
 
   /** Ends when sides that open or close have their room, and the canvas has scrolled to make up for it. */
@@ -98,6 +107,9 @@ export const modeOperations = {
     if (this.LASTNAVBAR === 'show') this.showNavBar();
     else this.hideNavBar();
     this.tellView();
+    // The left side takes its room again, and the page goes back out of it.
+    this.canvas.holder.scrollBy({ left: -wayIntoRoom, behavior: 'instant' });
+    wayIntoRoom = 0;
   },
 
   /** For a click on a button of a toolbar that names a kind in `data-comp`. */

@@ -1,4 +1,4 @@
-import { nothing } from 'lit';
+import { html, nothing } from 'lit';
 import type { Change } from '../../../../../contract/rooms/changes.ts';
 import { toggleButton } from '../../../common/widgets/fields/choices.ts';
 import type { Feature } from '../Feature.ts';
@@ -15,9 +15,12 @@ const show = controller.run((pencil, change: Change<'updateDraw'>, pageid: strin
 export const pencil: Feature = {
   controller,
   parts: {
-    barMiddle: ({ isEditing, CURRENTMODE }) =>
-      isEditing && CURRENTMODE !== 'comment'
-        ? toggleButton('Draw', { value: qz_main.drawController?.DRAWMODE ?? false, write: () => toggle() }, 'pencil')
+    // Its place stays in every mode, and so does the switch of the modes beside it.
+    barMiddle: ({ EDITOR, isEditing, CURRENTMODE }) =>
+      EDITOR
+        ? html`<span style=${isEditing && CURRENTMODE !== 'comment' ? nothing : 'visibility: hidden'}>
+            ${toggleButton('Draw', { value: qz_main.drawController?.DRAWMODE ?? false, write: () => toggle() }, 'pencil')}
+          </span>`
         : nothing,
     overCanvas: () => qz_main.drawController?.tools() ?? nothing,
   },
