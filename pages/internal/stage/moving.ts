@@ -44,10 +44,13 @@ export function startMoving<Document>(stage: Stage<Document>, from: ScreenPoint)
 }
 
 /** The lines of the ground and of all that shows and is not among these things. */
-export function snappingBeside<Document>({ scene, view, selection }: Stage<Document>, ids: readonly string[]): Snapping {
+export function snappingBeside<Document>({ scene, view }: Stage<Document>, ids: readonly string[]): Snapping {
   // What is attached to them moves too.
   const held = new Set([...ids, ...(scene.attachedTo?.(ids) ?? [])]);
-  const all = selection.partsOf(scene.childrenOf().map(({ id }) => id));
-  const others = all.filter((thing: Thing) => !thing.isHidden && !held.has(thing.id));
-  return new Snapping([scene.alignedTo ?? scene.ground, ...others.map(uprightBox)], view.px(reach), []);
+  const partsIn = (holder?: string): Thing[] =>
+    scene.childrenOf(holder).flatMap((thing) => {
+      if (thing.isHidden || held.has(thing.id)) return [];
+      return [...(thing.isGroup ? [] : [thing]), ...(thing.isGroup || thing.holds ? partsIn(thing.id) : [])];
+    });
+  return new Snapping([scene.alignedTo ?? scene.ground, ...partsIn().map(uprightBox)], view.px(reach), []);
 }

@@ -3,6 +3,8 @@ import { render } from 'lit';
 import { expect, test } from 'vitest';
 import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import type { Wireframe } from '../../../../../../contract/powerups/wireframe.ts';
+import { snappingBeside } from '../../../../stage/moving.ts';
+import { across } from '../../../../stage/Snapping.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { valueAfter, withPatch } from '../../../model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
@@ -293,4 +295,14 @@ test('the words of a whole group take one size, and what they differ in shows as
   weight.dispatchEvent(new Event('change'));
   expect(powerUp.document?.nodes.map(({ style }) => style?.weight)).toEqual([undefined, 800, 800, undefined]);
   expect(editor.page?.undo.length).toBe(1);
+});
+
+test('what is moved lines up with what lies in a card, but not with what moves along', async () => {
+  const card = { type: 'box', w: 300, h: 300 };
+  const { powerUp } = await open(phone(node('c', 10, 10, card), node('a', 77, 33, { parent: 'c' }), node('b', 16, 500)));
+  powerUp.presence.enter();
+  await expect.poll(() => powerUp.stage).toBeDefined();
+  const stage = powerUp.stage as NonNullable<typeof powerUp.stage>;
+  const match = (id: string) => snappingBeside(stage, [id]).match({ x: 76, y: 0, width: 1000, height: 10 }, across, [0]).offset;
+  expect([match('b'), match('c')]).toEqual([1, null]);
 });
