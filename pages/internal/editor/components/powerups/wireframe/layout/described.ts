@@ -1,0 +1,77 @@
+import { isRecord } from '../../../../../../../contract/plain-data.ts';
+import { storedValue } from '../drawing/props.ts';
+import { drawnProps, type Registered, type Stored, textProp, WIDGETS } from '../drawing/registry.ts';
+
+/**
+ * A widget, or a group that only arranges what it holds: side by side with the type "row", else one under another. A widget has its
+ * props beside its type, or in `props`. Models take liberties, so nothing here is relied on.
+ */
+export interface Item {
+  readonly type?: string;
+  readonly id?: unknown;
+  readonly w?: unknown;
+  readonly h?: unknown;
+  readonly gap?: unknown;
+  readonly align?: unknown;
+  readonly items?: unknown;
+  readonly style?: unknown;
+  readonly props?: unknown;
+  readonly [prop: string]: unknown;
+}
+
+export interface Section {
+  /** From top to bottom. Several items in a list stand side by side. */
+  readonly rows?: unknown;
+  /** From one side of the screen to the other. */
+  readonly bleed?: unknown;
+  readonly gap?: unknown;
+  readonly align?: unknown;
+}
+
+/** A screen in words, as a model writes it. */
+export interface DescribedScreen {
+  readonly device?: unknown;
+  readonly title?: unknown;
+  readonly sections?: unknown;
+}
+
+export type Align = 'left' | 'center' | 'right';
+
+/** As texts name them. */
+const textAligns = { left: undefined, center: 'middle', right: 'end' } as const;
+
+export const listOf = (value: unknown): readonly unknown[] => (Array.isArray(value) ? value : []);
+export const positive = (value: unknown) => (typeof value === 'number' && value > 0 && Number.isFinite(value) ? value : undefined);
+export const alignOf = (value: unknown, usual: Align = 'left'): Align =>
+  value === 'left' || value === 'center' || value === 'right' ? value : usual;
+
+export const widgetOf = (item: unknown): Registered | undefined => (isRecord(item) ? WIDGETS.get(item.type as string) : undefined);
+/** Also one that gives way to a bar on a wide screen. */
+export const isBar = (item: Item): boolean => Boolean(widgetOf(item)?.shell || WIDGETS.get(widgetOf(item)?.wide?.type ?? '')?.shell);
+/** A field has its label above it, so what stands beside it is in line with its foot. */
+export const isForm = (items: readonly Item[]): boolean => items.some((item) => widgetOf(item)?.control === 'text');
+export const isItem = (item: unknown): item is Item => isRecord(item) && (widgetOf(item) !== undefined || Array.isArray(item.items));
+export const rowsOf = ({ rows }: Section): Item[] =>
+  listOf(rows)
+    .map((row) => (Array.isArray(row) ? { type: 'row', items: row } : row))
+    .filter(isItem);
+
+/** The items of a list are words, and no widgets. */
+export const insideOf = (item: Item): Item[] => (widgetOf(item)?.props.items ? [] : listOf(item.items).filter(isItem));
+
+/** Only what the widget knows. A text follows the column's alignment. */
+export function propsOf(item: Item, align: Align): Record<string, unknown> {
+  const { type, id, w, h, style, ...beside } = item;
+  const given: Stored = { ...beside, ...(!isRecord(style) && { style }), ...(isRecord(item.props) && item.props) };
+  const described = Object.entries(widgetOf(item)?.props ?? {});
+  const own = described.flatMap(([key, each]) => {
+    const value = given[key] ?? (key === 'align' && each.enum?.includes('middle') ? textAligns[align] : undefined);
+    return value === undefined ? [] : [[key, storedValue(each, value)]];
+  });
+  return Object.fromEntries(own);
+}
+
+export function labelOf({ type }: Item, props: Stored): string {
+  const value = drawnProps(type as string, props)[textProp(type as string) ?? ''];
+  return typeof value === 'string' ? value : '';
+}
