@@ -1,7 +1,8 @@
 import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { Op } from '../../../../../../contract/powerups/rich-text.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import { unwrapCode, wrapCode } from './dialogs.ts';
 import { placeBar } from './place-bar.ts';
@@ -122,6 +123,49 @@ test('a column is pulled wider, and stays so at rest', async () => {
   expect(Math.abs((wide[0] ?? 0) - before - 100)).toBeLessThan(3);
   powerUp.presence.leave();
   expect(widths()).toEqual(wide);
+});
+
+test('two documents take a background theme and a padding in one step each', async () => {
+  const text = storedText([{ insert: 'One\n' }]);
+  const both = storedPowerUp('QZ_Document_ID', 'doctext', text) + storedPowerUp('QZ_Document_ID', 'doctext', text, { eid: 'l', x: 700 });
+  const { editor, powerUp } = await openPowerUp<QZ_Document_ID>(both);
+  const other = editor.page?.getComponentByCID('l') as unknown as QZ_Document_ID;
+  editor.showQuickSettings = true;
+  editor.selectItems([powerUp, other]);
+  const looks = () => [powerUp, other].map(({ backgroundTheme, padding }) => [backgroundTheme, padding]);
+  await page.getByRole('button', { name: 'Background theme' }).click();
+  await page.getByRole('menuitemcheckbox', { name: 'Grid' }).click();
+  expect(looks()).toEqual([
+    ['grid', 24],
+    ['grid', 24],
+  ]);
+  await page.getByRole('button', { name: 'Font', exact: true }).click();
+  await page.getByRole('spinbutton', { name: 'Padding' }).fill('0', { timeout: 3000 });
+  await userEvent.keyboard('{Enter}');
+  expect(looks()).toEqual([
+    ['grid', 0],
+    ['grid', 0],
+  ]);
+  QZ_ChangeManager.execUndo();
+  expect(looks()).toEqual([
+    ['grid', 24],
+    ['grid', 24],
+  ]);
+  QZ_ChangeManager.execUndo();
+  expect(looks()).toEqual([
+    ['none', 24],
+    ['none', 24],
+  ]);
+});
+
+test.each([
+  [{ width: '240', height: '90' }, [240, 90]],
+  [{ width: '9000' }, [500, 320]],
+  [{}, [500, 320]],
+])('a web page with %j has this size', async (attributes, size) => {
+  const { powerUp, all } = await open([{ insert: { embedframe: 'https://example.com/' }, attributes }, { insert: 'End\n' }]);
+  powerUp.esize = { width: 500 + 2 * powerUp.padding + 2 * powerUp.borderWidth, height: 300 };
+  await expect.poll(() => all('.written-frame').map(({ offsetWidth, offsetHeight }) => [offsetWidth, offsetHeight])).toEqual([size]);
 });
 
 test('a Reviewer goes through the contents, and changes nothing', async () => {

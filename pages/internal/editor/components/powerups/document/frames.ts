@@ -1,5 +1,6 @@
 import { clamp } from '../../../../../../contract/clamp.ts';
 import { type EmbeddedHeight, embeddedCodePath } from '../../../../../../contract/embedded-code.ts';
+import type { Formats } from '../../../../../../contract/powerups/rich-text.ts';
 import { QZ_EmbedUtils } from '../../../../common/media/QZ_EmbedUtils.ts';
 import { QZ_Global } from '../../../../common/QZ_Global.ts';
 import { fetchFromService } from '../../../../common/remote.ts';
@@ -36,9 +37,12 @@ async function open(holder: HTMLElement): Promise<void> {
 }
 
 /** A card with a name, over which the page opens. On paper and in pictures the card stays. */
-function holder(name: string, height: unknown, address: () => Promise<string>): HTMLElement {
+function holder(name: string, { width, height }: Formats, address: () => Promise<string>): HTMLElement {
   const element = Object.assign(document.createElement('div'), { className: 'written-frame', textContent: name });
   if (Number(height) > 0) element.style.height = `${clamp(Number(height), 20, 5000)}px`;
+  // It never reaches beyond the text.
+  const [, wide, unit] = /^(\d+)(%|px)?$/.exec(String(width)) ?? [];
+  if (Number(wide) > 0) element.style.width = `min(100%, ${wide}${unit ?? 'px'})`;
   waiting.set(element, address);
   sight.observe(element);
   return element;
@@ -46,19 +50,19 @@ function holder(name: string, height: unknown, address: () => Promise<string>): 
 
 /** HTML that somebody has written: it runs under a host of its own. */
 export const codeFrame = (code: string): HTMLElement =>
-  holder('HTML block', undefined, async () => {
+  holder('HTML block', {}, async () => {
     const headers = { 'Content-Type': 'application/json' };
     const reply = await fetchFromService(embeddedCodePath, { method: 'POST', headers, body: JSON.stringify({ code }) });
     return reply.ok ? reply.text() : '';
   });
 
 /** Another web page. One of the service or the application itself would have the rights of the user there. */
-export function pageFrame(stored: string, height: unknown): HTMLElement {
+export function pageFrame(stored: string, size: Formats): HTMLElement {
   const address = webAddress(stored);
   const type = QZ_EmbedUtils.getEmbedTypeFromURL(stored);
   const player = address && type !== 'unsupported' ? QZ_EmbedUtils.generateEmbedURL(type, address) : address;
   const isOwn = [location.origin, new URL(QZ_Global.serverURL()).origin].includes(address ? new URL(address).origin : '');
-  return holder(address ? new URL(address).host : stored, height, async () => (isOwn ? '' : (player ?? '')));
+  return holder(address ? new URL(address).host : stored, size, async () => (isOwn ? '' : (player ?? '')));
 }
 
 addEventListener('message', ({ source, data }: MessageEvent<Partial<EmbeddedHeight> | null>) => {

@@ -54,7 +54,7 @@ export const looks: Looks = {
   qzhtmlframe: objectLook('qzhtmlframe', ({ block }) => [{ class: 'written-html' }, codeFrame(String(block ?? ''))]),
   embedframe({ value, formats }) {
     const stored = JSON.stringify({ value, formats });
-    const frame = pageFrame(String(value ?? ''), Object(formats).height);
+    const frame = pageFrame(String(value ?? ''), Object(formats));
     return ['div', { 'data-object': 'embedframe', 'data-value': stored }, frame];
   },
 };
