@@ -19,6 +19,7 @@ import { firstGraph, firstLevels } from '../../../../../../contract/powerups/jou
 import { icon } from '../../../../common/icons.ts';
 import { addressNow } from '../../../../common/media/picture-address.ts';
 import { choice, colorBox, dropDown, type Property, textField, toolButton } from '../../../../common/widgets/controls.ts';
+import { edits, settled } from '../../../../common/widgets/fields/edit.ts';
 import { sortable } from '../../../../common/widgets/lists/sortable.ts';
 import { notice } from '../../../../common/widgets/notice.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
@@ -41,6 +42,10 @@ const placements = { none: 'Without labels', bottom: 'Labels below', top: 'Label
 const sizes = { small: 'Small', medium: 'Medium', large: 'Large' } as const;
 const wide = { width: 'wide' } as const;
 
+/** What is typed outlasts what others change meanwhile. */
+const labelText = { toText: String, toValue: (text: string) => text.trim(), isWords: true };
+const nameText = { ...labelText, toValue: (text: string) => text.trim() || undefined };
+
 /** The icons of a cell, or the levels of a section. */
 type Holder = { readonly sectionId: string; readonly stageId?: string };
 
@@ -57,10 +62,10 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     return this.powerUp.elementAt(this.at);
   }
 
-  show(at: Place): void {
+  show(at: Place, draft = at.kind === 'newsection' ? newDraft() : undefined): void {
     this.close();
     this.at = at;
-    this.draft = at.kind === 'newsection' ? newDraft() : undefined;
+    this.draft = draft;
     const signal = this.open(labels[at.kind], 'journey-panel');
     const { element } = this;
     if (!signal || !element) return;
@@ -109,23 +114,33 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     };
   }
 
+  /** A question closes the panel. Afterwards it is there again, unless its thing is gone. */
+  private async returnAfter(answer: Promise<unknown>): Promise<void> {
+    const { at, draft } = this;
+    await answer;
+    if (!this.isOpen) this.show(at, draft);
+  }
+
   // Stages and sections
 
-  /** An empty name is refused, and stays in the field. Enter is done with it. */
-  private nameField(name: string, write: (name: string) => void, refusal: string): TemplateResult {
-    const take = (field: HTMLInputElement): boolean => {
-      const written = field.value.trim();
-      if (written && written !== name) write(written);
-      return written !== '';
+  /** An empty name is refused, and the old one stays. Enter is done with it. */
+  private nameField(value: string, write: (name: string) => void): TemplateResult {
+    const property = { value, write };
+    const refuse = (event: KeyboardEvent) => {
+      if (event.key !== 'Enter' || (event.target as HTMLInputElement).value.trim()) return;
+      // The key would press the button of the question.
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      void this.returnAfter(alert('Name cannot be empty'));
     };
-    const press = (event: KeyboardEvent) => {
+    // The field has written its name by then.
+    const leave = (event: KeyboardEvent) => {
       if (event.key !== 'Enter' || event.isComposing) return;
       event.preventDefault();
-      if (take(event.currentTarget as HTMLInputElement)) this.close();
-      else void alert(refusal);
+      this.close();
     };
-    const leave = ({ currentTarget }: Event) => void take(currentTarget as HTMLInputElement);
-    return html`<label class="qz-label is-wide">Name<span class="qz-field"><input autofocus .value=${name} @keydown=${press} @change=${leave} /></span></label>`;
+    return html`<label class="qz-label is-wide" @keydown=${leave}>Name<span class="qz-field"
+      ><input autofocus .value=${settled(property, nameText)} @keydown=${refuse} @focus=${edits(property, nameText)} /></span></label>`;
   }
 
   private colorField(label: string, value: string, write: (color: string) => void): TemplateResult {
@@ -139,10 +154,10 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     const stage = stages[index];
     if (stageId && !stage) return undefined;
     if (!stage)
-      return html`${this.nameField(stageName, (name) => this.edit('settitle', { stageName: name }), 'Name cannot be empty')}
+      return html`${this.nameField(stageName, (name) => this.edit('settitle', { stageName: name }))}
         ${this.colorField('Colour', stageColor || firstLook.stageColor, (color) => this.edit('settitle', { stageColor: color }))}`;
     const write = (fields: object) => this.edit('updatestage', { stageId, stage: fields });
-    return html`${this.nameField(stage.stage ?? '', (name) => write({ stage: name }), 'Name cannot be empty')}
+    return html`${this.nameField(stage.stage ?? '', (name) => write({ stage: name }))}
       ${this.colorField('Colour', stage.color ?? '', (color) => write({ color }))}
       ${this.ordering(['Move left', 'arrow-left'], ['Move right', 'arrow-right'], index, stages.length)}`;
   }
@@ -164,13 +179,13 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     };
     return html`<div class="qz-line">
       ${step(back, -1, index === 0)}${step(on, 1, index === count - 1)}<span class="qz-grow"></span>
-      ${toolButton('Delete', 'trash', () => void powerUp.remove(at))}
+      ${toolButton('Delete', 'trash', () => void this.returnAfter(powerUp.remove(at)))}
     </div>`;
   }
 
   private sectionFields(section: Section): TemplateResult {
     const { sections = [] } = this.journey ?? {};
-    const name = this.nameField(section.name ?? '', (name) => this.writeSection(section, { name }), 'Name cannot be empty');
+    const name = this.nameField(section.name ?? '', (name) => this.writeSection(section, { name }));
     return html`${name}${this.kindFields(section)}
       ${this.ordering(['Move up', 'arrow-up'], ['Move down', 'arrow-down'], sections.indexOf(section), sections.length)}`;
   }
@@ -179,7 +194,7 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
     const create = () => {
       const { id, items, ...made } = section;
       const name = this.element?.querySelector('input')?.value.trim();
-      if (!name) return void alert('Section name cannot be empty');
+      if (!name) return void this.returnAfter(alert('Section name cannot be empty'));
       const { type, color, subtype, graphs, graphsize, graphline, graphtype, graphcolor } = made;
       const graph = type === 'graph' && { graphs, graphsize, graphline, graphtype, graphcolor };
       const labels = (type === 'icon' || type === 'image') && { subtype };
@@ -287,9 +302,9 @@ export class JourneyPanel extends BesidePanel<QZ_CustomerJourney_ID> {
       const { id: iconId, label } = each;
       const take = (icon: Partial<Icon>) => edit('updateicon', { ...holder, iconId, icon });
       const replace = ({ currentTarget }: Event) => this.powerUp.pickIcon(currentTarget as HTMLElement, take, each.iconurl);
-      const write = ({ currentTarget }: Event) =>
-        edit('updateicon', { ...holder, iconId, icon: { label: (currentTarget as HTMLInputElement).value.trim() } });
-      const field = html`<span class="qz-field qz-grow"><input aria-label="Label" placeholder="Label" .value=${label} @change=${write} /></span>`;
+      const property = { value: label, write: (label: string) => take({ label }) };
+      const field = html`<span class="qz-field qz-grow"><input aria-label="Label" placeholder="Label"
+        .value=${settled(property, labelText)} @focus=${edits(property, labelText)} /></span>`;
       return html`<li class="qz-line">
         <button class="qz-tool" aria-label="Replace icon" @click=${replace}>${drawIcon(this.powerUp, each)}</button>
         ${hasLabels ? field : html`<span class="qz-grow"></span>`}

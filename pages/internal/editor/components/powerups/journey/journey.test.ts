@@ -66,7 +66,8 @@ test('a stage is renamed, moved and deleted in its panel, and comes back with it
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByText('Name cannot be empty')).toBeVisible();
   await userEvent.keyboard('{Enter}');
-  await map.edit({ kind: 'stage', stageId: third?.id ?? '' });
+  // The panel is there again after the question.
+  await expect.element(panel.getByLabelText('Name')).toHaveValue('Stage 3');
   for (let press = 0; press < 3; press++) await panel.getByRole('button', { name: 'Move left' }).click({ force: true });
   expect(names(shown())).toBe('Stage 3 Stage 1 Stage 2');
   await expect.element(panel.getByRole('button', { name: 'Move left' })).toHaveAttribute('aria-disabled', 'true');
@@ -82,16 +83,29 @@ test('a stage is renamed, moved and deleted in its panel, and comes back with it
   await expect.element(inside.getByText('Hello')).toBeVisible();
 });
 
+test('a name that is being typed outlasts what others change meanwhile', async () => {
+  const { map, shown } = await open(mapOf(1));
+  map.openEditor();
+  const [{ id: stageId } = { id: '' }] = shown().stages;
+  await map.edit({ kind: 'stage', stageId });
+  await userEvent.keyboard('Arrive');
+  map.change('updatestage', { stageId, stage: { stage: 'Stage 1, early', color: '#112233' } });
+  map.redrawNow();
+  await expect.element(page.getByLabelText('Name')).toHaveValue('Arrive');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  expect(shown().stages).toMatchObject([{ stage: expect.stringContaining('Arrive'), color: '#112233' }]);
+});
+
 test('a graph section is made with its faces, and its line follows those that are chosen', async () => {
-  const { map, inside, shown, all } = await open(mapOf(3));
+  const { inside, shown, all } = await open(mapOf(3));
   await inside.getByRole('button', { name: 'Add section' }).click();
   const panel = page.getByRole('dialog', { name: 'New section' });
+  await panel.getByLabelText('Content').selectOptions('graph');
+  await panel.getByRole('button', { name: 'Dashed' }).click();
   await panel.getByRole('button', { name: 'Create section' }).click();
   await expect.element(page.getByText('Section name cannot be empty')).toBeVisible();
   await userEvent.keyboard('{Enter}');
-  await map.edit({ kind: 'newsection' });
-  await panel.getByLabelText('Content').selectOptions('graph');
-  await panel.getByRole('button', { name: 'Dashed' }).click();
   await panel.getByLabelText('Name').fill('Mood');
   await userEvent.keyboard('{Enter}');
   expect(shown().sections).toMatchObject([{ name: 'Mood', type: 'graph', graphline: 'curve', graphtype: 'dashed', items: {} }]);
