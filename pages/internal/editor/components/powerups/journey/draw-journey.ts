@@ -38,7 +38,7 @@ export function drawJourney(map: QZ_CustomerJourney_ID, journey: Journey): Templ
     const place = (target as Element).closest('button') ? undefined : placeOf(target as Element);
     if (place && map.presence.isInUse) void map.edit(place);
   };
-  return html`<div class="journey qz-scroll" style=${style} ?data-fitted=${map.isFitted}>
+  return html`<div class="journey qz-scroll" style=${style} ?data-fitted=${map.isFitted || map.isPicture}>
     <div class="journey-table ${map.isReadonly ? 'is-readonly' : ''}" style="--column: ${width}px; --columns: ${stages.length + 2}"
       @click=${press} @dblclick=${edit}>
       <div role="table" aria-label=${map.kindTitle}>
