@@ -74,7 +74,7 @@ test('whatever is grabbed stays under the pointer, and as many undos as gestures
   await assert(
     asyncProperty(scene, async ({ scale, angle, boxes, gestures }) => {
       const els = boxes.map(({ x, y, rot }, index) => box(`b${index}`, x, y, { rot }));
-      const { stage, state, undo, holder } = stageAtHand(els, { scale, angle });
+      const { stage, state, undo, holder, element } = stageAtHand(els, { scale, angle });
       holder.style.top = '560px';
       const start = state.text;
       for (const { thing, what, x, y, scroll } of gestures) {
@@ -94,8 +94,8 @@ test('whatever is grabbed stays under the pointer, and as many undos as gestures
             ? document.elementFromPoint(...from)?.closest('.stage-tools') === null
             : grabbed === document.elementFromPoint(...from);
         // The drawing moves away beneath the pointer, which is as if that went the other way.
-        const isOutwards =
-          Math.cos(Math.atan2(y + scroll, x) - Math.atan2(30, 40) - ((angle + (boxes[thing]?.rot ?? 0)) * Math.PI) / 180) > 0.9;
+        const { rot = 0, w = 40, h = 30 } = element(`b${thing}`) ?? {};
+        const isOutwards = Math.cos(Math.atan2(y + scroll, x) - Math.atan2(h, w) - ((angle + rot) * Math.PI) / 180) > 0.9;
         const under = document.elementsFromPoint(...from);
         await pull(from, to, { altKey: true }, 'pointerup', scroll);
         // Of things that lie over each other, the press takes the topmost; it may also take one that it has just missed.
