@@ -25,7 +25,8 @@ export class CellText {
       content: sanitise(before),
       editorProps: {
         attributes: { class: 'journey-text', role: 'textbox', 'aria-label': 'Text', 'aria-multiline': 'true' },
-        handlePaste: pastePlainText,
+        handlePaste: (view, { clipboardData }) => insertPlainText(view, clipboardData),
+        handleDrop: dropPlainText,
         // The editor would keep the key for itself; with it one leaves the text.
         handleDOMEvents: { keydown: (_view, { key }) => key === 'Escape' },
       },
@@ -68,11 +69,19 @@ export class CellText {
   }
 }
 
-/** Formats of what is pasted stay behind. */
-function pastePlainText(view: EditorView, { clipboardData }: ClipboardEvent): boolean {
+/** Formats of what comes from elsewhere stay behind. */
+function insertPlainText(view: EditorView, data: DataTransfer | null): boolean {
   // The editor's own paste of a plain text comes without data.
-  if (!clipboardData) return false;
-  const { body } = new DOMParser().parseFromString(clipboardData.getData('text/html'), 'text/html');
-  const text = clipboardData.getData('text/plain') || body.textContent;
-  return view.pasteText(text);
+  if (!data) return false;
+  const { body } = new DOMParser().parseFromString(data.getData('text/html'), 'text/html');
+  return view.pasteText(data.getData('text/plain') || body.textContent);
+}
+
+/** What is moved within the text keeps its formats. */
+function dropPlainText(view: EditorView, { clientX: left, clientY: top, dataTransfer }: DragEvent, _: unknown, isMoved: boolean): boolean {
+  const place = view.posAtCoords({ left, top });
+  if (isMoved || !place) return false;
+  const { doc, tr } = view.state;
+  view.dispatch(tr.setSelection(Selection.near(doc.resolve(place.pos))));
+  return insertPlainText(view, dataTransfer);
 }

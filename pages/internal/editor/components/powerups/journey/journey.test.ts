@@ -153,7 +153,21 @@ test('on random maps, at 50 and 200 % and in the exported picture, each line lie
   }
 });
 
-test('a text is written with a list; what is pasted comes without its formats', async () => {
+test('a map of a fixed size scrolls in the window, and has no scroll bars in a picture', async () => {
+  const { map, editor } = await open(mapOf(6, { type: 'text' }));
+  QZ_ChangeManager.edit([map], () => Object.assign(map, { autoSize: false, esize: { width: 500, height: 90 } }));
+  map.redrawNow();
+  const [journey] = map.ground.children as unknown as [HTMLElement];
+  journey.scrollTo(300, 20);
+  expect([map.width, journey.scrollLeft, journey.scrollTop]).toEqual([500, 300, 20]);
+  const sheet = new Stage(editor, await pageSheet(editor, editor.page as QZ_Page));
+  onTestFinished(() => sheet.remove());
+  await sheet.show(document.body);
+  const drawn = sheet.element.querySelector('.journey') as Element;
+  expect(getComputedStyle(drawn).overflow).toBe('hidden');
+});
+
+test('a text is written with a list; what is pasted or dropped comes without its formats', async () => {
   const { map, shown, inside } = await open(mapOf(2, { type: 'text' }));
   map.openEditor();
   await inside.getByRole('cell').first().dblClick();
@@ -164,10 +178,15 @@ test('a text is written with a list; what is pasted comes without its formats', 
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/html', '<b>Call</b> us');
   clipboardData.setData('text/plain', 'Call us');
-  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  const text = document.activeElement as HTMLElement;
+  text.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  const line = text.querySelector('li:last-child p') as HTMLElement;
+  const { right, bottom } = line.getBoundingClientRect();
+  const place = { clientX: right - 2, clientY: bottom - 4 };
+  text.dispatchEvent(new DragEvent('drop', { dataTransfer: clipboardData, ...place, bubbles: true, cancelable: true }));
   await panel.getByRole('button', { name: 'Save' }).click();
   const [cell] = Object.values(shown().sections[0]?.items ?? {});
-  expect(decodeURIComponent(cell?.content ?? '')).toBe('<ul><li><p>Find a time</p></li><li><p>Call us</p></li></ul>');
+  expect(decodeURIComponent(cell?.content ?? '')).toBe('<ul><li><p>Find a time</p></li><li><p>Call usCall us</p></li></ul>');
   await expect.element(inside.getByText('Call us')).toBeVisible();
 });
 
