@@ -102,7 +102,7 @@ function drawSection(map: QZ_CustomerJourney_ID, section: Section, stages: reado
   return html`<div class="journey-row" role="row" style="--color: ${color}; ${height}">
     <div class="journey-name" role="rowheader" data-kind="section" data-section-id=${sectionId} tabindex=${map.isReadonly ? nothing : 0}
       aria-selected=${isSamePlace(map.selected, place)} style="--ink: ${getContrastColor(color)}">
-      <span>${name}</span>${levels || nothing}${editButton(map, place, name)}
+      <span>${name}</span>${editButton(map, place, name)}${levels || nothing}
     </div>
     ${type === 'graph' ? drawLine(section, stages, width) : nothing}
     ${repeat(stages, ({ id }) => id, cell)}
