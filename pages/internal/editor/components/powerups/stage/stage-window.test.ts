@@ -121,15 +121,17 @@ test('the bar over a selection does not stick out from behind a panel that cover
 test('rows of the layers select, name and move things, and follow what is selected in the drawing', async () => {
   const { design, at, drag, doubleClick, element, selected } = await openDesign();
   await tools.getByRole('button', { name: 'Layers' }).click();
-  await row('Text').click();
+  // Behind the name a row has buttons beneath the pointer.
+  const position = { x: 60, y: 10 };
+  await row('Text').click({ position });
   await row('Rectangle')
     .last()
-    .click({ modifiers: ['Shift'] });
+    .click({ modifiers: ['Shift'], position });
   expect(selected()).toEqual(['t', 'group:g', 'b', 'a']);
-  await row('Text').click();
+  await row('Text').click({ position });
   await userEvent.keyboard('{Enter}  Headline {Enter}');
   expect(element('t')?.name).toBe('Headline');
-  await row('Headline').dblClick();
+  await row('Headline').dblClick({ position });
   await userEvent.keyboard('{Control>}a{/Control}{Delete}{Enter}');
   expect(element('t')?.name).toBeUndefined();
 
