@@ -41,7 +41,7 @@ afterAll(async () => {
 });
 
 /** Each new journey is stored with this title on a grey of its own, and the rule for its words is the same wherever one is read. */
-const ofStoredColours = 'Customer Journey:';
+const ofStoredColours = 'Customer Journey: 4.02';
 
 test.each(names)('%s: no error, readable texts in both themes, a name for every control', async (name) => {
   const page = await context.newPage();
@@ -69,7 +69,7 @@ test.each(names)('%s: no error, readable texts in both themes, a name for every 
     // Pop-ups and colours fade in; text is measured once they stand.
     await page.waitForTimeout(400);
     await page.screenshot({ path: join(pictures, `${name}-${theme}.png`) });
-    const found = (await page.evaluate(weakTexts)).filter((text) => !text.startsWith(ofStoredColours));
+    const found = (await page.evaluate(weakTexts)).filter((text) => text !== ofStoredColours);
     weak.push(...found.map((text) => `${theme}: ${text}`));
   }
   const tree = (await protocol.send('Accessibility.getFullAXTree')).nodes;
