@@ -153,7 +153,7 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
   expect(await ada.locator('.pin').count()).toBe(1);
   await grace.keyboard.press('Enter');
   await ada.locator('.pin[title="And here?"]').waitFor();
-  await grace.getByRole('dialog').getByText('And here?').waitFor();
+  await grace.getByRole('dialog').locator('.message-text').getByText('And here?').waitFor();
   expect(await grace.getByText('Unconfirmed').count()).toBe(0);
   await grace.keyboard.press('Escape');
 
