@@ -282,10 +282,11 @@ export interface CellFormatting {
   cellFormatOptions: FormatOptions;
 }
 
-export function getCellFormatting(sheet: Sheet | undefined, id: string): CellFormatting {
+/** `value` is what a formula in it comes to. */
+export function getCellFormatting(sheet: Sheet | undefined, id: string, value = sheet?.data[id]): CellFormatting {
   const style = sheet?.formatting[id] ?? {};
   const { cellFormats: { [id]: cellFormat = 'text' } = {}, cellFormatOptions: { [id]: cellFormatOptions = {} } = {} } = sheet ?? {};
-  const isRight = style.textAlign === undefined && isNumeric(sheet?.data[id], cellFormat);
+  const isRight = style.textAlign === undefined && isNumeric(value, cellFormat);
   return {
     bold: isBold(style),
     italic: style.fontStyle === 'italic',

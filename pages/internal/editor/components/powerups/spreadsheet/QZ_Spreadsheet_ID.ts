@@ -303,7 +303,8 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
   /** Of the cell that the keys are about. */
   get formatOfSelected(): CellFormatting {
     const { selectedCell: cell } = this.selection;
-    return getCellFormatting(cell && this.document, cell ? getCellId(cell.row, cell.col) : '');
+    const id = cell ? getCellId(cell.row, cell.col) : '';
+    return getCellFormatting(cell && this.document, id, this.results.resultOf(id));
   }
 
   /** Rows or columns, which are then selected. */

@@ -30,6 +30,10 @@ test('a function is chosen by its first letters, a range is pointed at, and the 
   await userEvent.click(cell('A1'));
   await userEvent.keyboard('10');
   await expect.poll(() => cell('B1').textContent).toBe('17');
+  await userEvent.keyboard('{Enter}');
+  await userEvent.click(cell('B1'));
+  // The toolbar too says where the sum stands.
+  expect(spreadsheet.formatOfSelected.textAlign).toBe('right');
 });
 
 test('Escape closes the list before it gives up the text; a click after a whole formula leaves the cell', async () => {

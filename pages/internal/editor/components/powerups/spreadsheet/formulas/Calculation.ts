@@ -4,7 +4,7 @@ import type { Sheet } from '../../../../../../../contract/powerups/spreadsheet.t
 import { addToDate, dateText } from './dates.ts';
 import { type Argument, errorIn, functions, isCondition } from './functions.ts';
 import { readFormula, type Tree } from './read-formula.ts';
-import { CellError, compare, isError, numberIn, textOf, type Value } from './values.ts';
+import { CellError, compareWhole, isError, numberIn, textOf, type Value } from './values.ts';
 
 /** The same formulas are read again with every key. */
 const trees = new Map<string, Tree | CellError>();
@@ -80,10 +80,19 @@ export class Calculation {
     }
     underWay.push(id);
     const tree = treeOf(formula);
-    const value = isError(tree) ? tree : this.single(tree);
+    const value = isError(tree) ? tree : this.shown(tree);
     underWay.pop();
     known.set(id, value);
     return value;
+  }
+
+  /** An empty cell that a formula names alone is 0. */
+  private shown(tree: Tree): Value {
+    return this.isEmptyCell(tree) ? 0 : this.single(tree);
+  }
+
+  private isEmptyCell(tree: Tree | undefined): boolean {
+    return tree?.type === 'range' && (this.data[getCellId(tree.from.row, tree.from.col)] ?? '') === '';
   }
 
   private single(tree: Tree): Value {
@@ -99,7 +108,12 @@ export class Calculation {
     if (error) return error;
     const [left = 0, right] = given;
     if (operator === '&') return textOf(left) + textOf(right ?? '');
-    if (/^[=<>]/.test(operator)) return compare(left, operator, right ?? '');
+    if (/^[=<>]/.test(operator)) {
+      // An empty cell equals 0 as well as the empty text.
+      const besides = (value: Value, index: number, other: Value) =>
+        this.isEmptyCell(values[index]) && numberIn(other) !== undefined ? 0 : value;
+      return compareWhole(besides(left, 0, right ?? ''), operator, besides(right ?? '', 1, left));
+    }
     const date = right === undefined ? undefined : addToDate(left, operator, right);
     if (date !== undefined) return date;
     const [one, other] = [numberIn(left) ?? 0, right === undefined ? undefined : (numberIn(right) ?? 0)];
@@ -113,7 +127,7 @@ export class Calculation {
       const chosen = condition ? this.single(condition) : false;
       if (isError(chosen)) return chosen;
       const branch = isCondition(chosen) ? whenTrue : whenFalse;
-      return branch ? this.single(branch) : isCondition(chosen);
+      return branch ? this.shown(branch) : isCondition(chosen);
     }
     if (!Object.hasOwn(functions, name)) return new CellError('#NAME?', `There is no function ${name}.`);
     const given = values.map((value) => this.argument(value));

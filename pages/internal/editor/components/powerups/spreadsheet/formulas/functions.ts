@@ -31,7 +31,8 @@ function first(argument: Argument = { values: [] }): Value {
   return isEmpty ? '' : (values[0] ?? '');
 }
 
-const numberOf = (argument: Argument | undefined, otherwise = 0) => numberIn(first(argument)) ?? otherwise;
+/** A cell without a number is 0; what is left out is `otherwise`. */
+const numberOf = (argument: Argument | undefined, otherwise = 0) => numberIn(first(argument)) ?? (argument?.range ? 0 : otherwise);
 const textsOf = (argument: Argument | undefined) => textOf(first(argument));
 
 /** Cells without a number do not count. */

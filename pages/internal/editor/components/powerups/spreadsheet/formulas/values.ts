@@ -53,8 +53,20 @@ export function compare(one: Value, operator: string, other: Value): boolean {
   const [first, second] = days.includes(undefined) ? [numberIn(one), numberIn(other)] : days;
   const areNumbers = first !== undefined && second !== undefined;
   const [before, after] = areNumbers ? [first, second] : [textOf(one).toLowerCase(), textOf(other).toLowerCase()];
-  return compared[operator]?.(before < after ? -1 : before > after ? 1 : 0) ?? false;
+  return isOrdered(before, operator, after);
 }
+
+const isOrdered = <Compared extends string | number>(before: Compared, operator: string, after: Compared): boolean =>
+  compared[operator]?.(before < after ? -1 : before > after ? 1 : 0) ?? false;
+
+/** The same within formulas, where of "3 rooms" and "3 beds", or 10:30 and 10:45, the rest counts too. */
+export function compareWhole(one: Value, operator: string, other: Value): boolean {
+  const beginAlike = [one, other].every(saysMore) && compare(one, '=', other);
+  return beginAlike ? isOrdered(textOf(one).toLowerCase(), operator, textOf(other).toLowerCase()) : compare(one, operator, other);
+}
+
+const saysMore = (value: Value) =>
+  typeof value === 'string' && dayIn(value) === undefined && value.replace(signs, '').replace(leading, '') !== '';
 
 /** A criterion such as ">5", "<>apple" or "apple". Texts are only equal or not. */
 export function matchesCriteria(value: Value, criterion: Value): boolean {
