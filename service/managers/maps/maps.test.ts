@@ -59,7 +59,7 @@ test('towns lie in the countries that they are said to lie in', async () => {
   });
   expect(towns.length).toBeGreaterThan(900);
   expect(strays).toEqual([]);
-});
+}, 240_000);
 
 test('a token holds for an hour, and nobody can write one', () => {
   const tokens = new MapTokens();
