@@ -45,15 +45,26 @@ export interface Words {
   readonly style: string;
   /** Enter ends it. */
   readonly isLine?: boolean;
+  /** Enter goes on to the one below. */
+  readonly isCell?: boolean;
+  /** Tab indents its lines. */
+  readonly isCode?: boolean;
   /** What `write` gets besides: which of several texts it is. */
   readonly fields?: object;
   /** Of a text with words in several styles. */
   readonly form?: {
     fill(field: HTMLElement, text: string): void;
     read(field: HTMLElement): string;
-    toggle(field: HTMLElement, style: 'bold' | 'italic' | 'underline'): void;
+    toggle(field: HTMLElement, style: TextStyle): void;
+    /** Whether the selected words have the style, or the next letter will. */
+    has(field: HTMLElement, style: TextStyle): boolean;
   };
 }
+
+export type TextStyle = 'bold' | 'italic' | 'underline';
+
+/** From one text of a thing to another. */
+export type Turn = 'next' | 'previous' | 'below' | 'above';
 
 /** Where things come to lie that are let go: in a container, or with none at the top level. */
 export interface Host {
@@ -95,8 +106,8 @@ export interface Scene<Document> {
   press?(event: PointerEvent, at: Point, stage: Stage<Document>): (() => Gesture) | undefined;
   /** What is written in a thing; nothing for what has no words. Of several texts it turns to the one nearest to `at`. */
   wordsOf?(id: string, at?: Point): Words | undefined;
-  /** Turns to the next of several texts of a thing, or the one before; false when it has no other. */
-  turnWords?(id: string, step: 1 | -1): boolean;
+  /** Turns to another text of a thing; false when there is none that way. */
+  turnWords?(id: string, turn: Turn, stage: Stage<Document>): boolean;
   /** What a double click and Enter do to a thing without words. It may begin a `Mode`. */
   open?(id: string, stage: Stage<Document>): Mode | undefined;
   /** Takes what was copied elsewhere. Answers whether it has a use for it. */

@@ -13,6 +13,10 @@ export interface Work<Document> {
     name: Name,
     ...fields: FieldsOf<Table[Name]>
   ): AnswerOf<Table[Name]> | undefined;
+  /** Shows what a change would do, until the next one. What others do meanwhile shows too. Without a name it ends. */
+  preview?(name?: string, fields?: object): void;
+  /** What is done through the answer, one after the other, is one undo step, though each part of it is sent at once. */
+  oneStep?(): (edit: () => void) => void;
   /** Why the user can change nothing any more. */
   readonly obstacle?: string | undefined;
   /** Pictures lie with their project: lets others have those that a copy shows. */

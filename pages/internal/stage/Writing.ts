@@ -1,16 +1,20 @@
 import type { Point } from '../common/utils/geometry.ts';
+import { indentSelected } from '../common/utils/indenting.ts';
 import { mergeWords } from '../common/utils/merge-words.ts';
 import { restShortcuts, wakeShortcuts } from '../common/widgets/canvas-focus.ts';
 import { keepLostWords } from '../common/widgets/lost-words.ts';
+import type { TextStyle, Turn, Words } from './Scene.ts';
 import type { Stage } from './Stage.ts';
 
-const styles: Readonly<Record<string, 'bold' | 'italic' | 'underline'>> = { b: 'bold', i: 'italic', u: 'underline' };
+const styles: Readonly<Record<string, TextStyle>> = { b: 'bold', i: 'italic', u: 'underline' };
 
 /** Writes the words of one thing where they stand. What is typed outlasts every change from outside, unless the thing has gone. */
 export class Writing<Document> {
   id: string | undefined;
   /** Lies over the drawing, in its units. */
   readonly field = Object.assign(document.createElement('div'), { className: 'stage-words', contentEditable: 'plaintext-only' });
+  /** What is written from one text of a thing to the next is one undo step. */
+  join: (edit: () => void) => void = (edit) => edit();
   private before = '';
 
   constructor(private readonly stage: Stage<Document>) {
@@ -19,6 +23,9 @@ export class Writing<Document> {
     const options = { signal: stage.lifetime };
     field.addEventListener('keydown', (event) => this.press(event), options);
     field.addEventListener('focusout', (event) => this.leave(event), options);
+    // It may have grown.
+    field.addEventListener('input', () => stage.redraw(), options);
+    document.addEventListener('selectionchange', () => this.id !== undefined && stage.redraw(), options);
     // A letter goes on to the text, but not the Enter that has ended a control.
     let isEnter = false;
     const note = ({ type, key }: KeyboardEvent) => {
@@ -34,9 +41,14 @@ export class Writing<Document> {
 
   /** False for a thing that has no words. Of several texts, the one that is nearest to `at` is written. */
   start(id: string, at?: Point): boolean {
-    const { stage, field } = this;
-    if (this.id === id) return true;
+    if (this.id === id && !at) return true;
     this.end();
+    this.join = this.stage.work.oneStep?.() ?? this.join;
+    return this.open(id, at);
+  }
+
+  private open(id: string, at?: Point): boolean {
+    const { stage, field } = this;
     const words = stage.scene.wordsOf?.(id, at);
     if (!words) return false;
     this.id = stage.scene.written = id;
@@ -53,10 +65,17 @@ export class Writing<Document> {
     return true;
   }
 
-  /** Keeps what was typed, as one undo step. */
+  /** The words that are being written. */
+  get words(): Words | undefined {
+    return this.id === undefined ? undefined : this.stage.scene.wordsOf?.(this.id);
+  }
+
+  /** Keeps what was typed. */
   end(): void {
     const { id, stage, field, before } = this;
     if (id === undefined) return;
+    // What others have done since the last frame may have moved the text.
+    stage.scene.show(stage.work.document);
     const words = stage.scene.wordsOf?.(id);
     const present = words?.text;
     this.id = stage.scene.written = undefined;
@@ -69,7 +88,8 @@ export class Writing<Document> {
     const obstacle = present === undefined ? 'This text was deleted.' : stage.work.obstacle;
     if (obstacle) keepLostWords(obstacle, text === before ? '' : text);
     // Somebody else may have written in it meanwhile.
-    else if (text !== before) stage.change('write', { id, text: mergeWords(before, text, present ?? ''), ...words?.fields });
+    else if (text !== before)
+      this.join(() => stage.change('write', { id, text: mergeWords(before, text, present ?? ''), ...words?.fields }));
     stage.scene.show(stage.work.document);
     stage.redraw();
   }
@@ -93,23 +113,28 @@ export class Writing<Document> {
   private press(event: KeyboardEvent): void {
     // An input method has its own use for these keys.
     if (this.id === undefined || event.isComposing) return;
-    const { scene } = this.stage;
-    const words = scene.wordsOf?.(this.id);
-    const style = event.ctrlKey || event.metaKey ? styles[event.key.toLowerCase()] : undefined;
-    const isEnd = event.key === 'Escape' || (event.key === 'Enter' && words?.isLine);
-    const isTurn = event.key === 'Tab' && scene.turnWords !== undefined;
-    if (!isEnd && !isTurn && !(style && words?.form)) return;
+    const use = this.useOf(event);
+    if (!use) return;
     event.preventDefault();
     event.stopPropagation();
-    if (isEnd) this.end();
-    else if (isTurn) this.turn(event.shiftKey ? -1 : 1);
-    else if (style) words?.form?.toggle(this.field, style);
+    use();
   }
 
-  private turn(step: 1 | -1): void {
+  private useOf({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): (() => void) | undefined {
+    const { words, field } = this;
+    const style = ctrlKey || metaKey ? styles[key.toLowerCase()] : undefined;
+    if (style && words?.form) return () => words.form?.toggle(field, style);
+    if (key === 'Escape') return () => this.end();
+    if (key === 'Tab' && words?.isCode) return () => indentSelected(field, shiftKey);
+    if (key === 'Tab' && this.stage.scene.turnWords) return () => this.turn(shiftKey ? 'previous' : 'next');
+    if (key === 'Enter' && words?.isCell) return () => this.turn(shiftKey ? 'above' : 'below');
+    return key === 'Enter' && words?.isLine ? () => this.end() : undefined;
+  }
+
+  private turn(turn: Turn): void {
     const { id, stage } = this;
     this.end();
-    if (id !== undefined && stage.scene.turnWords?.(id, step)) this.start(id);
+    if (id !== undefined && stage.scene.turnWords?.(id, turn, stage)) this.open(id);
   }
 
   /** The controls around the stage belong to the text. */

@@ -1,10 +1,21 @@
 import { directoryPath, facesPath, type WebFace, type WebFamily } from '../../../../contract/web-fonts.ts';
 import { fetchFromService } from '../remote.ts';
 
-/** The families of the directory, the most popular first. Those that hold signs in place of letters are left out. */
-export async function fetchWebFamilies(): Promise<WebFamily[]> {
-  const { items } = await ask<{ items: WebFamily[] }>(`${directoryPath}?sort=popularity`);
-  return items.filter(({ family }) => !family.includes('Material'));
+let directory: Promise<WebFamily[]> | undefined;
+
+/**
+ * The families of the directory, the most popular first. Those that hold signs in place of letters are left out. They are fetched
+ * once for all who ask, and again after a request that has failed.
+ */
+export function fetchWebFamilies(): Promise<WebFamily[]> {
+  directory ??= ask<{ items: WebFamily[] }>(`${directoryPath}?sort=popularity`).then(
+    ({ items }) => items.filter(({ family }) => !family.includes('Material')),
+    (error) => {
+      directory = undefined;
+      throw error;
+    },
+  );
+  return directory;
 }
 
 /** Makes a family known to the page, perhaps by another name. Its files load when a text needs them; one that the directory lacks may be the system's. */

@@ -72,3 +72,36 @@ function stepsBetween(before: readonly unknown[], after: readonly unknown[]): (r
     return steps.reverse();
   }
 }
+
+/**
+ * Where each item of a list lies after others have changed that; nothing for one that has gone. One that is found there as it was is
+ * that one, and of items that have others in their place, as many as before are the same with another value.
+ */
+export function placesAfter(before: readonly string[], after: readonly string[]): (number | undefined)[] {
+  const places = before.map((_, index): number | undefined => index);
+  let [done, shift] = [0, 0];
+  for (const { start, end, from, to } of [...differences(before, after), { start: before.length, end: before.length, from: 0, to: 0 }]) {
+    for (; done < start; done++) places[done] = done + shift;
+    for (; done < end; done++) places[done] = from + done - start < to ? from + done - start : undefined;
+    shift = to - end;
+  }
+  const onlyPlaces = new Map<string, number | undefined>();
+  for (const [index, item] of after.entries()) onlyPlaces.set(item, onlyPlaces.has(item) ? undefined : index);
+  return places.map((place, index) => onlyPlaces.get(before[index] as string) ?? place);
+}
+
+/** Names for the items of a list that have no ids. They stay with their items, whatever others do to the list. */
+export class ItemNames {
+  private items: readonly string[] = [];
+  private names: readonly number[] = [];
+  private last = 0;
+
+  /** The names of the items as they are now. */
+  follow(items: readonly string[]): readonly number[] {
+    const names: (number | undefined)[] = items.map(() => undefined);
+    for (const [index, place] of placesAfter(this.items, items).entries()) if (place !== undefined) names[place] ??= this.names[index];
+    this.items = items;
+    this.names = names.map((name) => name ?? ++this.last);
+    return this.names;
+  }
+}

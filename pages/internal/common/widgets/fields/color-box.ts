@@ -9,11 +9,17 @@ import { type Placing, type Property, widthClass } from './property.ts';
 export interface ColorOptions extends Placing {
   /** Offered in the picker instead of the common colours. */
   readonly palette?: readonly string[];
+  /** Stands in an empty field, where that has a meaning of its own; it is then written as the empty text, and so is what is no colour. */
+  readonly whenEmpty?: string;
 }
+
+const clearable: typeof colorNotation = { ...colorNotation, toValue: (text) => colorNotation.toValue(text) ?? '' };
 
 /** A colour as text, and as a button that opens the one colour picker. */
 export function colorBox(label: string, property: Property<string>, options: ColorOptions = {}): TemplateResult {
   const { value } = property;
+  const { whenEmpty } = options;
+  const notation = whenEmpty === undefined ? colorNotation : clearable;
   const pick = ({ currentTarget }: Event) => openColorPicker(currentTarget as HTMLElement, label, property, options.palette);
   return html`<span class="qz-field qz-color ${widthClass(options)}">
     <button
@@ -21,7 +27,7 @@ export function colorBox(label: string, property: Property<string>, options: Col
       class="qz-swatch"
       aria-label="${label}: open the colour picker"
       aria-haspopup="dialog"
-      style=${styleMap({ '--color': value ?? 'transparent' })}
+      style=${styleMap({ '--color': value || 'transparent' })}
       ?disabled=${options.disabled ?? false}
       @click=${pick}
     ></button>
@@ -30,10 +36,10 @@ export function colorBox(label: string, property: Property<string>, options: Col
       aria-label=${label}
       data-tooltip
       spellcheck="false"
-      placeholder=${value === undefined ? 'Mixed' : ''}
+      placeholder=${value === undefined ? 'Mixed' : (whenEmpty ?? '')}
       ?disabled=${options.disabled ?? false}
-      .value=${settled(property, colorNotation)}
-      @focus=${edits(property, colorNotation)}
+      .value=${settled(property, notation)}
+      @focus=${edits(property, notation)}
     />
   </span>`;
 }

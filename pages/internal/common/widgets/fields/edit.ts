@@ -120,7 +120,7 @@ class Edit<Value> {
       this.isKeyDown = true;
       if (field.type !== 'number' || !/Up|Down/.test(event.key)) return;
       event.preventDefault();
-      this.step(event.key.endsWith('Up'));
+      this.step(event.key.endsWith('Up'), event.shiftKey ? 10 : 1);
     }
   }
 
@@ -132,16 +132,18 @@ class Edit<Value> {
   private turn(event: WheelEvent): void {
     if (this.field.type !== 'number' || !event.deltaY) return;
     event.preventDefault();
-    this.step(event.deltaY < 0);
+    this.step(event.deltaY < 0, event.shiftKey ? 10 : 1);
     clearTimeout(this.pause);
     this.pause = window.setTimeout(() => this.commit(), 300);
   }
 
-  private step(isUp: boolean): void {
+  private step(isUp: boolean, times: number): void {
     const field = this.field as HTMLInputElement;
     const { value } = field;
-    if (isUp) field.stepUp();
-    else field.stepDown();
+    // An empty box goes on from the last number, not from 0.
+    if (value === '') field.value = this.settledText;
+    if (isUp) field.stepUp(times);
+    else field.stepDown(times);
     if (field.value === value) return;
     this.isStepped = true;
     this.preview();

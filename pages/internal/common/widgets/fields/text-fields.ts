@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { icon } from '../../icons.ts';
+import { indentSelected } from '../../utils/indenting.ts';
 import { restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
 import { edits, type Notation, settled } from './edit.ts';
 import { type Placing, type Property, widthClass } from './property.ts';
@@ -10,6 +11,8 @@ export interface TextOptions extends Placing {
   readonly maxLength?: number;
   /** What is wrong with the text, shown under the field. */
   readonly error?: string;
+  /** What stands around it says what it is: only a screen reader names it. */
+  readonly isBare?: boolean;
 }
 
 const text: Notation<string> = { toText: String, toValue: String, isPreviewedTyping: true, isWords: true };
@@ -19,12 +22,13 @@ const whole = { ...text, isWords: false };
 
 /** A field under its label, as dialogs and pages have them. */
 export function textField(label: string, property: Property<string>, options: TextOptions & { type?: string } = {}): TemplateResult {
-  const { id, type = 'text', disabled = false, maxLength, error } = options;
+  const { id, type = 'text', disabled = false, maxLength, error, isBare = false } = options;
   const notation = type === 'text' ? text : whole;
   return html`<label class="qz-label ${widthClass(options)}"
-    >${label}<span class="qz-field"
+    >${isBare ? nothing : label}<span class="qz-field"
       ><input
         id=${id ?? nothing}
+        aria-label=${isBare ? label : nothing}
         type=${type}
         placeholder=${placeholderOf(property, options)}
         maxlength=${maxLength ?? nothing}
@@ -37,12 +41,28 @@ export function textField(label: string, property: Property<string>, options: Te
   >`;
 }
 
+export interface AreaOptions extends TextOptions {
+  readonly rows?: number;
+  /** Code in this face: lines do not wrap, Tab indents them, and the field is as high as they are. */
+  readonly codeFont?: string;
+}
+
+const indent = (event: KeyboardEvent) => {
+  if (event.key !== 'Tab' || event.ctrlKey || event.altKey) return;
+  event.preventDefault();
+  indentSelected(event.currentTarget as HTMLTextAreaElement, event.shiftKey);
+};
+
 /** Enter begins a new line; the text is written when the user leaves it. */
-export function textArea(label: string, property: Property<string>, options: TextOptions & { rows?: number } = {}): TemplateResult {
-  const { id, rows = 3, disabled = false, maxLength, error } = options;
+export function textArea(label: string, property: Property<string>, options: AreaOptions = {}): TemplateResult {
+  const { id, rows = 3, disabled = false, maxLength, error, codeFont } = options;
   return html`<label class="qz-label ${widthClass(options)}"
     >${label}<textarea
-      class="qz-field qz-scroll"
+      class="qz-field qz-scroll ${codeFont === undefined ? '' : 'is-code'}"
+      style=${codeFont === undefined ? nothing : `font-family: ${codeFont}`}
+      wrap=${codeFont === undefined ? nothing : 'off'}
+      spellcheck=${codeFont === undefined ? nothing : 'false'}
+      @keydown=${codeFont === undefined ? nothing : indent}
       id=${id ?? nothing}
       rows=${rows}
       placeholder=${placeholderOf(property, options)}

@@ -1,7 +1,7 @@
 import './stage-window.css';
 import { html, nothing } from 'lit';
 import { icon } from '../../../../common/icons.ts';
-import type { Box } from '../../../../common/utils/geometry.ts';
+import type { Box, Point } from '../../../../common/utils/geometry.ts';
 import { toolButton } from '../../../../common/widgets/controls.ts';
 import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
 import { checkSelection } from '../../../../stage/boxes.ts';
@@ -16,6 +16,7 @@ import { placeSection } from './place-section.ts';
 import { popupBand, spotForLayers, spotForProperties } from './placing.ts';
 import { SelectionBar } from './SelectionBar.ts';
 import { StagePanel } from './StagePanel.ts';
+import { StyleBar } from './StyleBar.ts';
 
 /** What a kind of drawing puts into the parts around its stage. All of it is drawn anew whenever the stage is. */
 export interface Filling {
@@ -27,15 +28,28 @@ export interface Filling {
   selectionTools?(): unknown;
   /** Sections of the properties after place and size, for what is selected; with nothing selected, for the whole drawing. */
   properties?(): unknown;
+  /** Stand in the head of the properties. */
+  propertiesTools?(): unknown;
+  /** A panel of its own, for as long as it answers one. The properties and the bar over the selection give way to it. */
+  panel?(): OwnPanel | undefined;
   menuItems?(): MenuItem[];
 }
 
-type PanelName = 'layers' | 'properties';
+export interface OwnPanel {
+  readonly label: string;
+  readonly content: unknown;
+  /** Where it stands beside a box of the window. */
+  readonly place: (panel: Readonly<Box>, band: Readonly<Box>) => Point;
+  readonly close: () => void;
+}
+
+type PanelName = 'layers' | 'properties' | 'own';
 
 /** The parts of the window around a stage: its toolbar, the bar over the selection, the panels and the menus. */
 export class StageWindow {
   private readonly toolbar: DockedBar;
   private readonly selectionBar: SelectionBar;
+  private readonly styleBar: StyleBar;
   private readonly layers: LayersPanel;
   private readonly groupNote: HTMLElement;
   private readonly panels = new Map<PanelName, StagePanel>();
@@ -61,6 +75,7 @@ export class StageWindow {
     };
     this.toolbar = new DockedBar(filling.label, editor.canvas.floats);
     this.selectionBar = new SelectionBar(stage, editor);
+    this.styleBar = new StyleBar(stage, editor.canvas.floats);
     this.groupNote = groupNotifier(() => stage.selection.close());
     this.groupNote.dataset.stage = '';
     this.layers = new LayersPanel(stage, () => this.open('properties'));
@@ -85,9 +100,11 @@ export class StageWindow {
     const place = {
       layers: (panel: Readonly<Box>) => spotForLayers(this.component, panel, this.band),
       properties: (panel: Readonly<Box>) => spotForProperties(this.component, panel, this.band, this.kept),
+      own: (panel: Readonly<Box>) => this.filling.panel?.()?.place(panel, this.band) ?? panel,
     }[name];
-    const label = { layers: 'Layers', properties: 'Properties' }[name];
-    const panel = new StagePanel({ label, place, band: () => this.band, close: () => this.close(name) });
+    const label = { layers: 'Layers', properties: 'Properties', own: this.filling.panel?.()?.label ?? '' }[name];
+    const close = () => (name === 'own' ? this.filling.panel?.()?.close() : this.close(name));
+    const panel = new StagePanel({ label, place, band: () => this.band, close });
     panel.element.classList.add(`is-${name}`);
     this.panels.set(name, panel);
     editor.canvas.floats.append(panel.element);
@@ -114,6 +131,7 @@ export class StageWindow {
     for (const { element } of this.panels.values()) element.remove();
     this.panels.clear();
     this.selectionBar.remove();
+    this.styleBar.remove();
     this.groupNote.remove();
     this.toolbar.leave();
   }
@@ -122,25 +140,30 @@ export class StageWindow {
     const { stage, filling, layers, panels, editor } = this;
     if (editor.focusMode !== this.isFocused) for (const name of [...panels.keys()]) this.close(name);
     this.isFocused = editor.focusMode;
+    const own = filling.panel?.();
+    if (own) this.close('properties');
+    if (own && !panels.has('own')) this.open('own');
+    else if (!own) this.close('own');
+    panels.get('own')?.draw(own?.content);
     const toggle = (name: PanelName, label: string, sign: 'stack-2' | 'adjustments-horizontal') =>
       html`<button class="qz-tool" aria-label=${label} aria-pressed=${panels.has(name)} @click=${() => this.toggle(name)}>${icon(sign)}</button>`;
-    const own = editor.lastQuickSetting?.content ?? [];
+    const componentTools = editor.lastQuickSetting?.content ?? [];
     this.toolbar.draw([
       filling.tools?.() ?? nothing,
       toggle('layers', 'Layers', 'stack-2'),
       toggle('properties', 'Properties', 'adjustments-horizontal'),
-      own.some((part) => part !== '' && part !== nothing) ? [html`<i class="qz-split"></i>`, own] : nothing,
+      componentTools.some((part) => part !== '' && part !== nothing) ? [html`<i class="qz-split"></i>`, componentTools] : nothing,
     ]);
     if (stage.selection.openGroup === undefined) this.groupNote.remove();
     else if (!this.groupNote.isConnected) editor.canvas.floats.append(this.groupNote);
-    if (this.isCovered) this.selectionBar.remove();
+    if (own || this.isCovered) this.selectionBar.remove();
     else this.selectionBar.draw(() => stage.mode?.tools() ?? this.selectionTools());
     if (panels.has('layers')) {
       // What is held keeps its place among them.
       if (!stage.held) layers.follow();
       panels.get('layers')?.draw(layers.content(), layers.tools());
     }
-    panels.get('properties')?.draw(this.properties());
+    panels.get('properties')?.draw(this.properties(), filling.propertiesTools?.());
     this.placePanels();
   }
 
@@ -211,7 +234,8 @@ export class StageWindow {
 
   /** The layers first: the properties keep out of their way. */
   private placePanels(): void {
-    for (const name of ['layers', 'properties'] as const) this.panels.get(name)?.follow();
+    this.styleBar.follow(this.band);
+    for (const name of ['layers', 'properties', 'own'] as const) this.panels.get(name)?.follow();
   }
 
   /** What is selected lies behind a panel: of its bar, only an end would stick out. */

@@ -2,6 +2,7 @@ import { decodeDocument, encodeDocument } from '../../../../../../contract/power
 import type { Scene } from '../../../../stage/Scene.ts';
 import { Stage } from '../../../../stage/Stage.ts';
 import { needsAssets } from '../../../model/saved/copy-document.ts';
+import { OneStep } from '../../../model/undo/OneStep.ts';
 import type { PowerUp } from '../base/PowerUp.ts';
 import { type Filling, StageWindow } from './StageWindow.ts';
 
@@ -19,6 +20,11 @@ export function openStage<Document>(powerUp: PowerUp<Document>, scene: Scene<Doc
     },
     draft: () => structuredClone(powerUp.document ?? readable),
     change: (...call) => Reflect.apply(powerUp.change, powerUp, call),
+    preview: (name, fields) => (name === undefined ? powerUp.endPreview() : Reflect.apply(powerUp.preview, powerUp, [name, fields])),
+    oneStep() {
+      const step = new OneStep();
+      return (edit) => (powerUp.onPage ? step.add(powerUp.onPage.undo, edit) : edit());
+    },
     get obstacle() {
       if (!powerUp.onPage) return `This ${powerUp.kindTitle.toLowerCase()} was deleted.`;
       return powerUp.isReadonly ? 'You can only look at this now.' : undefined;

@@ -22,6 +22,7 @@ import { chooser } from './chooser.ts';
 import { getSizeModeAfterSwitch } from './devices.ts';
 import type { Added } from './document/adding.ts';
 import { changes } from './document/changes.ts';
+import { withDefaultProps } from './document/merging.ts';
 import { groundOf, type Screen } from './document/screen.ts';
 import { deviceKey, device as deviceNamed, deviceOr, type SizeMode, sizeMode } from './drawing/devices.ts';
 import { storedForm } from './drawing/stored.ts';
@@ -94,6 +95,14 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
 
   protected read(value: unknown): Wireframe {
     return readWireframe(value);
+  }
+
+  override withIds(value: unknown): unknown {
+    return withDefaultProps(value);
+  }
+
+  override withoutIds(value: unknown): unknown {
+    return storedForm(value as Wireframe);
   }
 
   protected content(document: Wireframe): unknown {

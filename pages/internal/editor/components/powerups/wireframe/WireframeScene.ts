@@ -1,14 +1,14 @@
 import type { Wireframe, WireframeNode } from '../../../../../../contract/powerups/wireframe.ts';
 import type { IconName } from '../../../../common/icons.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import type { Host, Scene, Thing, Words } from '../../../../stage/Scene.ts';
+import type { Host, Scene, Thing, Turn, Words } from '../../../../stage/Scene.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import { blockOf, isLocked, type Rect } from './document/blocks.ts';
 import { changes } from './document/changes.ts';
 import { isContainer, isGroup, isStack } from './document/containers.ts';
 import { groundOf, type Screen, screenOf } from './document/screen.ts';
+import { gridOf } from './document/tables.ts';
 import type { Look } from './drawing/looks/themes.ts';
-import type { Part } from './drawing/parts.ts';
 import { picProp, textProp, WIDGETS } from './drawing/registry.ts';
 import { containersOf, hiddenIds, type Nodes, nodeMap, visibleBox } from './drawing/tree.ts';
 import { listOf, textOf } from './drawing/values.ts';
@@ -16,7 +16,7 @@ import { richPlain } from './drawing/words/rich-text.ts';
 import { hostAt } from './layout/slots.ts';
 import { stackOf } from './layout/stacks.ts';
 import { freeThem, stackThem } from './stack-actions.ts';
-import { nearestTo, textsOf, wordsIn } from './texts.ts';
+import { isSamePath, nearestTo, pathAfter, type Text, textsOf, wordsIn } from './texts.ts';
 
 /** What works out and draws a screen. */
 export interface ScreenDrawing {
@@ -35,8 +35,8 @@ export class WireframeScene implements Scene<Screen> {
   readonly isUpright = true;
   readonly keys = { 'Shift+a': stackThem, 'Alt+Shift+a': freeThem };
   written: string | undefined;
-  /** Which text of a widget is written. */
-  private text = 0;
+  /** Which text of a widget is written, or was last. */
+  private text: { readonly id: string; readonly part: Text } | undefined;
   /** The widget whose next text comes now. */
   private turned: string | undefined;
   private screen: Screen | undefined;
@@ -58,14 +58,15 @@ export class WireframeScene implements Scene<Screen> {
 
   show(document: Wireframe): void {
     const screen = this.drawing.arranged(document);
+    const before = this.byId;
     this.screen = screen;
     this.byId = nodeMap(screen.nodes);
+    this.followText(before);
     this.hidden = hiddenIds(screen.nodes, this.byId);
     this.things.clear();
     this.drawing.draw(screen);
-    const node = this.byId.get(this.written ?? '');
-    const part = node && textsOf(node, this.look)[this.text];
-    this.drawing.hideWords(part && node ? { id: node.id, box: part } : undefined);
+    const isWritten = this.text && this.text.id === this.written;
+    this.drawing.hideWords(isWritten && this.text ? { id: this.text.id, box: this.text.part } : undefined);
   }
 
   find(id: string): Thing | undefined {
@@ -110,19 +111,42 @@ export class WireframeScene implements Scene<Screen> {
   wordsOf(id: string, at?: Point): Words | undefined {
     const node = this.byId.get(id);
     const texts = node && !isLocked(this.nodes, node) ? textsOf(node, this.look) : [];
-    if (!node || texts.length === 0) return undefined;
-    if (at) this.text = texts.indexOf(nearestTo(texts, { x: at.x - node.x, y: at.y - node.y }));
-    else if (this.written !== id && this.turned !== id) this.text = 0;
+    if (!node) return undefined;
+    const isOpen = this.written === id || this.turned === id;
     this.turned = undefined;
-    return wordsIn(node, texts[this.text] ?? (texts[0] as Part));
+    if (at || !isOpen) {
+      const part = at && texts.length > 0 ? nearestTo(texts, { x: at.x - node.x, y: at.y - node.y }) : texts[0];
+      this.text = part && { id, part };
+    }
+    return this.text && texts.length > 0 ? wordsIn(node, this.text.part, texts) : undefined;
   }
 
-  turnWords(id: string, step: 1 | -1): boolean {
+  /** In a table a row is added for who goes on behind its last cell. */
+  turnWords(id: string, turn: Turn, stage: Stage<Screen>): boolean {
     const node = this.byId.get(id);
-    const count = node ? textsOf(node, this.look).length : 0;
-    this.text = (this.text + step + count) % (count || 1);
+    const present = this.text?.part.path;
+    if (!node || !present) return false;
+    let texts = textsOf(node, this.look);
+    const at = texts.findIndex(({ path }) => isSamePath(path, present));
+    const columns = (gridOf(node)?.cols.length ?? 1) - 1;
+    const step = { next: 1, previous: -1, below: columns, above: -columns }[turn];
+    let next = at < 0 ? 0 : at + step;
+    if (columns === 0) next = (next + texts.length) % (texts.length || 1);
+    else if (next < 0) next = columns - 1;
+    else if (next >= texts.length && turn === 'below') return false;
+    else if (next >= texts.length) {
+      stage.writing.join(() => stage.change<typeof changes, 'insertrow'>('insertrow', { id }));
+      texts = textsOf(this.byId.get(id) ?? node, this.look);
+    }
+    const part = texts[next];
+    this.text = part && { id, part };
     this.turned = id;
-    return count > 1;
+    return part !== undefined;
+  }
+
+  /** What has no words has its properties. */
+  open(_id: string, stage: Stage<Screen>): undefined {
+    stage.showProperties();
   }
 
   elementOf(id: string): readonly SVGElement[] {
@@ -136,6 +160,16 @@ export class WireframeScene implements Scene<Screen> {
 
   copy(_document: Screen, ids: readonly string[]): object {
     return { nodes: blockOf(this.nodes, ids) };
+  }
+
+  /** Others may have put a row above the cell that somebody writes in. */
+  private followText(before: Nodes): void {
+    const { id = '', part } = this.text ?? {};
+    const [old, now] = [before.get(id), this.byId.get(id)];
+    if (!part || !old || !now) return;
+    const path = pathAfter(part.path, old, now);
+    const place = path && textsOf(now, this.look).find((each) => isSamePath(each.path, path));
+    this.text = path && { id, part: place ?? { ...part, path } };
   }
 
   private get look(): Look {

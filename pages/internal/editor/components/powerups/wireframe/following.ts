@@ -20,7 +20,7 @@ export function followingControls(stage: Stage<Screen>, nodes: readonly Wirefram
       void stage.change<typeof changes, 'setfollowing'>('setfollowing', { ids: chosen.map(({ id }) => id), how: { [key]: value } }),
   });
   const rows = isStack(holder) ? rowControls(holder, chosen, property) : pinControls(holder, chosen, property);
-  return rows.length > 0 ? html`<div class="qz-section-body">${rows}</div>` : nothing;
+  return rows.length > 0 ? rows : nothing;
 }
 
 type PropertyOf = <Key extends keyof Following>(key: Key) => Property<Following[Key]>;

@@ -7,6 +7,8 @@ import { openStage } from '../stage/open-stage.ts';
 import type { changes } from './document/changes.ts';
 import type { Screen } from './document/screen.ts';
 import { picProp } from './drawing/registry.ts';
+import { DataSheet } from './properties/DataSheet.ts';
+import { stateOf } from './properties/Selected.ts';
 import { widgetProperties } from './properties.ts';
 import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
 import { stackItems, stackTools } from './stack-actions.ts';
@@ -25,11 +27,14 @@ export function openWireframe(wireframe: QZ_Wireframe_ID): Stage<Screen> {
   const showDrawer = ({ currentTarget }: Event) => {
     if (wireframe.document) new WidgetDrawer(wireframe, stage, wireframe.arranged(wireframe.document)).open(currentTarget as HTMLElement);
   };
+  let sheet: DataSheet | undefined;
   const stage: Stage<Screen> = openStage<Screen>(wireframe as never, scene, {
     label: 'Wireframe tools',
     tools: () =>
       html`<button class="qz-tool" aria-label="Add a widget" aria-haspopup="dialog" @click=${showDrawer}>${icon('plus')}</button>`,
-    properties: () => wireframe.document && widgetProperties(stage, wireframe.arranged(wireframe.document)),
+    properties: () => wireframe.document && widgetProperties(stage, wireframe.arranged(wireframe.document), (id) => sheet?.open(id)),
+    propertiesTools: () => stage.selection.ids.length > 0 && stateOf(stage).sections.tool(),
+    panel: () => sheet?.panel(),
     selectionTools: () => {
       const { things } = stage.selection;
       const shows = things.length > 0 && things.every(({ kind = '' }) => picProp(kind));
@@ -37,6 +42,7 @@ export function openWireframe(wireframe: QZ_Wireframe_ID): Stage<Screen> {
     },
     menuItems: () => stackItems(stage),
   });
+  sheet = new DataSheet(stage);
   return stage;
 }
 

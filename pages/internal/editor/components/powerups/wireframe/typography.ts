@@ -1,5 +1,7 @@
-import { colorBox, dropDown, numberBox } from '../../../../common/widgets/controls.ts';
+import { html, nothing } from 'lit';
+import { colorBox, dropDown, numberBox, type Property, switchBox } from '../../../../common/widgets/controls.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
+import { opaqueColor } from '../base/PowerUpToolbar.ts';
 import { blockOf, type Nodes } from './document/blocks.ts';
 import type { changes } from './document/changes.ts';
 import { isGroup } from './document/containers.ts';
@@ -7,7 +9,10 @@ import type { Screen } from './document/screen.ts';
 import { solidOf } from './drawing/looks/colors.ts';
 import { STYLE } from './drawing/looks/style.ts';
 import { hasTypography, styleNatural } from './drawing/looks/style-uses.ts';
-import { look, styleable } from './drawing/looks/themes.ts';
+import { styleable } from './drawing/looks/themes.ts';
+import { loadFont } from './drawing/words/fonts.ts';
+import { fontField } from './properties/font-field.ts';
+import { Selected } from './properties/Selected.ts';
 
 /** The widgets with words among these. In the place of a group stand those in it, however deep. */
 export function typeTargets(nodes: Nodes, chosen: Nodes): Nodes {
@@ -15,37 +20,49 @@ export function typeTargets(nodes: Nodes, chosen: Nodes): Nodes {
   return all.filter((node) => !isGroup(node) && hasTypography(node.type));
 }
 
-/** How the words of all these widgets look. */
-export function typeControls(stage: Stage<Screen>, targets: Nodes, spec: Screen['look']): unknown[] {
+/** How the words of all these widgets look. The fonts that the screen has already are offered first. */
+export function typeControls(stage: Stage<Screen>, targets: Nodes, spec: Screen['look'], all: Nodes): unknown[] {
   if (targets.length === 0) return [];
-  const ids = targets.map(({ id }) => id);
-  const property = <Value>(key: string, read: (node: Nodes[number]) => Value, stored: (value: Value) => unknown = (value) => value) => {
-    const [value, other] = new Set(targets.map(read));
-    const write = (next: Value) => void stage.change<typeof changes, 'setstyle'>('setstyle', { ids, style: { [key]: stored(next) } });
-    return { value: other === undefined ? value : undefined, write };
-  };
-  const color = property(
-    'text',
-    ({ style }) => solidOf(String(style?.text ?? look(spec).text)),
-    (text) => text.slice(0, 7),
-  );
-  const size = property('size', (node) => Number(node.style?.size ?? styleNatural(node, spec, 'size') ?? 14));
-  const weight = property(
-    'weight',
-    ({ style }) => String(style?.weight ?? usual),
-    (text) => (text === usual ? undefined : Number(text)),
-  );
+  const selected = new Selected(stage, targets);
+  const color = selected.style('text', (value) => (value === undefined ? '' : solidOf(String(value)))) as Property<string>;
+  const sizes = new Set(targets.map((node) => Number(node.style?.size ?? styleNatural(node, spec, 'size') ?? 14)));
+  const size = { ...selected.style('size', Number), value: sizes.size === 1 ? [...sizes][0] : undefined } as Property<number>;
+  const weight = selected.style('weight', (value) => String(value ?? usual)) as Property<string>;
+  const italic = selected.style('italic', (value) => value === true) as Property<boolean>;
+  const font = selected.style('font', (value) => value ?? '') as Property<string>;
+  const used = new Set([spec.font, ...all.map(({ style }) => style?.font)].filter((family) => typeof family === 'string' && family !== ''));
   return [
-    ...(styleable(spec.theme) ? [colorBox('Words', color)] : []),
+    styleable(spec.theme)
+      ? html`<div class="qz-label is-wide">
+          Colour
+          <span class="wireframe-color">${colorBox('Words', opaqueColor(color), { whenEmpty: 'Theme' })}${color.value === '' ? nothing : selected.clearer('text')}</span>
+        </div>`
+      : nothing,
+    styleable(spec.theme)
+      ? html`<div class="qz-label is-wide">Font${fontField('Font', { ...font, write: (family) => void setFont(stage, selected.ids, family) }, [...used] as string[])}</div>`
+      : nothing,
     numberBox('Size', size, { min: STYLE.size.min, max: STYLE.size.max, icon: 'letter-t' }),
-    dropDown('Weight', weight, weights),
+    dropDown('Weight', { ...weight, write: (text) => weight.write(text === usual ? '' : (Number(text) as never)) }, weights),
+    switchBox('Italic', { ...italic, write: (isOn) => italic.write((isOn || '') as never) }, { width: 'wide' }),
+    selected.resetter('Text of the theme', ['text', 'font', 'size', 'weight', 'italic']),
   ];
 }
+
+/** It shows at once. It is stored when its letters are known, as the heights of the words go by them. */
+async function setFont(stage: Stage<Screen>, ids: readonly string[], family: string): Promise<void> {
+  const fields = { ids, style: { font: family || undefined } };
+  stage.work.preview?.('setstyle', fields);
+  await Promise.race([loadFont(family), new Promise((resolve) => setTimeout(resolve, longestWait))]);
+  stage.change<typeof changes, 'setstyle'>('setstyle', fields);
+}
+
+/** In milliseconds. */
+const longestWait = 3000;
 
 /** A list takes no empty value. */
 const usual = 'usual';
 const weights: Readonly<Record<string, string>> = {
-  [usual]: 'Usual weight',
+  [usual]: 'Usual',
   300: 'Light',
   400: 'Regular',
   500: 'Medium',

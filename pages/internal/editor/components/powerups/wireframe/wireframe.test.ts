@@ -1,6 +1,7 @@
 import '../../../../../styles/index.css';
 import { render } from 'lit';
 import { expect, test } from 'vitest';
+import { page as screen, userEvent } from 'vitest/browser';
 import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import type { Wireframe } from '../../../../../../contract/powerups/wireframe.ts';
 import { snappingBeside } from '../../../../stage/moving.ts';
@@ -20,6 +21,12 @@ const phone = (...nodes: object[]) => encodeDocument({ version: 1, nodes, device
 const stored = (data: string, rest?: { eid: string }) =>
   storedPowerUp('QZ_Wireframe_ID', 'wireframeData', data, { ...rest, w: 390, h: 844 + TITLEBAR });
 const open = (data: string, role?: 'Reviewer') => openPowerUp<QZ_Wireframe_ID>(stored(data), role);
+/** What a co-editor has made of an earlier text arrives. */
+function receive(powerUp: QZ_Wireframe_ID, theirs: Wireframe, before = powerUp.wireframeData): void {
+  const propValue = encodeDocument(storedForm(theirs));
+  const change = { type: 'propSingle', eid: '', cid: '', propName: 'wireframeData', propValue } as const;
+  powerUp.e2xml.setProperty('wireframeData', String(valueAfter(powerUp, withPatch(change, before, powerUp), powerUp.wireframeData)));
+}
 const sizeOf = ({ width, height }: QZ_Wireframe_ID) => [width, height - TITLEBAR];
 
 test('an empty frame offers devices; the first pick is one step, and one undo gives the choice back', async () => {
@@ -191,20 +198,37 @@ test('the words of a widget are written where they stand, one after another', as
   expect(powerUp.document?.nodes[1]?.props?.rows).toMatchObject([['Ada', 'Designer', 'Active'], {}, {}]);
 });
 
-test('cells that hold the sign between cells are not offered as lines, which would tear them', async () => {
-  const table = (cell: string) => ({ type: 'table', w: 358, h: 76, props: { rows: [[cell, '4']] } });
-  const { powerUp } = await open(phone(node('a', 0, 0, table('Tea')), node('b', 0, 100, table('Tea | Milk'))));
+test('a table gets columns in the panel and cells in its sheet; all of one visit to the sheet is one step', async () => {
+  const { editor, powerUp } = await open(phone(node('t', 0, 0, { type: 'table', w: 358, h: 76, props: { rows: [['Tea | Milk', '4']] } })));
   powerUp.presence.enter();
   await expect.poll(() => powerUp.stage).toBeDefined();
   const stage = powerUp.stage as NonNullable<typeof powerUp.stage>;
-  const panel = document.createElement('div');
-  const fields = (id: string) => {
-    stage.selection.select([id]);
-    render(widgetProperties(stage, powerUp.arranged(powerUp.document as Wireframe)), panel);
-    return Array.from(panel.querySelectorAll('textarea'), ({ value }) => value);
-  };
-  expect(fields('a')).toEqual(['Name\nRole\nStatus', 'Tea | 4']);
-  expect(fields('b')).toEqual(['Name\nRole\nStatus']);
+  stage.selection.select(['t']);
+  stage.showProperties();
+  await screen.getByRole('button', { name: 'Add column' }).click();
+  expect(powerUp.document?.nodes[0]?.props).toEqual({
+    columns: ['Name', 'Role', 'Status', 'Column 4'],
+    rows: [['Tea | Milk', '4', '', '']],
+  });
+  await screen.getByRole('button', { name: 'Edit data' }).click();
+  await expect.element(screen.getByRole('gridcell', { name: 'Row 1, column 1' })).toHaveFocus();
+  await userEvent.keyboard('Coffee{ArrowUp}Drink{ArrowDown}');
+  // A co-editor puts a row above the one that is written in.
+  const before = powerUp.wireframeData;
+  const theirs = powerUp.arranged(powerUp.document as Wireframe);
+  changes.insertrow(theirs, { id: 't', at: 0 });
+  await userEvent.keyboard('!');
+  receive(powerUp, theirs, before);
+  await expect.element(screen.getByRole('gridcell', { name: 'Row 2, column 1' })).toHaveFocus();
+  await userEvent.keyboard('!{Escape}');
+  expect(powerUp.document?.nodes[0]?.props).toMatchObject({
+    columns: ['Drink', 'Role', 'Status', 'Column 4'],
+    rows: [
+      ['', '', '', ''],
+      ['!!', '4', '', ''],
+    ],
+  });
+  expect(editor.page?.undo.length).toBe(2);
 });
 
 test('Shift+A makes a stack of what is selected, with Alt it is free again, and each is one step', async () => {
@@ -263,9 +287,7 @@ test('who works in widgets that somebody stacks loses nothing, also when the sta
   powerUp.change('stack', { ids: ['a', 'b'] });
   changes.write(theirs, { id: 'b', text: 'Pay' });
   changes.delete(theirs, { ids: ['c'] });
-  const text = encodeDocument(storedForm(theirs));
-  const change = { type: 'propSingle', eid: '', cid: '', propName: 'wireframeData', propValue: text } as const;
-  powerUp.wireframeData = String(valueAfter(powerUp, withPatch(change, before, powerUp), powerUp.wireframeData));
+  receive(powerUp, theirs, before);
   const [stack] = powerUp.document?.nodes ?? [];
   expect(nodes()).toMatchObject([{ parent: stack?.id }, { parent: stack?.id, props: { text: 'Pay' } }]);
   QZ_ChangeManager.execUndo();

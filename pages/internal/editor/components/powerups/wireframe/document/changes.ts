@@ -2,14 +2,15 @@ import type { WireframeNode } from '../../../../../../../contract/powerups/wiref
 import { followed } from '../drawing/looks/style-uses.ts';
 import { setPart } from '../drawing/parts.ts';
 import type { PartPath } from '../drawing/pen/notes.ts';
-import { textProp } from '../drawing/registry.ts';
+import { textProp, WIDGETS } from '../drawing/registry.ts';
 import { addwidget } from './adding.ts';
 import { isLocked } from './blocks.ts';
 import { isStack } from './containers.ts';
 import { layerChanges } from './layers.ts';
-import { refit } from './refit.ts';
 import type { Screen } from './screen.ts';
 import { followLayout, stackChanges } from './stacking.ts';
+import { tableChanges } from './tables.ts';
+import { changeWidgets } from './widget-changes.ts';
 
 /** What a widget says about following its container. What is `undefined` goes by its place there, or by its content. */
 export type Following = { readonly [Key in 'pinX' | 'pinY' | 'fillW' | 'fillH' | 'fixH']?: WireframeNode[Key] | undefined };
@@ -18,21 +19,27 @@ export type Following = { readonly [Key in 'pinX' | 'pinY' | 'fillW' | 'fillH' |
 export const changes = {
   ...layerChanges,
   ...stackChanges,
+  ...tableChanges,
   addwidget,
 
-  /** One of the texts of a widget: its main words, unless `path` names others. */
+  /** One of the texts of a widget: its main words, unless `path` names others. The box of a paragraph stays, and cuts what is too long. */
   write(screen: Screen, { id, text, path }: { id: string; text: string; path?: PartPath }): void {
-    change(screen, [id], (node) => {
+    const write = (node: WireframeNode) => {
       const k = path?.k ?? textProp(node.type);
       if (k !== undefined) setPart(node, { ...path, k }, text);
-    });
+    };
+    const isParagraph = ({ type }: WireframeNode) => {
+      const k = path?.k ?? textProp(type) ?? '';
+      return path?.i === undefined && WIDGETS.get(type)?.props[k]?.para === true;
+    };
+    changeWidgets(screen, [id], write, isParagraph);
   },
 
   /** Other props for these widgets; one that is `undefined` has its default again. */
   setprops(screen: Screen, { ids, props }: { ids: readonly string[]; props: Readonly<Record<string, unknown>> }): void {
     const { nodes } = screen;
     const stacks = new Set(nodes.filter(isStack));
-    change(screen, ids, (node) => {
+    changeWidgets(screen, ids, (node) => {
       node.props = { ...node.props, ...props };
     });
     for (const node of nodes.filter(({ id }) => ids.includes(id))) followLayout(nodes, node, stacks.has(node));
@@ -47,21 +54,22 @@ export const changes = {
 
   /** Their own look over the theme; a field that is `undefined` follows that again. */
   setstyle(screen: Screen, { ids, style }: { ids: readonly string[]; style: Readonly<Record<string, unknown>> }): void {
-    change(screen, ids, (node) => {
+    changeWidgets(screen, ids, (node) => {
       node.style = { ...node.style, ...style };
       node.props = { ...node.props, ...followed(node.type, style) };
     });
   },
-};
 
-/** A widget whose words need another height gets that. */
-function change({ nodes, look }: Screen, ids: readonly string[], work: (node: WireframeNode) => void): void {
-  for (const node of nodes) {
-    if (!ids.includes(node.id) || isLocked(nodes, node)) continue;
-    const before = { props: { ...node.props }, style: { ...node.style } };
-    node.props = { ...node.props };
-    work(node);
-    const isInStack = nodes.some((holder) => holder.id === node.parent && isStack(holder));
-    refit(node, before, look, isInStack);
-  }
-}
+  /** Without these fields of their own look, and with the defaults of these props. */
+  resetstyle(
+    screen: Screen,
+    { ids, keys, props = [] }: { ids: readonly string[]; keys: readonly string[]; props?: readonly string[] },
+  ): void {
+    const without = (values: object | undefined, gone: readonly string[]) =>
+      Object.fromEntries(Object.entries(values ?? {}).filter(([key]) => !gone.includes(key)));
+    changeWidgets(screen, ids, (node) => {
+      node.style = without(node.style, keys);
+      node.props = without(node.props, props);
+    });
+  },
+};

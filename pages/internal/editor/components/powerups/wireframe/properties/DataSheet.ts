@@ -1,0 +1,292 @@
+import { html, nothing } from 'lit';
+import { live } from 'lit/directives/live.js';
+import { repeat } from 'lit/directives/repeat.js';
+import { icon } from '../../../../../common/icons.ts';
+import { ItemNames } from '../../../../../common/utils/differences.ts';
+import { areOverlapping, type Box, type Point } from '../../../../../common/utils/geometry.ts';
+import { mergePlainWords } from '../../../../../common/utils/merge-words.ts';
+import { storingWhileWritten } from '../../../../../common/utils/storing-while-written.ts';
+import { restShortcuts, wakeShortcuts } from '../../../../../common/widgets/canvas-focus.ts';
+import { keepLostWords } from '../../../../../common/widgets/lost-words.ts';
+import type { Stage } from '../../../../../stage/Stage.ts';
+import { clampSpot } from '../../stage/placing.ts';
+import type { OwnPanel } from '../../stage/StageWindow.ts';
+import type { changes } from '../document/changes.ts';
+import type { Screen } from '../document/screen.ts';
+import { type Table, tableOf } from '../document/tables.ts';
+
+/** The titles are no row of the table. */
+const titleRow = -1;
+
+/** What somebody types, by the lasting names of its row and column. */
+interface Typing {
+  readonly field: HTMLInputElement;
+  readonly row: number;
+  readonly column: number;
+  /** What the cell held when it was last looked at. */
+  stored: string;
+}
+
+/** A small spreadsheet beside a widget that holds a table. All that is done in it until it closes is one undo step. */
+export class DataSheet {
+  private id: string | undefined;
+  private join: (edit: () => void) => void = (edit) => edit();
+  private sorted: { readonly column: number; readonly isDown: boolean } | undefined;
+  private names = { rows: new ItemNames(), columns: new ItemNames() };
+  private typing: Typing | undefined;
+  private readonly storeSoon: () => void;
+  /** The cell that takes the focus once it is drawn. */
+  private next: readonly [row: number, column: number] | undefined;
+
+  private spot: Point | undefined;
+  /** Where the widget lay then. */
+  private spotFor = '';
+
+  constructor(private readonly stage: Stage<Screen>) {
+    this.storeSoon = storingWhileWritten(() => this.store(), stage.lifetime);
+    stage.events.addEventListener('drawn', () => this.focusNext(), { signal: stage.lifetime });
+  }
+
+  open(id: string): void {
+    const { stage } = this;
+    stage.writing.end();
+    Object.assign(this, {
+      id,
+      sorted: undefined,
+      names: { rows: new ItemNames(), columns: new ItemNames() },
+      next: [0, 0],
+      spot: undefined,
+    });
+    this.join = stage.work.oneStep?.() ?? this.join;
+    stage.redraw();
+  }
+
+  /** Nothing while none is open. It closes with another selection. */
+  panel(): OwnPanel | undefined {
+    const { table } = this;
+    if (this.id === undefined) return undefined;
+    if (!table || this.stage.selection.ids.join() !== this.id) {
+      this.leave();
+      this.id = undefined;
+      return undefined;
+    }
+    return {
+      ...{ label: 'Data', content: this.draw(table), close: () => this.close() },
+      place: (panel, band) => clampSpot(this.place(panel, band), panel, band),
+    };
+  }
+
+  private close(): void {
+    this.leave();
+    this.id = undefined;
+    this.stage.focus();
+    this.stage.redraw();
+  }
+
+  /** As it is stored now. */
+  private get table(): Table | undefined {
+    const node = this.stage.work.document.nodes.find(({ id }) => id === this.id);
+    return node && tableOf(node);
+  }
+
+  /** Below the widget, with room for its bar; else above it, else at the top of the canvas. */
+  private place({ width, height }: Readonly<Box>, band: Readonly<Box>): Point {
+    const { view, selection } = this.stage;
+    if (!selection.box) return band;
+    const box = view.boxInWindow(selection.box);
+    // A table that grows by a row does not push it away.
+    const isClear = this.spot && !areOverlapping({ ...this.spot, width, height }, box);
+    if (this.spot && isClear && this.spotFor === `${box.x} ${box.y}`) return this.spot;
+    const [below, above] = [box.y + box.height + 64, box.y - 16 - height];
+    const isBelow = below + height <= band.y + band.height - 8;
+    const y = isBelow ? below : above >= band.y + 8 ? above : band.y + 12;
+    this.spotFor = `${box.x} ${box.y}`;
+    this.spot = { x: Math.round(box.x + (box.width - width) / 2), y: Math.round(y) };
+    return this.spot;
+  }
+
+  private draw(table: Table): unknown {
+    const { titles, rows, count, grid } = table;
+    const names = this.namesOf(table);
+    const columns = Array.from({ length: count }, (_, column) => column);
+    return html`<div
+      class="wireframe-sheet qz-scroll"
+      role="grid"
+      aria-label="Data"
+      style="--columns: ${count}"
+      @focusin=${restShortcuts}
+      @focusout=${wakeShortcuts}
+      @keydown=${(event: KeyboardEvent) => this.press(event)}
+      @paste=${(event: ClipboardEvent) => this.paste(event)}
+    >
+      <div role="row">
+        ${columns.map((column) => html`<div role="columnheader">${grid.header ? this.field(names, titleRow, column, titles[column]) : nothing}${this.sorter(column)}</div>`)}
+      </div>
+      ${repeat(
+        rows.entries(),
+        ([row]) => names.rows[row],
+        ([row, cells]) => html`<div role="row">
+          ${columns.map((column) => this.field(names, row, column, cells[column]))}
+          <button class="qz-tool is-small" aria-label="Delete row ${row + 1}" ?disabled=${rows.length === 1} @click=${() => this.change('deleterow', { at: row })}>
+            ${icon('trash')}
+          </button>
+        </div>`,
+      )}
+      <button class="qz-btn" @click=${() => this.change('insertrow', {}, [rows.length, 0])}>${icon('plus')}Add row</button>
+    </div>`;
+  }
+
+  private field({ rows, columns }: Names, row: number, column: number, text = ''): unknown {
+    const [rowName = titleRow, columnName = column] = [rows[row], columns[column]];
+    const { typing } = this;
+    const start = ({ currentTarget }: Event) => {
+      const field = currentTarget as HTMLInputElement;
+      this.typing = { field, row: rowName, column: columnName, stored: field.value };
+    };
+    if (typing?.row === rowName && typing.column === columnName && typing.field.isConnected) this.takeOthers(typing, text);
+    return html`<input
+      role=${row === titleRow ? nothing : 'gridcell'}
+      aria-label=${row === titleRow ? `Title of column ${column + 1}` : `Row ${row + 1}, column ${column + 1}`}
+      data-cell="${row} ${column}"
+      .value=${live(typing?.row === rowName && typing.column === columnName ? typing.field.value : text)}
+      @focus=${start}
+      @blur=${() => this.leave()}
+      @input=${() => this.type()}
+    />`;
+  }
+
+  private sorter(column: number): unknown {
+    const isSorted = this.sorted?.column === column;
+    const isDown = isSorted && !this.sorted?.isDown;
+    const sort = () => {
+      this.sorted = { column, isDown };
+      this.change('sortrows', { column, isDown });
+    };
+    const sign = isSorted ? (this.sorted?.isDown ? 'arrow-down' : 'arrow-up') : 'arrows-sort';
+    return html`<button class="qz-tool is-small" aria-label="Sort by column ${column + 1}" @click=${sort}>${icon(sign)}</button>`;
+  }
+
+  private change(name: 'insertrow' | 'deleterow' | 'sortrows' | 'pastecells', fields: object, next?: readonly [number, number]): void {
+    this.leave();
+    this.next = next;
+    this.join(() => this.stage.change<typeof changes, typeof name>(name, { id: this.id, ...fields } as never));
+  }
+
+  private namesOf({ titles, rows, count, grid }: Table): Names {
+    const titlesNow = Array.from({ length: count }, (_, column) => (grid.header ? (titles[column] ?? '') : `${column}`));
+    return { rows: this.names.rows.follow(rows.map((row) => row.join('\t'))), columns: this.names.columns.follow(titlesNow) };
+  }
+
+  // Typing
+
+  /** The drawing follows each letter, and co-editors a little later. */
+  private type(): void {
+    const { typing, stage } = this;
+    if (!typing) return;
+    this.storeSoon();
+    const fields = this.cellOf(typing);
+    if (fields && typing.field.value !== typing.stored) stage.work.preview?.('write', { ...fields, text: typing.field.value });
+    else stage.work.preview?.();
+  }
+
+  private leave(): void {
+    this.store();
+    this.stage.work.preview?.();
+    this.typing = undefined;
+  }
+
+  private store(): void {
+    const { typing, table } = this;
+    const text = typing?.field.value ?? '';
+    if (!typing || !table || text === typing.stored) return;
+    const fields = this.cellOf(typing);
+    typing.stored = text;
+    if (fields) this.join(() => this.stage.change('write', { ...fields, text }));
+    else keepLostWords('This row was deleted.', text);
+    // What others do next is told from this.
+    if (this.table) this.namesOf(this.table);
+  }
+
+  /** Where the cell lies by now; nothing when it has gone. */
+  private cellOf({ row, column }: Typing): { id: string; path: { k: string; i: number; j?: number } } | undefined {
+    const { table, id } = this;
+    if (!table || id === undefined) return undefined;
+    const names = this.namesOf(table);
+    const [i, j] = [names.rows.indexOf(row), names.columns.indexOf(column)];
+    const { header, body } = table.grid;
+    if (j < 0 || (i < 0 && row !== titleRow)) return undefined;
+    if (row !== titleRow) return { id, path: { k: body, i, j } };
+    return header === undefined ? undefined : { id, path: { k: header, i: j } };
+  }
+
+  /** Somebody else has written in the same cell. */
+  private takeOthers(typing: Typing, text: string): void {
+    const { field, stored } = typing;
+    if (text === stored) return;
+    const behind = field.value.length - (field.selectionEnd ?? 0);
+    field.value = mergePlainWords(stored, field.value, text);
+    typing.stored = text;
+    if (document.activeElement === field) field.setSelectionRange(field.value.length - behind, field.value.length - behind);
+  }
+
+  // Keys and the clipboard
+
+  private press(event: KeyboardEvent): void {
+    event.stopPropagation();
+    if (event.isComposing) return;
+    if (event.key === 'Escape') {
+      event.preventDefault();
+      this.close();
+      return;
+    }
+    const { target } = event;
+    if (!(target instanceof HTMLInputElement) || event.ctrlKey || event.metaKey || event.altKey) return;
+    const [row, column] = placeOf(target);
+    const { selectionStart, selectionEnd, value } = target;
+    const isAtStart = selectionStart === 0 && selectionEnd === 0;
+    const isAtEnd = selectionStart === value.length;
+    const steps: Readonly<Record<string, readonly [number, number] | false>> = {
+      Enter: [event.shiftKey ? -1 : 1, 0],
+      ArrowDown: [1, 0],
+      ArrowUp: [-1, 0],
+      ArrowLeft: isAtStart && [0, -1],
+      ArrowRight: isAtEnd && [0, 1],
+    };
+    const step = steps[event.key];
+    const field = step && this.fieldAt(row + step[0], column + step[1]);
+    if (!field) return;
+    event.preventDefault();
+    field.focus({ preventScroll: false });
+    field.select();
+  }
+
+  /** Several cells go into several. */
+  private paste(event: ClipboardEvent): void {
+    const { target, clipboardData } = event;
+    const text = clipboardData?.getData('text/plain') ?? '';
+    if (!(target instanceof HTMLInputElement) || !/[\t\r\n]/.test(text.replace(/\r\n?$|\n$/, ''))) return;
+    event.preventDefault();
+    const [row, column] = placeOf(target);
+    this.change('pastecells', { row, column, text }, [row, column]);
+  }
+
+  private focusNext(): void {
+    const field = this.next && this.fieldAt(...this.next);
+    if (!field) return;
+    this.next = undefined;
+    field.focus({ preventScroll: true });
+    field.select();
+    field.scrollIntoView({ block: 'nearest' });
+  }
+
+  private fieldAt(row: number, column: number): HTMLInputElement | null {
+    return document.querySelector<HTMLInputElement>(`.wireframe-sheet [data-cell="${row} ${column}"]`);
+  }
+}
+
+interface Names {
+  readonly rows: readonly number[];
+  readonly columns: readonly number[];
+}
+
+const placeOf = ({ dataset }: HTMLElement) => (dataset.cell ?? '').split(' ').map(Number) as [number, number];

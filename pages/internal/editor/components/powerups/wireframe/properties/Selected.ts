@@ -1,0 +1,113 @@
+import { html } from 'lit';
+import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import { ItemNames } from '../../../../../common/utils/differences.ts';
+import { type Property, toolButton } from '../../../../../common/widgets/controls.ts';
+import type { Stage } from '../../../../../stage/Stage.ts';
+import type { changes } from '../document/changes.ts';
+import type { Screen } from '../document/screen.ts';
+import { defaults, WIDGETS, withDefaults } from '../drawing/registry.ts';
+import { Sections } from './sections.ts';
+
+interface PanelState {
+  readonly sections: Sections;
+  /** Of the items of each list, by its widget and key. */
+  readonly names: Map<string, ItemNames>;
+}
+
+const states = new WeakMap<object, PanelState>();
+
+/** What the properties keep from one drawing to the next, and from one visit to the next. */
+export function stateOf(stage: Stage<Screen>): PanelState {
+  const state = states.get(stage.element) ?? { sections: new Sections(), names: new Map() };
+  states.set(stage.element, state);
+  state.sections.redraw = () => stage.redraw();
+  return state;
+}
+
+const optionsMade = new Map<string, Readonly<Record<string, string>>>();
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+/** What is selected, as the controls of the properties read and write it. Each control is one undo step, for all of them. */
+export class Selected {
+  readonly ids: readonly string[];
+  readonly values: readonly Readonly<Record<string, unknown>>[];
+
+  constructor(
+    readonly stage: Stage<Screen>,
+    readonly nodes: readonly WireframeNode[],
+  ) {
+    this.ids = nodes.map(({ id }) => id);
+    this.values = nodes.map(withDefaults);
+  }
+
+  /** Nothing where they differ. */
+  property(key: string): Property<unknown> {
+    const shared = (values: readonly Readonly<Record<string, unknown>>[]) =>
+      values.every((props) => isSame(props[key], values[0]?.[key])) ? values[0]?.[key] : undefined;
+    return {
+      value: shared(this.values),
+      write: (value) => this.setProps({ [key]: value }),
+      preview: (value) => this.stage.work.preview?.('setprops', { ids: this.ids, props: { [key]: value } }),
+      stored: () => shared(this.stored.map(withDefaults)),
+    };
+  }
+
+  setProps(props: Readonly<Record<string, unknown>>): void {
+    this.stage.change<typeof changes, 'setprops'>('setprops', { ids: this.ids, props });
+  }
+
+  /** A field of their own look over the theme; the empty text stands for none. */
+  style(key: string, read: (value: unknown) => unknown): Property<unknown> {
+    const [value, other] = new Set(this.nodes.map(({ style }) => read(style?.[key])));
+    const fields = (next: unknown) => ({ ids: this.ids, style: { [key]: next === '' ? undefined : next } });
+    return {
+      value: other === undefined ? value : undefined,
+      write: (next) => void this.stage.change<typeof changes, 'setstyle'>('setstyle', fields(next)),
+      preview: (next) => this.stage.work.preview?.('setstyle', fields(next)),
+    };
+  }
+
+  clearer(key: string): unknown {
+    return toolButton('Back to the theme colour', 'x', () => this.style(key, String).write(''));
+  }
+
+  /** Takes these fields of their look away, and with them the props that have followed. */
+  resetter(label: string, keys: readonly string[]): unknown {
+    const [{ type }] = this.nodes as readonly [WireframeNode];
+    const usual = defaults(type);
+    const followed = Object.entries(WIDGETS.get(type)?.props ?? {}).flatMap(([key, { follows = {} }]) =>
+      Object.keys(follows).some((field) => keys.includes(field)) ? key : [],
+    );
+    const moved = followed.filter((key) => this.values.some((props) => !isSame(props[key], usual[key])));
+    const isSet = this.nodes.some(({ style }) => keys.some((key) => style?.[key] !== undefined));
+    const reset = () => void this.stage.change<typeof changes, 'resetstyle'>('resetstyle', { ids: this.ids, keys, props: moved });
+    return html`<button type="button" class="qz-btn is-wide" ?disabled=${!isSet && moved.length === 0} @click=${reset}>${label}</button>`;
+  }
+
+  /** The texts of a choice. A list is filled anew for each other object. */
+  options(
+    key: string,
+    labels: readonly string[],
+    values: readonly string[] = labels.map((_, index) => `${index}`),
+  ): Readonly<Record<string, string>> {
+    const sign = JSON.stringify([key, values, labels]);
+    const options = optionsMade.get(sign) ?? Object.fromEntries(values.map((value, index) => [value, labels[index] || `${index + 1}`]));
+    if (optionsMade.size > 500) optionsMade.clear();
+    optionsMade.set(sign, options);
+    return options;
+  }
+
+  /** Of the items of a list, while these widgets are selected. */
+  names(key: string): ItemNames {
+    const { names } = stateOf(this.stage);
+    const sign = `${this.ids} ${key}`;
+    const known = names.get(sign) ?? new ItemNames();
+    names.set(sign, known);
+    return known;
+  }
+
+  /** As they are stored now, which may be later than they were drawn. */
+  get stored(): WireframeNode[] {
+    return this.stage.work.document.nodes.filter(({ id }) => this.ids.includes(id));
+  }
+}
