@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { startAgents } from './agents/start-agents.ts';
 import type { Boot } from './boot.ts';
 import { findLeftDrafts } from './files/left-drafts.ts';
 import { closeProjectFolders, removeOldProjectFolders } from './files/project-folders.ts';
@@ -45,6 +46,7 @@ export async function start(boot: Boot): Promise<void> {
   // The login was checked while the browser started. Where that takes longer, the launch page waits for it.
   shell.openPages(await Promise.race([startPage, wait(0, 'launch.html')]));
   shell.bridge.share('appopen', { prop: true });
+  if (!settings.isStoreBuild && settings.agentPort) startAgents(shell, settings.agentPort);
   showNotices();
   open(boot.launch);
 }

@@ -15,6 +15,8 @@ export const settings = {
   serviceUrl: env.QZ_SERVICE_URL,
   /** Its further hosts: "api=https://api.example assets=https://assets.example". */
   serviceHosts: readHosts(env.QZ_SERVICE_HOSTS ?? ''),
+  /** Where other programs of this machine reach an open board; 0 for nowhere. */
+  agentPort: Number(env.QZ_AGENT_PORT || 3001),
   /** The build for an App Store: it has no account, and the store updates it. */
   isStoreBuild: !!(env.QZ_ISMAS || import.meta.env.VITE_ISMAS),
   isSecondStore: !!env.QZ_ISWAS,

@@ -6,7 +6,7 @@ import { readCredential, removeCredential, storeCredential } from './keyring.ts'
 import { revokeCredential } from './revoke-credential.ts';
 import { readStoredLogin, removeStoredLogin, writeStoredLogin } from './stored-login.ts';
 
-/** Who is signed in, for all windows and the local agent endpoints. */
+/** Who is signed in, for all windows. */
 export let signedInUser: SignedInUser | undefined;
 export let isProviderLogin = false;
 

@@ -48,6 +48,7 @@ function launch(profileFolder: string, { files = [], serviceUrl, settings, build
       QZ_PROFILE: profileFolder,
       QZ_HEADLESS: '1',
       QZ_LOCAL_ONLY: '1',
+      QZ_AGENT_PORT: '0',
       QZ_DEBUGGING_PORT: '0',
       ...(serviceUrl && { QZ_SERVICE_URL: serviceUrl }),
       ...settings,

@@ -1,5 +1,6 @@
 import { EditorController } from '../canvas/EditorController.ts';
 import { activity } from '../features/activity/feature.ts';
+import { agents } from '../features/agents/feature.ts';
 import { icons, illustrations, shapes } from '../features/artwork/feature.ts';
 import { assistant } from '../features/assistant/feature.ts';
 import { chat } from '../features/chat/feature.ts';
@@ -72,6 +73,7 @@ export const wireframing = defineEditor({
     sidebar,
     meetings,
     assistant,
+    agents,
     drawn,
     chat,
     cursors,

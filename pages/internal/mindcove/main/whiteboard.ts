@@ -1,4 +1,5 @@
 import { activity } from '../../editor/features/activity/feature.ts';
+import { agents } from '../../editor/features/agents/feature.ts';
 import { chat } from '../../editor/features/chat/feature.ts';
 import { colours } from '../../editor/features/colours/feature.ts';
 import { connectors } from '../../editor/features/connectors/feature.ts';
@@ -63,6 +64,7 @@ export const whiteboard = defineEditor({
     sidebar,
     meetings,
     boardAssistant,
+    agents,
     drawn,
     chat,
     timer,

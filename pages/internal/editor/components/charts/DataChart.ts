@@ -140,7 +140,8 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
 
   private get storedColors(): LegendColor[] {
     const stored = readJSON(this.chartColors);
-    return Array.isArray(stored) ? stored.map((entry) => Object(entry)) : [];
+    // Agents write plain colours.
+    return Array.isArray(stored) ? stored.map((entry) => (typeof entry === 'string' ? { backgroundColor: entry } : Object(entry))) : [];
   }
 
   private leaderOf(colors: readonly LegendColor[], legend: string, index: number): number {

@@ -350,7 +350,12 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
     return fluid ? this.setting.hand : { w, h };
   }
 
-  // The AI does not know wireframes yet
+  /** Takes a screen that an agent has written. */
+  sendGenText({ data }: { readonly data?: { readonly generatedwireframe?: unknown } }): void {
+    this.useTemplate({ page: JSON.parse(String(data?.generatedwireframe)) }, true);
+  }
+
+  // Our own AI does not know wireframes yet
 
   readonly generating = undefined;
 

@@ -1,0 +1,104 @@
+import { z } from 'zod';
+import { sanitizeFlowData } from './sanitize-flow.ts';
+
+export type Arguments = Record<string, unknown>;
+
+/** One tool: what an agent sees of it, and how a call becomes what a window shows of the AI. */
+export interface Tool {
+  readonly mcpToolName: string;
+  readonly mcpDescription: string;
+  readonly mcpInputSchema: Record<string, unknown>;
+  /** Says why a call cannot be drawn. */
+  readonly shape: z.ZodType;
+  readonly clientAitype: string;
+  /** The class of the component. */
+  readonly clientComp?: string;
+  /** What the window is told that was asked for, unless an argument says it. */
+  readonly clientPrompt: string;
+  readonly clientPromptField?: string;
+  /** Where the payload goes. */
+  readonly clientDataField: string;
+  /** Makes the payload of the arguments; without it, it is their JSON text. */
+  readonly clientTransform?: (given: never) => string | Transformed;
+  /** It carries HTML, which is measured first. */
+  readonly clientIsHtmlConversion?: boolean;
+  /** What skills call that which it draws. */
+  readonly recipeOutputKeys?: readonly string[];
+}
+
+export interface Transformed {
+  readonly comp?: string;
+  readonly charts?: boolean;
+  readonly dataValue?: unknown;
+  /** The payload where there is no `dataValue`. */
+  readonly data?: unknown;
+  readonly extraFields?: Readonly<Record<string, unknown>>;
+  readonly extraDataFields?: Readonly<Record<string, unknown>>;
+}
+
+/** What a window takes as the AI's answer. */
+export interface ToolEnvelope {
+  readonly aitype: string;
+  readonly comp?: string;
+  readonly charts?: boolean;
+  readonly data: Readonly<Record<string, unknown>>;
+  readonly [field: string]: unknown;
+}
+
+/** Keeps the tool's shape and its schema from differing. */
+export const tool = <Shape extends z.ZodType>(
+  described: Omit<Tool, 'mcpInputSchema' | 'clientTransform' | 'shape'> & {
+    readonly shape: Shape;
+    readonly clientTransform?: (given: z.output<Shape>) => string | Transformed;
+  },
+): Tool => {
+  const { $schema: _, ...mcpInputSchema } = z.toJSONSchema(described.shape, { io: 'input' });
+  return { ...described, mcpInputSchema } as Tool;
+};
+
+/** The tools of one editor, in the order in which agents see them. */
+export class ToolRegistry {
+  constructor(readonly tools: readonly Tool[]) {}
+
+  find(toolName: string): Tool | undefined {
+    return this.tools.find(({ mcpToolName }) => mcpToolName === toolName);
+  }
+
+  getToolDefinitions(): { name: string; description: string; inputSchema: Record<string, unknown> }[] {
+    return this.tools.map(({ mcpToolName: name, mcpDescription: description, mcpInputSchema: inputSchema }) => ({
+      ...{ name, description, inputSchema },
+    }));
+  }
+
+  /** Undefined for a tool that is unknown, or whose HTML has to be measured. Throws where the arguments cannot be drawn. */
+  mapToolToGdata(toolName: string, args: Arguments): ToolEnvelope | undefined {
+    const tool = this.find(toolName);
+    if (!tool || tool.clientIsHtmlConversion) return undefined;
+    const { clientAitype: aitype, clientComp, clientPrompt, clientPromptField = '', clientDataField, clientTransform } = tool;
+    const made = clientTransform ? clientTransform(args as never) : JSON.stringify(args);
+    const {
+      comp = clientComp,
+      charts,
+      data,
+      dataValue = data,
+      extraFields,
+      extraDataFields,
+    }: Transformed = typeof made === 'string' ? { dataValue: made } : made;
+    return {
+      aitype,
+      ...(comp && { comp }),
+      ...(charts && { charts }),
+      data: { prompt: args[clientPromptField] || clientPrompt, [clientDataField]: dataValue, ...extraDataFields },
+      ...extraFields,
+    };
+  }
+
+  sanitizeFlowData = sanitizeFlowData;
+
+  /** The tool for each thing that skills make. */
+  buildRecipeToToolMap(): Record<string, string> {
+    return Object.fromEntries(
+      this.tools.flatMap(({ recipeOutputKeys = [], mcpToolName }) => recipeOutputKeys.map((key) => [key, mcpToolName])),
+    );
+  }
+}

@@ -1,0 +1,44 @@
+import { z } from 'zod';
+import { measureHTML } from '../operations/measuring.ts';
+import type { AppWindow } from '../shell/app-window.ts';
+import type { Shell } from '../shell/shell.ts';
+import { wireframeCatalogFetch } from './mindcove-mcp.ts';
+import type { Arguments, Tool, ToolEnvelope, ToolRegistry } from './ToolRegistry.ts';
+import { devices, type html, wireframeTool } from './tools/screen-tools.ts';
+
+/** Whose windows a tool draws in. */
+export interface Editor {
+  find(shell: Shell): Promise<AppWindow | undefined>;
+  /** What an agent is told when there is none. */
+  readonly missing: string;
+}
+
+/** Draws in the user's window. Answers what an agent is told; throws with the reason when nothing was drawn. */
+export async function callTool(shell: Shell, editor: Editor, registry: ToolRegistry, tool: Tool, args: Arguments): Promise<string> {
+  const asksForWidgets = tool === wireframeTool && !(Array.isArray(args.nodes) && args.nodes.length > 0);
+  if (asksForWidgets) return wireframeCatalogFetch(shell.bridge.values.service.url);
+  const window = await editor.find(shell);
+  if (!window) throw new Error(editor.missing);
+  const { success, data, error } = tool.shape.safeParse(registry.sanitizeFlowData(args));
+  if (!success) throw new Error(`These arguments cannot be drawn:\n${z.prettifyError(error)}`);
+  const given = data as Arguments;
+  const gdata = tool.clientIsHtmlConversion
+    ? await measured(shell, tool, given as never)
+    : registry.mapToolToGdata(tool.mcpToolName, given);
+  const drawing = `qz_main.editorController.use('agentController').then((agents) => agents.draw(${JSON.stringify(gdata)}))`;
+  const { cids, problem } = Object(await window.evaluate(drawing)) as { cids?: string[]; problem?: string };
+  if (!cids) throw new Error(problem ?? 'The window did not answer. Try again.');
+  return `It is on the page. Its ids: ${cids.join(', ')}`;
+}
+
+async function measured(
+  shell: Shell,
+  { clientAitype: aitype, clientComp: comp, clientPrompt, clientDataField }: Tool,
+  { html: page, title, device = 'desktop', width = devices[device] }: z.output<typeof html>,
+): Promise<ToolEnvelope> {
+  return {
+    ...{ aitype, ...(comp && { comp }), apptype: device, viewportWidth: width },
+    [clientDataField]: JSON.parse(await measureHTML(shell, page, width)),
+    data: { prompt: title || clientPrompt, ...(title && { wireframeTitle: title }) },
+  };
+}

@@ -1,0 +1,79 @@
+import { type CallToolResult, ProtocolError, Server, WebStandardStreamableHTTPServerTransport } from '@modelcontextprotocol/server';
+import type { Shell } from '../shell/shell.ts';
+import { callTool, type Editor } from './call-tool.ts';
+import { findEditorWindow, findLatticoEditorWindow } from './find-editor.ts';
+import { LATTICO_MCP_REGISTRY } from './lattico-mcp.ts';
+import { MINDCOVE_MCP_REGISTRY } from './mindcove-mcp.ts';
+import { createDesktopRateLimiter, type RateLimiter } from './rate-limit.ts';
+import type { ToolRegistry } from './ToolRegistry.ts';
+
+interface Endpoint extends Editor {
+  readonly name: string;
+  readonly registry: ToolRegistry;
+  readonly limiter: RateLimiter;
+}
+
+/** By their paths. */
+const endpoints: Readonly<Record<string, Endpoint>> = {
+  '/mindcove': {
+    ...{ name: 'Quazel Mindcove', registry: MINDCOVE_MCP_REGISTRY, find: findEditorWindow, limiter: createDesktopRateLimiter() },
+    missing: 'No whiteboard is open that can be edited. Ask the user to open one in Quazel.',
+  },
+  '/lattico': {
+    ...{ name: 'Quazel Lattico', registry: LATTICO_MCP_REGISTRY, find: findLatticoEditorWindow, limiter: createDesktopRateLimiter() },
+    missing: 'No wireframe is open that can be edited. Ask the user to open one in Quazel.',
+  },
+};
+
+/** A screen may hold its pictures. */
+const mostBytes = 32 * 1024 * 1024;
+const protocolVersion = '2025-03-26';
+
+/** Answers one request of an agent. Each has a server of its own: there is nothing to remember between two. */
+export async function answerAgent(shell: Shell, request: Request): Promise<Response> {
+  const { pathname } = new URL(request.url);
+  const endpoint = endpoints[pathname.replace(/\/$/, '')];
+  if (!endpoint) return new Response(`There are ${Object.keys(endpoints).join(' and ')}.\n`, { status: 404 });
+  // There is nothing that an agent could wait for.
+  if (request.method !== 'POST') return new Response(null, { status: 405, headers: { allow: 'POST' } });
+  const calls = await countCalls(request.clone());
+  const { isRefused = false, headers = {} } = calls > 0 ? endpoint.limiter.take(calls) : {};
+  if (isRefused) return Response.json(tooMany(headers['Retry-After']), { status: 429, headers });
+  const transport = new WebStandardStreamableHTTPServerTransport({ enableJsonResponse: true, maxRequestBodySize: mostBytes });
+  const server = serverOf(shell, endpoint);
+  await server.connect(transport);
+  const response = await transport.handleRequest(request);
+  for (const [name, value] of Object.entries(headers)) response.headers.set(name, value);
+  return response;
+}
+
+function serverOf(shell: Shell, { name, registry, ...editor }: Endpoint): Server {
+  const server = new Server(
+    { name, version: '1.0.0' },
+    { capabilities: { tools: {} }, supportedProtocolVersions: [protocolVersion], instructions },
+  );
+  server.setRequestHandler('tools/list', () => ({ tools: registry.getToolDefinitions() as never }));
+  server.setRequestHandler('tools/call', async ({ params }): Promise<CallToolResult> => {
+    const tool = registry.find(params.name);
+    if (!tool) throw new ProtocolError(-32602, `There is no tool "${params.name}"`);
+    try {
+      return { content: [{ type: 'text', text: await callTool(shell, editor, registry, tool, params.arguments ?? {}) }] };
+    } catch (error) {
+      return { isError: true, content: [{ type: 'text', text: (error as Error).message }] };
+    }
+  });
+  return server;
+}
+
+const instructions = 'Draws on what the user has open in Quazel. Each call adds something in free room, and one undo takes it back.';
+
+/** Several may come in one request. */
+async function countCalls(request: Request): Promise<number> {
+  const messages: unknown = await request.json().catch(() => undefined);
+  return [messages].flat().filter((message) => Object(message).method === 'tools/call').length;
+}
+
+const tooMany = (seconds = '') => ({
+  ...{ jsonrpc: '2.0', id: null },
+  error: { code: -32000, message: `Too many calls. Try again in ${seconds} seconds.` },
+});

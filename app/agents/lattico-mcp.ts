@@ -1,0 +1,16 @@
+import { ToolRegistry } from './ToolRegistry.ts';
+import { dataTools } from './tools/data-tools.ts';
+import { diagramTools } from './tools/drawing-tools.ts';
+import { graphTools, planningTools, writingTools } from './tools/from-kinds.ts';
+import { journeyTool, screenTool } from './tools/screen-tools.ts';
+
+/** What agents can draw in a wireframe. */
+export const LATTICO_MCP_REGISTRY = new ToolRegistry([
+  screenTool('render_screen'),
+  ...diagramTools,
+  ...dataTools,
+  ...planningTools,
+  ...writingTools,
+  ...graphTools,
+  journeyTool,
+]);

@@ -1,0 +1,31 @@
+import { messageOf } from '../ota/log.ts';
+import { ToolRegistry } from './ToolRegistry.ts';
+import { dataTools } from './tools/data-tools.ts';
+import { diagramTools, layoutTools } from './tools/drawing-tools.ts';
+import { graphTools, planningTools, workshopTools, writingTools } from './tools/from-kinds.ts';
+import { journeyTool, screenTool, wireframeTool } from './tools/screen-tools.ts';
+
+/** What agents can draw on a whiteboard. */
+export const MINDCOVE_MCP_REGISTRY = new ToolRegistry([
+  screenTool('render_wireframelite'),
+  wireframeTool,
+  ...layoutTools,
+  ...diagramTools,
+  ...dataTools,
+  ...planningTools,
+  ...writingTools,
+  ...graphTools,
+  journeyTool,
+  ...workshopTools,
+]);
+
+/** The widgets that a wireframe is made of, in words for agents; or what to do without them. */
+export async function wireframeCatalogFetch(origin: string): Promise<string> {
+  try {
+    const reply = await fetch(`${origin.replace(/\/+$/, '')}/call/api/mcpcatalog/wireframe`, { signal: AbortSignal.timeout(8000) });
+    if (!reply.ok) throw new Error(`HTTP ${reply.status}`);
+    return await reply.text();
+  } catch (error) {
+    return `The wireframe widget catalog could not be fetched right now (${messageOf(error)}). Call render_wireframe with no nodes again to retry; never guess widget keys.`;
+  }
+}

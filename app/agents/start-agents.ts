@@ -1,0 +1,41 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { Shell } from '../shell/shell.ts';
+
+/** Lets other programs of this machine draw on an open board. Their protocol loads with the first request. */
+export function startAgents(shell: Shell, port: number): Server {
+  const server = createServer((request, response) => {
+    answer(shell, request, response).catch((error) => {
+      console.error('[MCP]', error);
+      if (!response.headersSent) response.writeHead(500);
+      response.end();
+    });
+  });
+  server.on('error', ({ message }) => console.error(`[MCP] Other programs cannot draw here: ${message}`));
+  // An open board is no reason to stay.
+  return server.listen(port, '127.0.0.1').unref();
+}
+
+async function answer(shell: Shell, incoming: IncomingMessage, response: ServerResponse): Promise<void> {
+  const { headers, method, url = '/' } = incoming;
+  if (!isFromThisMachine(headers)) return void response.writeHead(403).end();
+  const { answerAgent } = await import('./endpoint.ts');
+  const hasBody = method !== 'GET' && method !== 'HEAD';
+  const request = new Request(new URL(url, `http://${headers.host}`), {
+    method,
+    headers: Object.entries(headers).map(([name, value]): [string, string] => [name, String(value)]),
+    ...(hasBody && { body: Readable.toWeb(incoming) as ReadableStream, duplex: 'half' }),
+  } as RequestInit);
+  const answered = await answerAgent(shell, request);
+  response.writeHead(answered.status, Object.fromEntries(answered.headers));
+  if (answered.body) await pipeline(Readable.fromWeb(answered.body as never), response);
+  else response.end();
+}
+
+/**
+ * Any web page can send a request to a port of this machine. It cannot hide its origin, and a name of its own that leads here stands in
+ * `Host`.
+ */
+export const isFromThisMachine = ({ host = '', origin }: { host?: string | undefined; origin?: string | undefined }): boolean =>
+  /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/i.test(host) && (origin === undefined || origin === `http://${host}`);

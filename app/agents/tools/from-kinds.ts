@@ -1,0 +1,84 @@
+import { z } from 'zod';
+import { code, markdown } from '../../../contract/ai/writing.ts';
+import type { Kind } from '../../../service/ai/kind.ts';
+import board from '../../../service/ai/kinds/board.ts';
+import calendar from '../../../service/ai/kinds/calendar.ts';
+import checklist from '../../../service/ai/kinds/checklist.ts';
+import codeKind from '../../../service/ai/kinds/code.ts';
+import gantt from '../../../service/ai/kinds/gantt.ts';
+import ideas from '../../../service/ai/kinds/ideas.ts';
+import kanban from '../../../service/ai/kinds/kanban.ts';
+import map from '../../../service/ai/kinds/map.ts';
+import markdownKind from '../../../service/ai/kinds/markdown.ts';
+import poll from '../../../service/ai/kinds/poll.ts';
+import regions from '../../../service/ai/kinds/regions.ts';
+import swimlane from '../../../service/ai/kinds/swimlane.ts';
+import table from '../../../service/ai/kinds/table.ts';
+import timeline from '../../../service/ai/kinds/timeline.ts';
+import tree from '../../../service/ai/kinds/tree.ts';
+import wheel from '../../../service/ai/kinds/wheel.ts';
+import { type Tool, tool } from '../ToolRegistry.ts';
+
+// What our own AI writes, an agent may write in the same shapes. The kinds of the service make the fields of the component of it.
+
+/** `output` is what skills call it, and the end of the tool's name. */
+function fromKind(output: string, description: string, kind: Kind, dataField: string, own: Partial<Tool> = {}): Tool {
+  const [asked = ''] = kind.asked;
+  const aitype = asked.startsWith('QZ_') ? { clientAitype: 'gencomp', clientComp: asked } : { clientAitype: asked };
+  return tool({
+    ...{ mcpToolName: `render_${output}`, mcpDescription: description, shape: kind.answers, clientPrompt: output.replaceAll('_', ' ') },
+    ...{ ...aitype, clientPromptField: 'title', clientDataField: dataField, recipeOutputKeys: [output] },
+    ...own,
+    clientTransform(given) {
+      const { [dataField]: dataValue, ...extraDataFields } = kind.reply(given, { asked, data: {} });
+      return { dataValue, extraDataFields };
+    },
+  });
+}
+
+/** Models of ours write less at once than an agent does. */
+const anyLength = z.string().min(1).max(1_000_000);
+
+export const planningTools: readonly Tool[] = [
+  fromKind('kanban', 'Draws a Kanban board: columns with cards, each perhaps with a day on which it is due.', kanban, 'generatedtext'),
+  fromKind('gantt', 'Draws a Gantt chart: groups of tasks, each with its first and last day.', gantt, 'generatedtext'),
+  fromKind('calendar', 'Draws a calendar with events. Without a start an event takes the whole day.', calendar, 'generatedtext'),
+  fromKind('timeline', 'Draws a timeline: events by year, month or day.', timeline, 'generatedtext'),
+  fromKind('swimlane', 'Draws empty lanes, one below the other, for a process in which several take part.', swimlane, 'generatedtext'),
+];
+
+export const writingTools: readonly Tool[] = [
+  fromKind(
+    'document',
+    'Puts a written document on the page, from markdown: headings, lists, tables, quotes.',
+    markdownKind,
+    'generatedDoc',
+    {
+      clientComp: 'QZ_Document_ID',
+      shape: markdown.extend({ markdown: anyLength }),
+    },
+  ),
+  fromKind('code', 'Puts source code on the page, in the colours of its language.', codeKind, 'generatedDoc', {
+    shape: code.extend({ code: anyLength }),
+  }),
+  fromKind('table', 'Draws a plain table of texts. For numbers and formulas take render_spreadsheet.', table, 'generatedtable'),
+];
+
+export const graphTools: readonly Tool[] = [
+  fromKind(
+    'tree',
+    'Draws a tree from its root: people and who they report to, the parts of some work, or the pages of a site. "detail" is a role, an owner or a path.',
+    tree,
+    'generatedtree',
+  ),
+  fromKind('map', 'Draws a map of the world with a marker at each named place, which is looked up.', map, 'generatedmaps'),
+  fromKind('region_map', 'Colours countries, or the states of one, by their values or categories.', regions, 'generatedmapregions'),
+];
+
+export const workshopTools: readonly Tool[] = [
+  fromKind('notes', 'Puts sticky notes on the board, in named columns.', board, 'generatedui'),
+  fromKind('checklist', 'Draws a list of tasks that people tick.', checklist, 'generatedtodo'),
+  fromKind('poll', 'Asks a question, and people choose among its options.', poll, 'generatedpoll'),
+  fromKind('ideas', 'Lists ideas that people vote up.', ideas, 'generatedideas'),
+  fromKind('wheel', 'Draws a wheel that is spun to pick one of its options.', wheel, 'generatedwheel'),
+];

@@ -1,0 +1,40 @@
+import type { EditorController } from '../../canvas/EditorController.ts';
+import type { Envelope } from '../../generating/AIToolsController.ts';
+import { aiTools } from '../../generating/ai-tools.ts';
+
+/** What the main process hears of a drawing. A sentence is for the agent, which tells the user. */
+export type Drawn = { readonly cids: readonly string[] } | { readonly problem: string };
+
+/** Puts what another program has drawn onto the open page. */
+export class AgentController {
+  constructor(private readonly editor: EditorController) {}
+
+  /** Answers once all is in its place. */
+  async draw(gdata: Envelope): Promise<Drawn> {
+    const problem = this.problem;
+    if (problem) return { problem };
+    try {
+      const components = await (await aiTools(this.editor)).showResults(gdata);
+      return components.length > 0 ? { cids: components.map(({ cid }) => cid) } : { problem: 'There was nothing to draw in this.' };
+    } catch (error) {
+      console.error(error);
+      return { problem: error instanceof Error ? error.message : String(error) };
+    }
+  }
+
+  private get problem(): string | undefined {
+    const { editor } = this;
+    if (!editor.EDITOR) return 'The user may only look at this project.';
+    if (!editor.pageloaded || !editor.page) return 'No page is open yet. Try again in a moment.';
+    if (editor.pageEditorLocked) return 'Somebody else is editing this page. Ask the user to open another one, or try again later.';
+    if (qz_main.SUGGESTMODE || editor.EDITCOMPMODE)
+      return 'The user is drawing a suggestion or a saved component. Ask them to finish that first.';
+    return undefined;
+  }
+}
+
+declare global {
+  interface QZ_Main {
+    agentController?: AgentController;
+  }
+}
