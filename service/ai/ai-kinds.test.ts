@@ -69,6 +69,11 @@ const wishes: Record<string, readonly [string, string?][]> = {
   screen: [['Booking an appointment at a barber'], ['Sales of an ice cream shop with a chart'], ['Settings of a music player']],
   board: [['Looking back on a school trip'], ['How can we get more customers?'], ['Pros and cons of a dog']],
   selection: [],
+  mood: [
+    ['A small hotel in the mountains', 'make the first colour red'],
+    ['Packaging for a tea from Japan'],
+    ['Ein Spielplatz mitten in der Stadt'],
+  ],
   sequence: [
     ['Signing in with a code by mail', 'the code is wrong at first'],
     ['Ordering a pizza by phone'],

@@ -1,18 +1,22 @@
 import type { ScreenAnswer, Widget } from '../../contract/ai/screen.ts';
 import { htmlEncode } from '../../contract/markup.ts';
+import { inkOn } from '../../contract/powerups/design.ts';
+import type { ScreenLook } from './screen-look.ts';
 
 type Item = ScreenAnswer['sections'][number]['rows'][number][number];
 
 /** The page of a described screen. The window measures it and makes components of it. */
-export function htmlOfScreen({ title, device, menu, sections }: ScreenAnswer): string {
-  const links = menu.map((text, index) => `<a${index === 0 ? ' class="is-here"' : ''}>${htmlEncode(text)}</a>`).join('');
-  const bar = menu.length > 0 ? `<nav><b>${htmlEncode(title)}</b>${links}</nav>` : '';
+export function htmlOfScreen({ title, device, menu, sections }: ScreenAnswer, look: Partial<ScreenLook> = {}): string {
+  const { brand = title, accent = '#00795a', ground = '#f6f8f7' } = look;
+  const here = Math.max(0, menu.indexOf(title));
+  const links = menu.map((text, index) => `<a${index === here ? ' class="is-here"' : ''}>${htmlEncode(text)}</a>`).join('');
+  const bar = menu.length > 0 ? `<nav><b>${htmlEncode(brand)}</b>${links}</nav>` : '';
   const rows = (section: ScreenAnswer['sections'][number]) =>
     section.rows
       .map((row) => `<div class="row ${row.some(({ widget }) => isWide(widget)) ? 'is-wide' : ''}">${row.map(draw).join('')}</div>`)
       .join('');
   const body = sections.map((section) => `<section>${rows(section)}</section>`).join('');
-  return `<!doctype html><meta charset="utf-8"><title>${htmlEncode(title)}</title><style>${styles}</style><body class="is-${device}">${bar}<main>${body}</main></body>`;
+  return `<!doctype html><meta charset="utf-8"><title>${htmlEncode(title)}</title><style>:root { --accent: ${accent}; --on-accent: ${inkOn(accent)}; --ground: ${ground}; }${styles}</style><body class="is-${device}">${bar}<main>${body}</main></body>`;
 }
 
 const isWide = (widget: Widget) => ['table', 'list', 'cards', 'chart', 'line chart', 'pie chart', 'picture'].includes(widget);
@@ -80,10 +84,10 @@ function chartOf(type: string, title: string, items: readonly string[]): string 
 
 const styles = `
 * { box-sizing: border-box; margin: 0; }
-body { font: 15px/1.4 "Source Sans Pro", sans-serif; color: #1f2925; background: #f6f8f7; }
+body { font: 15px/1.4 "Source Sans Pro", sans-serif; color: #1f2925; background: var(--ground); }
 nav { display: flex; align-items: center; gap: 24px; height: 60px; padding: 0 32px; background: #fff; border-bottom: 1px solid #dde2e0; }
 nav b { margin-right: 24px; font-size: 18px; }
-.is-here { color: #00795a; font-weight: 700; }
+.is-here { color: var(--accent); font-weight: 700; }
 .is-mobile nav { gap: 16px; padding: 0 20px; } .is-mobile nav a { font-size: 13px; } .is-mobile nav b { display: none; }
 main { display: grid; gap: 24px; padding: 32px; }
 .is-mobile main { padding: 24px 20px; }
@@ -94,11 +98,11 @@ section { display: grid; gap: 16px; }
 .is-mobile .row.is-wide { flex-direction: column; }
 .is-mobile .row > button:only-child { width: 100%; }
 h1 { font-size: 26px; line-height: 1.25; } h2 { margin-bottom: 12px; font-size: 16px; }
-.label { margin-bottom: 6px; color: #54605a; font-size: 14px; } .link { color: #00795a; } .value { font-size: 26px; font-weight: 700; }
+.label { margin-bottom: 6px; color: #54605a; font-size: 14px; } .link { color: var(--accent); } .value { font-size: 26px; font-weight: 700; }
 .field label { margin-right: 20px; } label { white-space: nowrap; } label input { margin-right: 8px; }
 input:is([type=text], [type=search], [type=date], [type=number]), select, textarea { width: 100%; height: 40px; padding: 0 12px; font: inherit; color: #1f2925; background: #fff; border: 1px solid #b8c1bd; border-radius: 6px; }
 textarea { height: 96px; } [type=range] { width: 100%; height: 24px; }
-button { height: 40px; padding: 0 20px; font: inherit; font-weight: 700; color: #fff; background: #00795a; border: 0; border-radius: 6px; white-space: nowrap; }
+button { height: 40px; padding: 0 20px; font: inherit; font-weight: 700; color: var(--on-accent); background: var(--accent); border: 0; border-radius: 6px; white-space: nowrap; }
 .is-second { color: #1f2925; background: #e6ebe9; }
 img { flex: 1; width: 100%; height: 200px; } img.is-small { flex: none; width: 72px; height: 72px; }
 .card { padding: 20px; background: #fff; border: 1px solid #dde2e0; border-radius: 10px; }

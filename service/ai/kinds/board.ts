@@ -2,6 +2,7 @@ import { colord } from 'colord';
 import { board } from '../../../contract/ai/board.ts';
 import { htmlEncode } from '../../../contract/markup.ts';
 import { noteColourNames, noteColours } from '../../../contract/note-colours.ts';
+import { readFrame, writeFrame } from '../frame-lines.ts';
 import { kind } from '../kind.ts';
 
 const [width, height, gap, heading] = [180, 130, 20, 40];
@@ -23,6 +24,7 @@ export default kind({
     });
     return { generatedui: JSON.stringify({ title, c }), isCompressed: true, initoffset: true };
   },
+  changes: { as: 'lines', read: readFrame, write: writeFrame },
 });
 
 /** Notes on a section sit with its theme, unless that has no colour. */

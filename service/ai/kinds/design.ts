@@ -1,23 +1,39 @@
 import { design } from '../../../contract/ai/design.ts';
+import { htmlEncode } from '../../../contract/markup.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
 import { cleanPage, type DesignPage, type ElementOf, isColor, textColorFor } from '../../../contract/powerups/design.ts';
+import { readFrame, writeFrame } from '../frame-lines.ts';
 import { kind, type Lines } from '../kind.ts';
 import { layOutPoster } from '../poster.ts';
+import { piecesOfPoster } from '../poster-pieces.ts';
 
 const ground = 'Background colour: ';
 
 /** The texts of a page are lines, and so is its ground; all else of it stays untouched. */
 export default kind({
-  asked: ['QZ_Design_ID'],
+  asked: ['QZ_Design_ID', 'gendesigner2'],
   answers: design,
-  reply(answer, { data }) {
+  reply(answer, { asked, data }) {
+    if (asked === 'gendesigner2') {
+      const { width, height } = Object(data.modifyData);
+      const page = cleanPage(layOutPoster(answer, { w: sideOf(width), h: sideOf(height) }));
+      const generatedui = JSON.stringify({ title: htmlEncode(answer.title), c: piecesOfPoster(page) });
+      return { generatedui, isCompressed: true, initoffset: true, container: true };
+    }
     const [w, h] = [sideOf(Object(data.page).w), sideOf(Object(data.page).h)];
     // It goes to the page that it was asked for.
     const { id } = Object(data.page);
     return { generateddesign: JSON.stringify({ title: answer.title, page: { id, ...layOutPoster(answer, { w, h }) } }) };
   },
-  changes: { as: 'lines', read, write },
+  changes: {
+    as: 'lines',
+    read: (present) => (isFrame(present) ? readFrame(present) : read(present)),
+    write: (lines, present) => (isFrame(present) ? writeFrame(lines, present) : write(lines, present)),
+  },
 });
+
+/** Of a board: its pieces are components. */
+const isFrame = (present: unknown) => isRecord(present) && Array.isArray(present.c);
 
 const sideOf = (value: unknown) => (typeof value === 'number' && value >= 16 && value <= 10_000 ? value : 1080);
 

@@ -1,9 +1,20 @@
-import { screen } from '../../../contract/ai/screen.ts';
+import { type ScreenAnswer, screen } from '../../../contract/ai/screen.ts';
+import { isRecord } from '../../../contract/plain-data.ts';
+import { readFrame, writeFrame } from '../frame-lines.ts';
 import { kind } from '../kind.ts';
 import { htmlOfScreen } from '../screen-html.ts';
+import { type ScreenLook, screenLookOf } from '../screen-look.ts';
 
 export default kind({
-  asked: ['genui'],
+  asked: ['genui', 'genwireframelite'],
   answers: screen,
-  reply: (answer) => ({ html: htmlOfScreen(answer), title: answer.title, device: answer.device }),
+  reply(answer, { data }) {
+    const look = isRecord(data.reference) ? screenLookOf(data.reference) : undefined;
+    const drawn = look ? alike(answer, look) : answer;
+    return { html: htmlOfScreen(drawn, look), title: answer.title, device: drawn.device };
+  },
+  changes: { as: 'lines', read: readFrame, write: writeFrame },
 });
+
+/** Screens of one application have one device and one menu. */
+const alike = (answer: ScreenAnswer, { device, menu }: ScreenLook): ScreenAnswer => ({ ...answer, device, menu: [...menu] });

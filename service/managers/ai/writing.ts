@@ -35,10 +35,20 @@ export function tools(aitype: string): Tool {
 
 /** A frame is filled by a builder, which the answer names; any other component takes its fields itself. */
 export async function fillComponent(comptype: string, asking: Asking): ReturnType<Tool> {
+  const aitype = Object.hasOwn(frames, comptype) && frames[comptype];
+  if (aitype) return { aitype, data: await writeComponent(aitype, asking) };
+  if (comptype === 'QZ_WireframeLite_ID') return drawWireframe(asking);
   const isSection = comptype === 'QZ_Section';
   if (comptype === 'QZ_DiagramFrame' || (isSection && asking.data.present)) return drawDiagram(asking);
   return isSection ? draw(asking) : { data: await writeComponent(comptype, asking) };
 }
+
+/** What fills a frame of each class with a layout. */
+const frames: Readonly<Record<string, string>> = {
+  QZ_DesignFrame_ID: 'gendesigner2',
+  QZ_MoodFrame_ID: 'genmoodboard',
+  QZ_WhiteboardFrame_ID: 'genwhiteboard',
+};
 
 /** In the form that fits the words. */
 async function draw(asking: Asking): ReturnType<Tool> {
@@ -56,6 +66,13 @@ async function drawDiagram(asking: Asking, wanted?: DiagramKind): ReturnType<Too
     : (wanted ?? ((await formFor(userPrompt ?? prompt, asking, true)) as DiagramKind));
   const aitype = diagramKinds[kind];
   return { aitype, data: await writeComponent(aitype, asking) };
+}
+
+/** A screen for a frame of its own, or what changes in one. */
+async function drawWireframe(asking: Asking): ReturnType<Tool> {
+  const { html, title, device, ...changes } = await writeComponent('genwireframelite', asking);
+  const data = html === undefined ? changes : { html, wireframeTitle: title };
+  return { aitype: 'genwireframelite', comp: 'QZ_WireframeLite_ID', apptype: device, data };
 }
 
 /** The window measures the page that comes, and draws it. */
@@ -87,7 +104,13 @@ const byType: Record<string, Tool> = {
 
   gendraw: draw,
   genui: drawScreen,
-  genwhiteboard: async (asking) => ({ aitype: 'genwhiteboard', data: await writeComponent('genwhiteboard', asking) }),
+  genwireframelite: drawWireframe,
+  ...Object.fromEntries(
+    Object.values(frames).map((aitype): [string, Tool] => [
+      aitype,
+      async (asking) => ({ aitype, data: await writeComponent(aitype, asking) }),
+    ]),
+  ),
 
   /** Changes some things of a page, which come as a layout in the short form. */
   async genselection(asking) {

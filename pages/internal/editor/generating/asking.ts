@@ -1,6 +1,7 @@
 import type { AIAnswer, AICreditsAnswer, OfferedModels, RequestData } from '../../../../contract/ai/requests.ts';
 import { alert } from '../../common/widgets/questions.ts';
 import { accountFields } from '../../subjects/account/account-fields.ts';
+import type { Frame } from '../components/sections/Frame.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { RoomController } from '../room/RoomController.ts';
 import { aiTools } from './ai-tools.ts';
@@ -41,9 +42,10 @@ export const askingOperations = {
     if (!component) return this.askAI('gencompdata', asking, compid ?? 'comp', signal);
     const { page } = editor;
     const changed = data.present === undefined ? undefined : textsOf(component);
+    const held = component.SECTION ? (component as Frame).children.map(({ cid }) => cid) : undefined;
     return this.glowing(component.eid, async () => {
       const answer = await this.askAI('gencompdata', asking, component.eid, signal);
-      if (answer.aitype) await this.showAnswer(answer, { frame: component.cid, isChange: changed !== undefined }, page);
+      if (answer.aitype) await this.showAnswer(answer, { frame: component.cid, isChange: changed !== undefined, held }, page);
       else await fillComponent(editor, component, page, answer, changed);
       return answer;
     });

@@ -6,6 +6,7 @@ import { writeText } from './write-text.ts';
 const diagram: Builder = async (...given) => (await import('./diagrams/draw-diagram.ts')).drawDiagram(...given);
 
 const screen: Builder = async (...given) => (await import('./screens/draw-screen.ts')).drawScreen(...given);
+const wireframe: Builder = async (...given) => (await import('./screens/draw-screen.ts')).drawWireframe(...given);
 const layout: Builder = async (...given) => (await import('./draw-layout.ts')).drawLayout(...given);
 
 const selection: Builder = async (...given) => (await import('./change-selection.ts')).changeSelection(...given);
@@ -19,6 +20,7 @@ export const builders: Readonly<Record<string, Builder>> = {
   gensequence: diagram,
   genui: screen,
   importfromextension: screen,
+  genwireframelite: wireframe,
   genselection: selection,
   genwhiteboard: layout,
   gendesigner2: layout,

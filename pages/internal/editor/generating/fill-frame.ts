@@ -1,5 +1,6 @@
 import { areOverlapping } from '../../common/utils/geometry.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import type { QZ_DesignFrame_ID } from '../components/sections/designs/QZ_DesignFrame_ID.ts';
 import type { Frame } from '../components/sections/Frame.ts';
 import { rootGroupOf } from '../components/sections/holding.ts';
 import { outerBox } from '../model/box-around.ts';
@@ -13,8 +14,13 @@ import { extentOf, roomFor } from './place-freely.ts';
 import { prepareLayout } from './place-layout.ts';
 
 interface Filling {
-  /** Null for a new one. */
+  /** Null for a new one, of this kind. */
   readonly frame: Frame | null;
+  readonly kind?: string | undefined;
+  /** A new one goes to the right of this one, in its size. */
+  readonly beside?: QZ_DesignFrame_ID | undefined;
+  /** It does not follow its content. */
+  readonly width?: number;
   readonly layout: Layout;
   readonly title: string;
   /** What lies in it already, by the ids of the layout. */
@@ -24,21 +30,24 @@ interface Filling {
   finish?(frame: Frame): void;
 }
 
-const margin = 30;
-
 /** Whether what lies in a frame is the AI's to replace. On a section new things come to what people have put there, unless that is changed. */
 export const isFilledAnew = (frame: Frame | null, { isChange }: { readonly isChange?: unknown }): frame is Frame =>
   frame !== null && (frame.NAME !== 'QZ_Section' || isChange === true);
+
+/** What lies in a frame of what it held when the AI was asked: what people have put into it since then is not the AI's. */
+export const heldBy = ({ children }: Frame, { held }: { readonly held?: unknown }): QZ_Component[] =>
+  Array.isArray(held) ? children.filter(({ cid }) => held.includes(cid)) : children;
 
 /**
  * Puts a layout into a frame, as one undo step; what stays lies above it. The frame fits itself to it, though a section only grows, and
  * its neighbours make room. A new frame goes where there is room. Answers the frame.
  */
 export async function fillFrame(editor: EditorController, page: QZ_Page, filling: Filling): Promise<readonly QZ_Component[]> {
-  const { layout, title, known, goes = [], finish } = filling;
+  const { layout, title, known, goes = [], finish, kind = qz_main.IDEAMODE ? 'QZ_Section' : 'QZ_DiagramFrame' } = filling;
   const [place, room] = await Promise.all([prepareLayout(editor, layout), roomFor(editor, page)]);
-  const added = filling.frame ?? ((await editor.newComponent(qz_main.IDEAMODE ? 'QZ_Section' : 'QZ_DiagramFrame')) as Frame | null);
+  const added = filling.frame ?? ((await editor.newComponent(kind)) as Frame | null);
   if (!added || !editor.EDITOR || (filling.frame && !added.onPage)) return [];
+  const { contentMargin: margin } = added;
   const extent = extentOf(layout);
   const fill = () => {
     const stays = new Set(compactOf(layout).map(({ id }) => known?.get(id ?? '')));
@@ -53,16 +62,17 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
     const isSection = filling.frame?.NAME === 'QZ_Section';
     const least = isSection ? added.esize : { width: 0, height: 0 };
     const size = {
-      width: Math.max(least.width, extent.width + 2 * margin),
-      height: Math.max(least.height, extent.height + 2 * margin + above),
+      width: filling.width ?? Math.ceil(Math.max(least.width, extent.width + 2 * margin)),
+      height: Math.ceil(Math.max(least.height, extent.height + 2 * margin + above)),
     };
     if (!added.onPage) {
-      const { x, y } = room(size.width, size.height);
+      const { x, y } = filling.beside?.freeSpotBeside(size) ?? room(size.width, size.height);
       Object.assign(added, { esize: size });
       added.moveBy(x - added.x, y - added.y);
       page.addComponent(added);
       if (page.frames) page.place(added, page.frames.levelFor(added));
     }
+    if (filling.width) Object.assign(added, { _pinnedFrameWidth: filling.width });
     makeRoom(page, added, size);
     added.esize = size;
     const { text } = added as Frame & { text?: string };

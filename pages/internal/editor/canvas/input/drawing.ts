@@ -7,6 +7,7 @@ import { twins } from '../../components/base/twins.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import { type Placeable, startPlacing } from './start-placing.ts';
 
 let mode: AbortController | undefined;
 let invitation = '';
@@ -62,6 +63,19 @@ export const drawingOperations = {
       void this.placeByKey(component);
     };
     addEventListener('keydown', useKey, { ...options, capture: true });
+  },
+
+  /** A press on a control that offers a kind: dragged, it brings a new one to where it is dropped. */
+  dragThisComp(press: PointerEvent, type: string): void {
+    if (press.button !== 0) return;
+    const load = async (): Promise<Placeable | null> => {
+      const component = await this.newComponent(type);
+      return component && { components: [component], add: (x, y) => this.placeComponent(component, { x, y }) };
+    };
+    runGesture(press, this.lifetime, () => {
+      this.clearSelection();
+      return startPlacing(this, load());
+    });
   },
 
   /** Enter leaves what is in hand where the pointer holds it, or else where there is room. */

@@ -17,6 +17,8 @@ export interface Generated extends QZ_Component {
         readonly noun: string;
         readonly hint?: string;
         readonly changeHint?: string;
+        /** Where the AI can make another one in the style of this. */
+        readonly similarHint?: string;
         readonly words?: string;
         readonly fields?: object;
         readonly onlyCreates?: boolean;
@@ -46,7 +48,9 @@ export function closeToolbarOf(component: QZ_Component): void {
   if (editor?.selectedItems.includes(component)) editor.closeQuickSettings();
 }
 
-type Mode = { readonly type: 'createai' | 'modifyai' } | { readonly type: 'convertai'; readonly tocomp: string; readonly name: string };
+type Mode =
+  | { readonly type: 'createai' | 'modifyai' | 'createsimilar' }
+  | { readonly type: 'convertai'; readonly tocomp: string; readonly name: string };
 
 /** What the AI is doing to components, each with what ends it. */
 const jobs = new WeakMap<QZ_Component, AbortController>();
@@ -78,8 +82,13 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const job = component && jobs.get(component);
     if (job) return [busyLine('Generating'), toolButton('Cancel', 'x', () => job.abort())];
     if (!mode) return super.takeover;
-    const { noun, hint, changeHint = `Prompt to modify current ${noun}` } = this.components[0]?.generating ?? {};
-    const asking = mode.type === 'createai' ? (hint ?? `Prompt to generate new ${noun}`) : changeHint;
+    const { noun, hint, changeHint, similarHint } = this.components[0]?.generating ?? {};
+    const asking = {
+      createai: hint ?? `Prompt to generate new ${noun}`,
+      modifyai: changeHint ?? `Prompt to modify current ${noun}`,
+      createsimilar: similarHint ?? '',
+      convertai: '',
+    }[mode.type];
     const placeholder = mode.type === 'convertai' ? `(Optional) give additional prompt to convert to ${mode.name}` : asking;
     const row = promptRow(
       placeholder,
@@ -109,6 +118,10 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
       openMenu(currentTarget as HTMLElement, [
         { label: `Generate new ${noun}`, run: () => this.ask({ type: 'createai' }) },
         !this.components[0]?.generating?.onlyCreates && { label: `Modify current ${noun}`, run: () => this.ask({ type: 'modifyai' }) },
+        this.components[0]?.generating?.similarHint !== undefined && {
+          label: `Generate another ${noun} like this`,
+          run: () => this.ask({ type: 'createsimilar' }),
+        },
         this.components[0]?.MODIFYAI && qz_main.IDEAMODE && { label: 'Ask Veka', run: () => this.askVeka() },
       ]);
     return [...super.content, noun ? toolButton('AI', 'sparkles', open) : ''];
@@ -141,11 +154,19 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
       return;
     }
     if (isPromptTooLong(prompt) || !requireAI()) return;
-    const question = mode.type === 'convertai' ? undefined : this.warnBeforeReplacing?.(component);
+    const refusal = mode.type === 'modifyai' && this.whyNotChanged?.(component);
+    if (refusal) {
+      void alert(refusal);
+      return;
+    }
+    const question = mode.type === 'convertai' || mode.type === 'createsimilar' ? undefined : this.warnBeforeReplacing?.(component);
     const goOn = (goesOn = true) => void (goesOn && this.mode === mode && this.request(component, mode, prompt));
     if (question) void question.then(goOn);
     else goOn();
   }
+
+  /** Why the AI cannot change what a component holds, if so. */
+  protected whyNotChanged?(component: C): string | undefined;
 
   /** Where the answer would cost the user something: whether they go on. */
   protected warnBeforeReplacing?(component: C): Promise<boolean> | undefined;
@@ -166,9 +187,10 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     }
   }
 
-  private async send(component: C, mode: Mode, prompt: string, signal: AbortSignal): Promise<unknown> {
+  protected async send(component: C, mode: Mode, prompt: string, signal: AbortSignal): Promise<unknown> {
     const { eid, NAME, generating, generatedContent: present } = component;
     const { rtc } = qz_main;
+    if (mode.type === 'createsimilar') return this.askSimilar?.(component, prompt, signal);
     if (mode.type === 'convertai') {
       const target = { fromconvert: eid, fromcomptype: NAME, tocomp: mode.name, tocomptype: mode.tocomp, convert: true };
       const request = { ...fieldsOf(component.getConvertPrompt(prompt, mode.tocomp, mode.name)), userPrompt: prompt, present, ...target };
@@ -180,6 +202,8 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const request = { ...fieldsOf(asked), ...generating?.fields, ...words, ...changes, ...this.requestFields(prompt, false) };
     return rtc?.generateAIComp(request, eid, NAME, signal);
   }
+
+  protected askSimilar?(component: C, prompt: string, signal: AbortSignal): Promise<unknown> | undefined;
 
   /** What a request holds besides, for what the user has typed. */
   protected requestFields(_prompt: string, isConversion: boolean): object {

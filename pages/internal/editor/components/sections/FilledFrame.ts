@@ -1,5 +1,5 @@
 import { boxAround } from '../../model/box-around.ts';
-import { compressForAI, compressIds, createIdMappings } from '../../model/compact-form.ts';
+import { compressForAI, type Layout } from '../../model/compact-form.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { Generated } from '../base/GeneratingToolbar.ts';
 import { fill, font, html, look, sideBorder, withProperties } from '../base/kind.ts';
@@ -20,8 +20,9 @@ const lettering = font({ fontColor: '#54605A' });
 /** A frame that the AI fills, and changes when it is asked to. What lies in it are ordinary components. */
 export abstract class FilledFrame extends withProperties(Frame, own) implements Generated {
   override readonly headingHeight = 26;
-  /** Between the content and the edge. */
-  readonly contentMargin: number = 0;
+  /** Its ground is there or not. */
+  override readonly hiddenControls: readonly string[] = ['fillAlpha'];
+  override readonly contentMargin: number = 0;
   abstract readonly generating: NonNullable<Generated['generating']>;
 
   /** Its title stands above it. */
@@ -34,21 +35,23 @@ export abstract class FilledFrame extends withProperties(Frame, own) implements 
     </div>`;
   }
 
-  /** What it holds now, for a request to change it; nothing while it is empty. The ids are short, and places are seen from its corner. */
-  getModifyDesignData(): unknown {
+  /** What it holds now, for a request to change it; nothing while it is empty. */
+  abstract getModifyDesignData(): unknown;
+
+  /** As an answer speaks of it: by the ids of the page. */
+  get generatedContent(): unknown {
+    return this.layout;
+  }
+
+  protected get layout(): Layout | undefined {
     const { children, x, y, headingHeight } = this;
     if (children.length === 0) return undefined;
     const within = [...children, ...(this.onPage?.connections.between(children) ?? [])];
-    const layout = compressForAI(within, { x, y: y + headingHeight });
-    return compressIds(layout, createIdMappings(layout));
-  }
-
-  get generatedContent(): unknown {
-    return this.getModifyDesignData();
+    return compressForAI([...new Set(within)], { x, y: y + headingHeight });
   }
 
   /** Grows or shrinks to its content. Its corner stays. */
-  fitFrameToChildren(extent = boxAround(this.children)): void {
+  override fitFrameToChildren(extent = boxAround(this.children)): void {
     if (this.children.length === 0) return;
     const width = Math.max(1, Math.ceil(extent.x + extent.width - this.x + this.contentMargin));
     const height = Math.max(1, Math.ceil(extent.y + extent.height - this.y + this.contentMargin));

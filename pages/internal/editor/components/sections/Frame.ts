@@ -15,6 +15,10 @@ export abstract class Frame extends withProperties(QZ_Component, { stackType: 'n
   /** The margin around what is stacked. */
   readonly bufferSpace: number = 20;
   abstract readonly headingHeight: number;
+  /** Between its edge and what the AI puts into it. */
+  readonly contentMargin: number = 30;
+  /** Of a frame that is as large as its content. */
+  fitFrameToChildren?(): void;
 
   /** What lies directly in it, bottom first. */
   get children(): QZ_Component[] {

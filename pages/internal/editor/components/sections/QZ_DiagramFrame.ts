@@ -48,6 +48,10 @@ export class QZ_DiagramFrame extends withProperties(FilledFrame, own) {
     return readDiagramIn(this, this.diagramKind, this.diagramType);
   }
 
+  override get generatedContent() {
+    return this.getModifyDesignData();
+  }
+
   override getModifyPrompt(prompt: string) {
     const existingDiagram = this.getModifyDesignData();
     return { prompt, modifyData: { designType: this.designType, ...(existingDiagram && { modify: true, existingDiagram }) } };

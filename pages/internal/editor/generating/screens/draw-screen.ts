@@ -1,19 +1,58 @@
 import type { PaintObject } from '../../../../../contract/paint-object.ts';
 import { shell } from '../../../common/shell.ts';
+import { htmlEncode } from '../../../common/utils/escaping.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import type { QZ_WireframeLite_ID } from '../../components/sections/designs/QZ_WireframeLite_ID.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
-import type { Builder } from '../AIToolsController.ts';
-import { fillFrame } from '../fill-frame.ts';
+import type { CompactComponent, Layout } from '../../model/compact-form.ts';
+import type { Builder, Envelope } from '../AIToolsController.ts';
+import { drawLayout } from '../draw-layout.ts';
+import { fillFrame, heldBy } from '../fill-frame.ts';
 import { placeFreely } from '../place-freely.ts';
 import { componentsOf } from './components-of.ts';
+import { inTurn } from './in-turn.ts';
 import { keepPictures } from './keep-pictures.ts';
+import { reusePictures } from './reuse-pictures.ts';
 
 /** So wide is a screen where nobody says it, in pixels. */
 const widths: Readonly<Record<string, number>> = { mobile: 390, tablet: 820, desktop: 1280 };
 
 /** Makes components of a screen that was measured, or that comes as HTML. Each can be edited by itself; all are one group. */
 export const drawScreen: Builder = async ({ editor }, gdata, page) => {
-  const { data = {}, apptype = 'desktop', isSketchy } = gdata;
-  const width = widths[String(apptype)] ?? 1280;
+  const c = await componentsIn(editor, gdata, widthOf(gdata));
+  if (c.length === 0) return [];
+  const frame = page.getComponentByCID(String(gdata.data?.frame ?? '')) as Frame | null;
+  return frame ? fillFrame(editor, page, { frame, layout: { c }, title: '' }) : placeFreely(editor, page, { c });
+};
+
+/** Draws a screen into a wireframe frame: the one that asked for it, one beside its sibling, or one that stands by itself. */
+export const drawWireframe: Builder = async (tools, gdata, page) => {
+  const { editor } = tools;
+  const { data = {} } = gdata;
+  if (data.generatedui !== undefined) return drawLayout(tools, gdata, page);
+  const width = widthOf(gdata);
+  // Screens that arrive together go in one after the other.
+  return inTurn(async () => {
+    const named = (cid: unknown) => page.getComponentByCID(String(cid ?? '')) as QZ_WireframeLite_ID | null;
+    const [frame, sibling] = [named(data.frame), named(data.beside)];
+    const found = await componentsIn(editor, gdata, width);
+    if (found.length === 0 || (data.frame && !frame)) return [];
+    const reference = sibling?.generatedContent as Layout | undefined;
+    // In a frame everything can be taken by itself.
+    const c = reusePictures(found, reference).map(({ g: _, ...component }) => component as CompactComponent);
+    return fillFrame(editor, page, {
+      ...{ frame, kind: 'QZ_WireframeLite_ID', width, layout: { c }, beside: sibling ?? undefined },
+      title: htmlEncode(String(data.wireframeTitle ?? '')),
+      goes: frame ? heldBy(frame, data) : [],
+    });
+  });
+};
+
+const widthOf = ({ viewportWidth, apptype = 'desktop', data }: Envelope): number =>
+  Number(viewportWidth ?? data?.viewportWidth) || (widths[String(apptype)] ?? 1280);
+
+async function componentsIn(editor: EditorController, gdata: Envelope, width: number): Promise<CompactComponent[]> {
+  const { data = {}, isSketchy } = gdata;
   const measured: readonly PaintObject[] =
     gdata.paintObjects ?? JSON.parse(await shell.htmlToPaintObjectsJson(String(data.html ?? ''), width));
   if (!Array.isArray(measured) || measured.length === 0) return [];
@@ -23,7 +62,5 @@ export const drawScreen: Builder = async ({ editor }, gdata, page) => {
   // A screen does without icons that cannot be had.
   const icons = (artwork && (await artwork.packs.list('icons', 'default').catch(() => []))) || [];
   const wantsHand = /\b(sketchy|hand-?drawn|rough)\b/i.test(String(data.userPrompt ?? data.prompt ?? ''));
-  const layout = { c: componentsOf(objects, { isSketchy: isSketchy === true || wantsHand || editor.isSketchy, icons }) };
-  const frame = page.getComponentByCID(String(data.frame ?? '')) as Frame | null;
-  return frame ? fillFrame(editor, page, { frame, layout, title: '' }) : placeFreely(editor, page, layout);
-};
+  return componentsOf(objects, { isSketchy: isSketchy === true || wantsHand || editor.isSketchy, icons });
+}

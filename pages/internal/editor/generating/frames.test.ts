@@ -1,0 +1,48 @@
+import '../../../styles/index.css';
+import { beforeEach, expect, test } from 'vitest';
+import type { QZ_DesignFrame_ID } from '../components/sections/designs/QZ_DesignFrame_ID.ts';
+import type { CompactComponent } from '../model/compact-form.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import { openTestEditor } from '../testing/openTestEditor.ts';
+import { aiTools } from './ai-tools.ts';
+
+beforeEach(() => document.body.replaceChildren());
+
+const emptyPage = '<component type="Page" w="800" h="600"><settings></settings><children></children></component>';
+const c: CompactComponent[] = [
+  { t: 'QZ_Rectangle2', x: 12, y: 40, w: 300, h: 200, text: '', fc: ['#ffeecc'] },
+  { t: 'QZ_Text', x: 40, y: 60, w: 200, h: 40, text: 'Summer party' },
+];
+
+async function open() {
+  const { editor, pageOf } = await openTestEditor({ one: emptyPage });
+  const page = pageOf('one');
+  const tools = await aiTools(editor);
+  const draw = async (aitype: string, layout: object, data: object = { container: true }) => {
+    const [filled] = await tools.showResults({ aitype, data: { ...data, generatedui: JSON.stringify(layout) } });
+    return filled as QZ_DesignFrame_ID;
+  };
+  return { editor, page, draw };
+}
+
+test.each([
+  ['gendesigner2', 'QZ_DesignFrame_ID', 0],
+  ['genmoodboard', 'QZ_MoodFrame_ID', 30],
+  ['genwhiteboard', 'QZ_WhiteboardFrame_ID', 30],
+])('%s goes into a %s with even margins of %d, and undo and redo keep them', async (aitype, kind, margin) => {
+  const { page, draw } = await open();
+  const frame = await draw(aitype, { title: 'Party', c });
+  const { width, height, x, y, children, headingHeight } = frame;
+  expect([frame.NAME, frame.text, width, height, page.undo.length]).toEqual([
+    ...[kind, 'Party', 300 + 2 * margin, 200 + 2 * margin + headingHeight, 1],
+  ]);
+  expect([children[0]?.x, children[0]?.y]).toEqual([x + margin, y + headingHeight + margin]);
+  const before = page.formXML();
+  await draw(aitype, { c: [{ ...c[0], w: 500 }] }, { frame: frame.cid });
+  expect([frame.width, frame.children.length]).toEqual([500 + 2 * margin, 1]);
+  const after = page.formXML();
+  QZ_ChangeManager.execUndo();
+  expect(page.formXML()).toBe(before);
+  QZ_ChangeManager.execRedo();
+  expect(page.formXML()).toBe(after);
+});

@@ -1,0 +1,39 @@
+import { mood } from '../../../contract/ai/mood.ts';
+import { htmlEncode } from '../../../contract/markup.ts';
+import { readFrame, writeFrame } from '../frame-lines.ts';
+import { kind } from '../kind.ts';
+import { pictureSlot } from '../poster-pieces.ts';
+
+const gap = 16;
+
+/** Colours, then pictures, then what the letters look like. */
+export default kind({
+  asked: ['genmoodboard'],
+  answers: mood,
+  reply({ title, words, colours, photos, heading, text }, { data }) {
+    // The frame has a margin of its own.
+    const width = Math.max(480, (Number(Object(data.modifyData).width) || 760) - 60);
+    const row = (count: number) => {
+      const w = Math.round((width - (count - 1) * gap) / count);
+      return (index: number) => ({ x: index * (w + gap), w });
+    };
+    const [colour, photo] = [row(colours.length), row(photos.length)];
+    const pictures = { y: 120 + gap, h: Math.round(photo(0).w * 0.75) };
+    const letters = pictures.y + pictures.h + 1.5 * gap;
+    const c = [
+      ...colours.map((selectedColor, index) => ({
+        t: 'QZ_ColorCode_ID',
+        ...colour(index),
+        y: 0,
+        h: 120,
+        selectedColor,
+        showHexCode: true,
+      })),
+      ...photos.map((shows, index) => pictureSlot({ ...photo(index), ...pictures }, shows)),
+      { t: 'QZ_Text', x: 0, y: letters, w: width, h: 58, text: htmlEncode(title), fontType: heading, fontSize: 44, fw: 'bold' },
+      { t: 'QZ_Text', x: 0, y: letters + 66, w: width, h: 28, text: htmlEncode(words.join(' · ')), fontType: text, fontSize: 20 },
+    ];
+    return { generatedui: JSON.stringify({ title: htmlEncode(title), c }), isCompressed: true, initoffset: true, container: true };
+  },
+  changes: { as: 'lines', read: readFrame, write: writeFrame },
+});

@@ -1,0 +1,26 @@
+import { htmlEncode } from '../../contract/markup.ts';
+import { type DesignElement, type DesignPage, fillColor } from '../../contract/powerups/design.ts';
+import type { Piece } from './frame-lines.ts';
+
+/** The page of a design as components of a board, with its ground as the lowest. */
+export function piecesOfPoster({ w, h, bg, els }: DesignPage): Piece[] {
+  const ground = { t: 'QZ_Rectangle2', x: 0, y: 0, w, h, text: '', fc: [fillColor(bg)], bw: [0], br: [0] };
+  return [ground, ...els.flatMap(pieceOf)];
+}
+
+function pieceOf(element: DesignElement): Piece[] {
+  const { x, y, w, h } = element;
+  if (element.type === 'image') return [pictureSlot({ x, y, w, h }, element.prompt ?? '')];
+  if (element.type !== 'text') return [];
+  const { text, size, weight = 400, color, align = 'left', lh, bg } = element;
+  const look = { text: htmlEncode(text), fontSize: size, fontColor: color, fw: weight >= 600 ? 'bold' : 'normal' };
+  if (!bg) return [{ t: 'QZ_Text', x, y, w, h, ...look, textAlign: align, lh }];
+  const { pad = 0, radius = 0 } = bg;
+  const plate = { x: x - pad, y: y - pad * 0.6, w: w + 2 * pad, h: h + 1.2 * pad };
+  return [{ t: 'QZ_Button2', ...plate, ...look, fc: [fillColor(bg.color)], bw: [0], br: [radius] }];
+}
+
+/** A box for a picture that says what it would show. */
+export const pictureSlot = (box: { x: number; y: number; w: number; h: number }, shows: string): Piece => ({
+  ...{ t: 'QZ_ImageComp', ...box, iid: '', text: htmlEncode(shows), showAltText: true },
+});

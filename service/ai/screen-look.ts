@@ -1,0 +1,36 @@
+import type { ScreenAnswer } from '../../contract/ai/screen.ts';
+import { type Piece, piecesIn, wordsOf } from './frame-lines.ts';
+
+/** What the screens of one application share. */
+export interface ScreenLook {
+  readonly device: ScreenAnswer['device'];
+  readonly menu: readonly string[];
+  /** What stands before the menu. */
+  readonly brand: string;
+  readonly ground?: string | undefined;
+  readonly accent?: string | undefined;
+}
+
+/** Lower than the bar at the top of a screen. */
+const barFoot = 64;
+const widestPhone = 600;
+
+/** Read from a screen as it lies on a board, with all that people have changed in it. */
+export function screenLookOf(layout: unknown): ScreenLook {
+  const pieces = piecesIn(layout);
+  const side = (piece: Piece, key: string) => Number(piece[key]) || 0;
+  const width = Math.max(0, ...pieces.map((piece) => side(piece, 'x') + side(piece, 'w')));
+  const device = width <= widestPhone ? 'mobile' : 'desktop';
+  const isBar = (piece: Piece) =>
+    !wordsOf(piece) && side(piece, 'y') <= 0 && side(piece, 'h') <= barFoot && side(piece, 'w') >= 0.95 * width;
+  const texts = pieces
+    .filter((piece) => piece.t === 'QZ_Text' && side(piece, 'y') + side(piece, 'h') <= barFoot)
+    .sort((one, other) => side(one, 'x') - side(other, 'x'))
+    .map(wordsOf);
+  const inBar = pieces.some(isBar) ? texts : [];
+  const [brand = '', ...menu] = device === 'mobile' ? ['', ...inBar] : inBar;
+  const ground = pieces.find((piece) => piece.t === 'QZ_Rectangle2' && side(piece, 'w') >= 0.95 * width && side(piece, 'h') > barFoot);
+  return { device, brand, menu: menu.slice(0, 7), ground: colourOf(ground), accent: colourOf(pieces.find(({ t }) => t === 'QZ_Button2')) };
+}
+
+const colourOf = (piece?: Piece) => /^#[0-9a-f]{6}/i.exec(String([piece?.fc].flat()[0] ?? ''))?.[0];
