@@ -13,21 +13,39 @@ const marked = new Marked({
   },
 });
 
+/** A part of a text that stands for itself. Empty lines are one too, without markup. */
+interface Block {
+  readonly text: string;
+  readonly markup: string;
+}
+
 /** Shows markdown that grows: what has not changed stays as it is, with what the user has selected in it. */
 export class AnswerText {
-  /** The markup of each child of the element. */
-  private shown: readonly string[] = [];
+  private blocks: readonly Block[] = [];
 
   constructor(readonly element: HTMLElement) {}
 
   write(markdown: string): void {
-    const blocks = marked.lexer(markdown).flatMap((token) => (token.type === 'space' ? [] : marked.parser([token])));
-    const { element, shown } = this;
-    const changed = blocks.findIndex((block, index) => block !== shown[index]);
-    const from = changed < 0 ? blocks.length : changed;
+    const { element } = this;
+    const before = this.blocks.filter(hasMarkup);
+    this.blocks = blocksOf(markdown, this.blocks);
+    const now = this.blocks.filter(hasMarkup);
+    const changed = now.findIndex(({ markup }, index) => markup !== before[index]?.markup);
+    const from = changed < 0 ? now.length : changed;
     while (element.children.length > from) element.lastElementChild?.remove();
-    const added = blocks.slice(from).map((block) => `<div>${block}</div>`);
+    const added = now.slice(from).map(({ markup }) => `<div>${markup}</div>`);
     if (added.length > 0) element.append(sanitisedNodes(added.join('')));
-    this.shown = blocks;
   }
+}
+
+const hasMarkup = ({ markup }: Block) => markup !== '';
+
+/** Reads on behind those of the earlier blocks that no further words can change: all but the last two, and empty lines beside them. */
+function blocksOf(markdown: string, earlier: readonly Block[]): readonly Block[] {
+  const finished = earlier.slice(0, -4);
+  const text = finished.map((block) => block.text).join('');
+  // An address that is defined anywhere, as in "[name]: address", counts for the whole text.
+  if (finished.length > 0 && (!markdown.startsWith(text) || markdown.includes(']:'))) return blocksOf(markdown, []);
+  const read = marked.lexer(markdown.slice(text.length));
+  return [...finished, ...read.map((token) => ({ text: token.raw, markup: token.type === 'space' ? '' : marked.parser([token]) }))];
 }

@@ -7,6 +7,7 @@ export class Following {
   private lastSeen = 0;
   /** Where it was put last, which is no scrolling of the user's. */
   private lastSet = -1;
+  private left: { readonly part: Element; readonly below: number } | undefined;
 
   constructor(readonly list: HTMLElement) {
     list.addEventListener('scroll', () => this.noteScroll(), { passive: true });
@@ -18,9 +19,21 @@ export class Following {
     this.toEnd();
   }
 
-  /** A list that was out of sight has forgotten its place. */
+  /** The list goes out of sight: it will forget its place, and how high the parts above that are. */
+  leave(): void {
+    const parts = [...this.list.querySelectorAll(':scope > *, .qz-reply > *')];
+    const part = parts.findLast((part) => this.below(part) <= 0);
+    this.left = part && { part, below: this.below(part) };
+  }
+
   restore(): void {
+    const { left, list } = this;
+    this.left = undefined;
+    // For two frames all heights are measured, and kept.
+    list.classList.add('is-whole');
+    requestAnimationFrame(() => requestAnimationFrame(() => list.classList.remove('is-whole')));
     if (this.isAtEnd && this.lastSet < 0) this.toEnd();
+    else if (left && list.contains(left.part)) this.set(list.scrollTop + this.below(left.part) - left.below);
     else this.set(this.lastSeen);
   }
 
@@ -32,7 +45,12 @@ export class Following {
     if (!this.isAtEnd) return;
     const { list } = this;
     if (!answer || !list.contains(answer)) this.toEnd();
-    else this.set(list.scrollTop + answer.getBoundingClientRect().top - list.getBoundingClientRect().top - CHAT_ANSWER_GAP_PX);
+    else this.set(list.scrollTop + this.below(answer) - CHAT_ANSWER_GAP_PX);
+  }
+
+  /** How far the part begins below the top of what is seen. */
+  private below(part: Element): number {
+    return part.getBoundingClientRect().top - this.list.getBoundingClientRect().top;
   }
 
   private set(top: number): void {

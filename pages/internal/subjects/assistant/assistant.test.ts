@@ -219,6 +219,43 @@ test('the list follows a growing answer every twentieth time, until one scrolls 
   expect(list.scrollTop).toBe(100);
 });
 
+test('a long answer that comes at once leaves every line where it is read, also after a time out of sight', async () => {
+  const { conversation, tell } = talk();
+  const view = new ConversationView(conversation, { send: () => {}, escape: () => {} });
+  const { list, following } = view;
+  view.element.style.cssText = 'width: 300px; height: 300px';
+  document.body.replaceChildren(view.element);
+  const frames = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+  await conversation.ask('Tell', () => ({}));
+  tell({ text: Array.from({ length: 90 }, (_, index) => `${index} ${'some more words '.repeat((index * 7) % 23)}`).join('\n\n') });
+  view.renderNow(() => following.rejoin());
+  await frames();
+  expect(list.scrollHeight - list.clientHeight - list.scrollTop).toBeLessThan(2);
+  const seen = () => {
+    const { top } = list.getBoundingClientRect();
+    const blocks = [...list.querySelectorAll('.qz-reply > div')].map((block) => [block, block.getBoundingClientRect()] as const);
+    const [block, box] = blocks.find(([, { bottom }]) => bottom > top) ?? [];
+    return { number: Number.parseInt(block?.textContent ?? '', 10), offset: Math.round((box?.top ?? 0) - top) };
+  };
+  const placeOf = (number: number) =>
+    Math.round((list.querySelectorAll('.qz-reply > div')[number]?.getBoundingClientRect().top ?? 0) - list.getBoundingClientRect().top);
+  for (let step = 0; step < 25; step++) {
+    const { number, offset } = seen();
+    list.scrollTop -= 150;
+    await frames();
+    expect(Math.abs(placeOf(number) - offset - 150)).toBeLessThan(2);
+  }
+  const before = seen();
+  following.leave();
+  view.element.remove();
+  await frames();
+  document.body.append(view.element);
+  following.restore();
+  await frames();
+  await frames();
+  expect(seen()).toEqual(before);
+});
+
 test.each([
   ['who looks elsewhere hears one tone for several calls', false, 'on', 1],
   ['nobody hears one beside the window that has the focus', true, 'on', 0],

@@ -110,6 +110,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
   }
 
   exitChatMode(): void {
+    this.view.following.leave();
     closePopovers(this.card);
     if (this.card.contains(document.activeElement)) focusCanvas(this.card);
   }
