@@ -82,7 +82,7 @@ export class Writing<Document> {
     wakeShortcuts();
     // biome-ignore lint/performance/useDomNodeTextContent: the browser may end a line with an element.
     const typed = words?.form?.read(field) ?? field.innerText.replace(/\n$/, '');
-    const text = words?.isLine ? typed.replace(/\s*\n\s*/g, ' ') : typed;
+    const text = words?.isLine && typed !== before ? typed.replace(/\s*\n\s*/g, ' ') : typed;
     // The field goes, and with it the keys would go to the page.
     if (field.contains(document.activeElement)) stage.focus();
     const obstacle = present === undefined ? 'This text was deleted.' : stage.work.obstacle;

@@ -85,9 +85,17 @@ export function placesAfter(before: readonly string[], after: readonly string[])
     for (; done < end; done++) places[done] = from + done - start < to ? from + done - start : undefined;
     shift = to - end;
   }
-  const onlyPlaces = new Map<string, number | undefined>();
-  for (const [index, item] of after.entries()) onlyPlaces.set(item, onlyPlaces.has(item) ? undefined : index);
-  return places.map((place, index) => onlyPlaces.get(before[index] as string) ?? place);
+  const [old, now] = [onlyPlaces(before), onlyPlaces(after)];
+  return places.map((place, index) =>
+    old.get(before[index] as string) === undefined ? place : (now.get(before[index] as string) ?? place),
+  );
+}
+
+/** Of the items that are there once. */
+function onlyPlaces(items: readonly string[]): Map<string, number | undefined> {
+  const places = new Map<string, number | undefined>();
+  for (const [index, item] of items.entries()) places.set(item, places.has(item) ? undefined : index);
+  return places;
 }
 
 /** Names for the items of a list that have no ids. They stay with their items, whatever others do to the list. */

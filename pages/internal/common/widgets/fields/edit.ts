@@ -34,6 +34,9 @@ class Edit<Value> {
   private isStepped = false;
   private isPreviewed = false;
   private isKeyDown = false;
+  /** The spin buttons go by ten steps with Shift. */
+  private isShiftDown = false;
+  private lastNumber = 0;
   private pause = 0;
 
   constructor(
@@ -43,6 +46,11 @@ class Edit<Value> {
   ) {
     this.settledText = field.value;
     const { signal } = this.end;
+    const note = (event: Event) => {
+      this.isShiftDown = (event as PointerEvent).shiftKey;
+      this.lastNumber = Number(field.value);
+    };
+    field.addEventListener('pointerdown', note, { signal });
     restShortcuts();
     field.addEventListener('beforeinput', (event) => this.insert(event as InputEvent), { signal });
     field.addEventListener('input', (event) => this.input(event), { signal });
@@ -90,6 +98,12 @@ class Edit<Value> {
 
   private input(event: Event): void {
     this.isStepped = this.hasSteps && !(event instanceof InputEvent);
+    const { field, isShiftDown, lastNumber } = this;
+    if (this.isStepped && isShiftDown && field instanceof HTMLInputElement && field.type === 'number') {
+      if (Number(field.value) > lastNumber) field.stepUp(9);
+      else if (Number(field.value) < lastNumber) field.stepDown(9);
+    }
+    this.lastNumber = Number(field.value);
     if (this.isStepped || this.notation.isPreviewedTyping) this.preview();
   }
 

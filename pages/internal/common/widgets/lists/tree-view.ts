@@ -38,6 +38,7 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
   protected drop: Drop<Item> | undefined;
   /** The id of the item whose name is being typed, also when the items come anew meanwhile. */
   protected renamed: string | undefined;
+  private hinted: string | undefined;
   private readonly number = ++treeCount;
   private height = lineHeight;
   private frame = 0;
@@ -65,6 +66,13 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
 
   protected drawLater(): void {
     this.frame ||= requestAnimationFrame(() => this.draw());
+  }
+
+  /** Marks the row of an item that is pointed at elsewhere. */
+  hint(id: string | undefined): void {
+    if (id === this.hinted) return;
+    this.hinted = id;
+    this.drawLater();
   }
 
   get isRenaming(): boolean {
@@ -117,7 +125,11 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
   private row({ item, depth, siblings }: TreeRow<Item>, index: number): TemplateResult {
     const { drop, height, look } = this;
     const hasChildren = (item.children?.length ?? 0) > 0;
-    const marks = { 'is-active': item === this.active, [`is-drop-${drop?.side}`]: drop?.over === item };
+    const marks = {
+      'is-active': item === this.active,
+      'is-hinted': item.id === this.hinted,
+      [`is-drop-${drop?.side}`]: drop?.over === item,
+    };
     return html`<div
       class="qz-tree-item ${classMap(marks)}"
       id=${this.idOf(item)}

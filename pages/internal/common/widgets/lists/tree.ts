@@ -22,6 +22,8 @@ export interface TreeOptions<Item extends TreeItem> extends TreeLook<Item> {
   canMove?: (items: Item[], parent: Item | undefined) => boolean;
   /** What is dropped on an item comes first in it, and not last. */
   takesFirst?: boolean;
+  /** Also while a filter hides some of them. */
+  movesFound?: boolean;
   /** The arrow keys select the next item, and not only go there. */
   selectsByArrows?: boolean;
 }
@@ -182,7 +184,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
   /** What Alt and an arrow do: up and down among the siblings, into the one above, out behind the parent. */
   private moves(): Record<string, () => void> {
     const row = this.active && this.find(this.active.id);
-    if (!row || this.filter) return {};
+    if (!row || (this.filter && !this.options.movesFound)) return {};
     const { item, parent, siblings } = row;
     const at = siblings.indexOf(item);
     const outer = parent && this.find(parent.id);
@@ -214,7 +216,8 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     const chosen = this.isSelected(item) ? this.selected : [item];
     // What lies in a dragged item moves with it.
     this.dragged = chosen.filter((each) => !this.isWithin(this.find(each.id)?.parent, chosen));
-    const isRefused = !this.options.onMove || this.filter !== undefined || this.options.canDrag?.(this.dragged) === false;
+    const isHeldBack = this.filter !== undefined && !this.options.movesFound;
+    const isRefused = !this.options.onMove || isHeldBack || this.options.canDrag?.(this.dragged) === false;
     if (isRefused) event.preventDefault();
     else event.dataTransfer?.setData('text/plain', this.dragged.map(({ label }) => label).join('\n'));
   }

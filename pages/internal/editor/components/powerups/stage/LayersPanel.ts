@@ -24,7 +24,7 @@ export class LayersPanel {
   private selected = '';
   readonly tree = new Tree<Row>({
     label: 'Layers',
-    ...{ selectsByArrows: true, takesFirst: true, canBeUnnamed: true, nameLength: 120 },
+    ...{ selectsByArrows: true, takesFirst: true, canBeUnnamed: true, movesFound: true, nameLength: 120 },
     tools: (row) => this.marks(row),
     onSelect: (rows) => this.select(rows),
     canRename: ({ thing }) => !thing.isNameless,
@@ -43,6 +43,10 @@ export class LayersPanel {
     const options = { signal: stage.lifetime };
     element.addEventListener('pointerover', (event) => stage.hover(this.tree.itemAt(event)?.id), options);
     element.addEventListener('pointerleave', () => stage.hover(undefined), options);
+    const { element: drawing, scene, view } = stage;
+    const point = (event: PointerEvent) => this.tree.element.isConnected && this.tree.hint(scene.pick(view.toDrawing(event), 0).at(-1)?.id);
+    drawing.addEventListener('pointermove', point, options);
+    drawing.addEventListener('pointerleave', () => this.tree.hint(undefined), options);
     // A group may have been opened or closed.
     for (const type of ['click', 'keyup']) element.addEventListener(type, () => stage.redraw(), options);
     element.addEventListener('contextmenu', (event) => this.showMenu(event), options);

@@ -12,8 +12,8 @@ export function layerItems({ commands, selection }: Stage, { rename, showPropert
   const [only, other] = selection.things;
   const isOne = only !== undefined && !other;
   return [
-    isOne && !only.isNameless && { label: 'Rename', shortcut: 'Enter', run: rename },
-    isOne && showProperties && { label: 'Properties', run: showProperties },
+    !only?.isNameless && { label: 'Rename', shortcut: 'Enter', disabled: !isOne, run: rename },
+    showProperties && { label: 'Properties', disabled: !isOne, run: showProperties },
     'line',
     { label: commands.haveFlag('hidden') ? 'Show' : 'Hide', shortcut: ctrl('SHIFT+H'), run: () => commands.toggleFlag('hidden') },
     { label: commands.haveFlag('locked') ? 'Unlock' : 'Lock', shortcut: ctrl('SHIFT+L'), run: () => commands.toggleFlag('locked') },

@@ -132,7 +132,7 @@ export class WireframeScene implements Scene<Screen> {
     const step = { next: 1, previous: -1, below: columns, above: -columns }[turn];
     let next = at < 0 ? 0 : at + step;
     if (columns === 0) next = (next + texts.length) % (texts.length || 1);
-    else if (next < 0) next = columns - 1;
+    else if (next < 0) next = turn === 'above' ? at : columns - 1;
     else if (next >= texts.length && turn === 'below') return false;
     else if (next >= texts.length) {
       stage.writing.join(() => stage.change<typeof changes, 'insertrow'>('insertrow', { id }));
@@ -166,7 +166,7 @@ export class WireframeScene implements Scene<Screen> {
   private followText(before: Nodes): void {
     const { id = '', part } = this.text ?? {};
     const [old, now] = [before.get(id), this.byId.get(id)];
-    if (!part || !old || !now) return;
+    if (this.written === undefined || !part || !old || !now) return;
     const path = pathAfter(part.path, old, now);
     const place = path && textsOf(now, this.look).find((each) => isSamePath(each.path, path));
     this.text = path && { id, part: place ?? { ...part, path } };
@@ -207,11 +207,14 @@ function mainWords({ type, props }: WireframeNode): string {
 
 function iconOf(node: WireframeNode): IconName {
   if (isGroup(node)) return 'folder';
+  if (isStack(node)) return stackIcons[stackOf(node).layout];
   if (isContainer(node)) return 'box';
   if (picProp(node.type)) return 'photo';
   return icons[WIDGETS.get(node.type)?.cat ?? ''] ?? 'shape';
 }
 
+const stackIcons = { vertical: 'layout-rows', horizontal: 'layout-columns', wrap: 'layout-grid' } as const;
 const icons: Readonly<Record<string, IconName>> = {
-  ...{ text: 'letter-t', data: 'table', shapes: 'shape', controls: 'adjustments-horizontal' },
+  ...{ text: 'letter-t', data: 'table', shapes: 'shape', controls: 'adjustments-horizontal', content: 'layout-kanban' },
+  ...{ navigation: 'layout-navbar', mobile: 'device-mobile', ios: 'device-mobile', android: 'device-mobile', blocks: 'layout-grid' },
 };

@@ -198,6 +198,46 @@ test('the words of a widget are written where they stand, one after another', as
   expect(powerUp.document?.nodes[1]?.props?.rows).toMatchObject([['Ada', 'Designer', 'Active'], {}, {}]);
 });
 
+test('who writes from cell to cell stays in their row when a co-editor puts one above, and takes it all back in one step', async () => {
+  const rows = [['a', ''], ['b', ''], ['', '']]; // biome-ignore format: a small table
+  const props = { columns: ['A', 'B'], rows };
+  const { editor, powerUp } = await open(phone(node('t', 0, 0, { type: 'table', w: 358, h: 156, props })));
+  powerUp.presence.enter();
+  await expect.poll(() => powerUp.stage).toBeDefined();
+  powerUp.stage?.open('t', { x: 10, y: 100 });
+  await userEvent.keyboard('B{Tab}1');
+  const theirs = powerUp.arranged(powerUp.document as Wireframe);
+  changes.insertrow(theirs, { id: 't', at: 0 });
+  changes.write(theirs, { id: 't', text: 'A', path: { k: 'rows', i: 1, j: 0 } });
+  receive(powerUp, theirs);
+  await userEvent.keyboard('2{Tab}3{Tab}{Tab}new{Escape}');
+  const after = [['', ''], ['A', ''], ['B', '12'], ['3', ''], ['new', '']]; // biome-ignore format: a small table
+  expect([powerUp.document?.nodes[0]?.props?.rows, editor.page?.undo.length]).toEqual([after, 1]);
+  QZ_ChangeManager.execUndo();
+  expect(powerUp.document?.nodes[0]?.props?.rows).toEqual([['', ''], ['A', ''], ['b', ''], ['', '']]); // biome-ignore format: a small table
+});
+
+test('all sections close and open together; what was open before comes back unless one was opened by hand', async () => {
+  const { powerUp } = await open(phone(node('a', 0, 0)));
+  powerUp.presence.enter();
+  await expect.poll(() => powerUp.stage).toBeDefined();
+  powerUp.stage?.selection.select(['a']);
+  powerUp.stage?.showProperties();
+  const panel = screen.getByRole('region', { name: 'Properties' });
+  const head = (name: string) => panel.getByRole('button', { name, exact: true });
+  const opened = () => ['Content', 'Text'].map((name) => head(name).element().ariaExpanded === 'true');
+  await head('Text').click();
+  await head('Collapse all').click();
+  await expect.poll(opened).toEqual([false, false]);
+  await head('Expand all').click();
+  await expect.poll(opened).toEqual([true, false]);
+  await head('Collapse all').click();
+  await head('Text').click();
+  await head('Collapse all').click();
+  await head('Expand all').click();
+  await expect.poll(opened).toEqual([false, true]);
+});
+
 test('a table gets columns in the panel and cells in its sheet; all of one visit to the sheet is one step', async () => {
   const { editor, powerUp } = await open(phone(node('t', 0, 0, { type: 'table', w: 358, h: 76, props: { rows: [['Tea | Milk', '4']] } })));
   powerUp.presence.enter();

@@ -136,7 +136,8 @@ export class DataSheet {
     </div>`;
   }
 
-  private field({ rows, columns }: Names, row: number, column: number, text = ''): unknown {
+  private field({ rows, columns }: Names, row: number, column: number, stored = ''): unknown {
+    const text = asLine(stored);
     const [rowName = titleRow, columnName = column] = [rows[row], columns[column]];
     const { typing } = this;
     const start = ({ currentTarget }: Event) => {
@@ -289,4 +290,6 @@ interface Names {
   readonly columns: readonly number[];
 }
 
+/** A pasted cell may have several lines. They stay unless somebody types in it. */
+const asLine = (text: string) => text.replace(/\s*\n\s*/g, ' ');
 const placeOf = ({ dataset }: HTMLElement) => (dataset.cell ?? '').split(' ').map(Number) as [number, number];
