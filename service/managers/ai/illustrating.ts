@@ -53,7 +53,7 @@ async function illustrateText(asking: Asking, text: string): Promise<string> {
   for (const { behind, shows } of pictures) {
     const imageID = await draw(asking, shows);
     const place = Math.min(behind, blocks.length);
-    drawn.set(place, [...(drawn.get(place) ?? []), `![${shows.replaceAll(/[[\]\\]/g, '')}](${imageID})`]);
+    drawn.set(place, [...(drawn.get(place) ?? []), `![${shows.replaceAll(/[[\]\\\s]+/g, ' ').trim()}](${imageID})`]);
   }
   return blocks.flatMap(({ raw }, index) => [raw.trimEnd(), ...(drawn.get(index + 1) ?? [])]).join('\n\n');
 }

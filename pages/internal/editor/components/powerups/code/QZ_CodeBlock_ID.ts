@@ -135,8 +135,10 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
   }
 
   async copyCode(): Promise<void> {
-    await copyToClipBoard4(this.source);
-    display_ActionIndicator('Code copied to clipboard!');
+    await copyToClipBoard4(this.source).then(
+      () => display_ActionIndicator('Code copied to clipboard!'),
+      () => {},
+    );
   }
 
   get exports(): Record<string, () => void> {

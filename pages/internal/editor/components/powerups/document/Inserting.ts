@@ -1,6 +1,7 @@
 import type { Transaction } from '@tiptap/pm/state';
 import type { Remembered } from '../../../../../../contract/powerups/written-document.ts';
 import { lastingAddress } from '../../../../common/media/picture-address.ts';
+import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import { guidGenerator } from '../../../../common/utils/ids.ts';
 import { askText } from '../../../../common/widgets/questions.ts';
 import { pickDesignLink } from '../writing/rich-text/design-links.ts';
@@ -87,8 +88,12 @@ export class Inserting {
   async picture(): Promise<void> {
     const library = await this.component.editor.use('imageController');
     const picture = await library?.pick();
+    if (picture) this.file(picture);
+  }
+
+  file(picture: QZ_Image): void {
     const { editor } = this.view ?? {};
-    if (!picture || !editor) return;
+    if (!editor) return;
     const attrs = { url: lastingAddress(picture.id), alt: picture.name ?? '' };
     if (editor.isActive('image')) this.view?.changeSelected(attrs);
     else editor.chain().focus().insertContent({ type: 'image', attrs }).run();

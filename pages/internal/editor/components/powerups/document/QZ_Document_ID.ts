@@ -4,6 +4,7 @@ import { type DocumentForm, plainJSON } from '../../../../../../contract/powerup
 import { type Op, opsOf, withOps } from '../../../../../../contract/powerups/rich-text.ts';
 import { changes, readWritten, type WrittenDocument } from '../../../../../../contract/powerups/written-document.ts';
 import { lastingAddress } from '../../../../common/media/picture-address.ts';
+import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import { sanitizeFilename } from '../../../../common/utils/file-name.ts';
 import { mergeOps } from '../../../../common/utils/merge-ops.ts';
 import type { Texts } from '../../../generating/changing.ts';
@@ -102,6 +103,10 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
   protected async openSurface(hears: Hears): Promise<OpenSurface> {
     const { openRichView } = await import('./open-view.ts');
     return openRichView(this, hears);
+  }
+
+  protected override insertFile(file: QZ_Image): void {
+    this.inserting.file(file);
   }
 
   protected override get caretPlace(): number | null {

@@ -2,6 +2,7 @@ import { html } from 'lit';
 import { type DocumentForm, plainText, type TextDocument } from '../../../../../../contract/powerups/document.ts';
 import { changes, mediaLine, readMarkdown } from '../../../../../../contract/powerups/markdown.ts';
 import { lastingAddress } from '../../../../common/media/picture-address.ts';
+import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import { sanitisedNodes } from '../../../../common/utils/sanitise.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
@@ -36,6 +37,7 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
   readonly changes = changes;
   protected override readonly form: DocumentForm = plainText;
   readonly generating = { noun: 'markdown' };
+  protected override readonly shownFiles = ['image', 'video', 'audio'] as const;
   /** The view that this window shows while one writes. */
   wysiwygMode = true;
   private drawn: { readonly text: string; readonly element?: HTMLElement } = { text: '' };
@@ -83,8 +85,12 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
   /** Puts a file of the library where the user writes. */
   async openMediaLibrary(): Promise<void> {
     const library = await this.editor.use('imageController');
-    const file = await library?.pick('Choose a picture, a video or a sound', 'image', 'video', 'audio');
-    if (file) this.sendImage(lastingAddress(file.id), file.type || 'image');
+    const file = await library?.pick('Choose a picture, a video or a sound', ...this.shownFiles);
+    if (file) this.insertFile(file);
+  }
+
+  protected override insertFile({ id, type }: QZ_Image): void {
+    this.sendImage(lastingAddress(id), type || 'image');
   }
 
   sendImage(address: string, type?: string): void {

@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core';
-import type { Node, Slice } from '@tiptap/pm/model';
+import type { Node, NodeType, Slice } from '@tiptap/pm/model';
+import type { Transaction } from '@tiptap/pm/state';
 import type { EditorProps } from '@tiptap/pm/view';
 import { askText } from '../../../../common/widgets/questions.ts';
 import type { PeerCaret } from '../writing/PeerCarets.ts';
@@ -47,10 +48,16 @@ export class WrittenView extends TreeView {
     if (change.docChanged) view.dispatch(change);
   }
 
-  /** A markdown text, in the place of what is selected. What the user has only typed stays as it is. */
+  /** A markdown text, in a row of its own. What the user has only typed stays as it is, and so does all in code. */
   insert(text: string, isTyped = false): void {
     const { state, view } = this.editor;
-    const change = isTyped ? state.tr.insertText(text) : state.tr.replaceSelection(sliceOf(this.source.parse(text)));
+    const change = state.tr;
+    if (isTyped || state.selection.$from.parent.type.spec.code) change.insertText(text);
+    else {
+      beginRow(change.deleteSelection());
+      change.replaceSelection(sliceOf(this.source.parse(text)));
+      beginRow(change);
+    }
     view.dispatch(change.scrollIntoView());
     view.focus();
   }
@@ -92,6 +99,12 @@ export class WrittenView extends TreeView {
     view.dispatch(state.tr.setNodeAttribute(place, 'checked', item.dataset.checked !== 'true'));
     return true;
   }
+}
+
+/** Lists and tables keep what comes into one of their rows there. */
+function beginRow(change: Transaction): void {
+  const { pos, depth, parentOffset } = change.selection.$from;
+  if (depth === 1 && parentOffset > 0) change.split(pos, 1, [{ type: change.doc.type.schema.nodes.paragraph as NodeType }]);
 }
 
 const offersOf = (editor: Editor, addMedia: () => void): readonly Offer[] => [

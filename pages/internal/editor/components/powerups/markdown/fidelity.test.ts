@@ -65,7 +65,8 @@ test('a word typed into random markdown changes nothing else, as another program
   const numbers = randomNumbers(Number(import.meta.env.VITE_SEED) || 7);
   for (let round = 0; round < 60; round++) {
     const text = randomDocument(numbers);
-    const view = new WrittenView(text, { noteWritten: () => undefined, noteSelection: () => undefined, addMedia: () => undefined });
+    const nothing = () => undefined;
+    const view = new WrittenView(text, { noteWritten: nothing, noteSelection: nothing, takeFiles: nothing, addMedia: nothing });
     expect(view.read()).toBe(text);
     const { state } = view.editor;
     const places: number[] = [];

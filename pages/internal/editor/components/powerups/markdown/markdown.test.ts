@@ -1,5 +1,5 @@
 import '../../../../../styles/index.css';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
@@ -100,6 +100,25 @@ test.each([
   ['> Quoted\n\n---\n\n- one\n2. two\n\n\n\n\nlast', 'Quoted\none\ntwo\n\nlast'],
 ])('plain text of %j', (text, plain) => {
   expect(convertMarkdownToPlainText(text)).toBe(plain);
+});
+
+test('a video of the library comes into a row of its own, and a pasted picture goes there first, without moving the canvas', async () => {
+  const { editor, markdown, enter } = await open('One two');
+  await enter();
+  const { WrittenView } = await import('./WrittenView.ts');
+  (markdown.surface as InstanceType<typeof WrittenView>).editor.commands.focus(4);
+  markdown.sendImage('https://example.com/a.mp4', 'video');
+  await userEvent.keyboard('three');
+  expect(markdown.surface?.read()).toBe('One\n\n!video[](https://example.com/a.mp4)\n\nthree two');
+  const addFiles = vi.fn(() => [Promise.resolve({ image: { id: 'kite', type: 'image' } })]);
+  vi.spyOn(editor, 'use').mockResolvedValue({ addFiles } as never);
+  const { scrollLeft } = editor.canvas.holder;
+  const clipboardData = new DataTransfer();
+  clipboardData.items.add(new File(['…'], 'kite.png', { type: 'image/png' }));
+  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  expect(editor.canvas.holder.scrollLeft).toBe(scrollLeft);
+  await expect.poll(() => markdown.surface?.read()).toMatch(/^One\n\n!video\[\]\(\S+\)\n\nthree\n\n!\[Image\]\(\S*kite\)\n\ntwo$/);
+  expect(addFiles).toHaveBeenCalledWith([expect.objectContaining({ name: 'kite.png' })], ['image', 'video', 'audio']);
 });
 
 test.each(['as it looks', 'as its source'])('written %s, all words stay while others write, who may be far behind', async (view) => {

@@ -14,7 +14,7 @@ import { differences } from '../../../../common/utils/differences.ts';
 import { caretSigns } from '../../../../common/utils/merge-words.ts';
 import { caretElement, type PeerCaret, peerMark } from './PeerCarets.ts';
 import { withoutSigns } from './SharedText.ts';
-import { barHeight, type Hears, type OpenSurface } from './Writable.ts';
+import { barHeight, type Hears, type OpenSurface, pastedFiles } from './Writable.ts';
 
 export interface Look {
   readonly language?: LanguageSupport | undefined;
@@ -63,7 +63,7 @@ export class SourceEditor implements OpenSurface {
   readonly view: EditorView;
   private readonly look = new Compartment();
 
-  constructor(text: string, label: string, look: Look, { noteWritten, noteSelection }: Hears) {
+  constructor(text: string, label: string, look: Look, { noteWritten, noteSelection, takeFiles }: Hears) {
     const written = EditorView.updateListener.of(({ docChanged, selectionSet, transactions }) => {
       if (docChanged && !transactions.every((each) => each.annotation(fromOutside))) noteWritten();
       if (docChanged || selectionSet) noteSelection();
@@ -74,6 +74,7 @@ export class SourceEditor implements OpenSurface {
         ...[history(), drawSelection(), indentOnInput(), bracketMatching(), syntaxHighlighting(classHighlighter)],
         keymap.of([{ key: 'End', run: toRowEnd(false), shift: toRowEnd(true) }, indentWithTab, ...defaultKeymap, ...historyKeymap]),
         EditorView.contentAttributes.of({ 'aria-label': label, spellcheck: 'false' }),
+        EditorView.domEventHandlers({ paste: (event) => takeFiles(pastedFiles(event) ?? []) }),
         EditorView.scrollMargins.of(() => ({ top: barHeight, bottom: barHeight })),
         ...[written, peerCarets, this.look.of(extensionsOf(look))],
       ],

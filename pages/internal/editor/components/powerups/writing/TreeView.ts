@@ -6,7 +6,7 @@ import { caretSigns } from '../../../../common/utils/merge-words.ts';
 import { caretElement, type PeerCaret, peerMark } from './PeerCarets.ts';
 import { openBlockTypeMenu, RowHandle } from './RowHandle.ts';
 import { type MoreOffers, SlashMenu } from './SlashMenu.ts';
-import { barHeight, type Hears, type OpenSurface } from './Writable.ts';
+import { barHeight, type Hears, type OpenSurface, pastedFiles } from './Writable.ts';
 
 interface Parts {
   readonly extensions: Extensions;
@@ -24,7 +24,7 @@ export abstract class TreeView implements OpenSurface {
   private readonly offers: SlashMenu;
   private peers: readonly PeerCaret[] = [];
 
-  constructor({ extensions, props, offers }: Parts, { noteWritten, noteSelection }: Hears) {
+  constructor({ extensions, props, offers }: Parts, { noteWritten, noteSelection, takeFiles }: Hears) {
     const attributes = { class: 'written-text', role: 'textbox', 'aria-label': 'Document', 'aria-multiline': 'true' };
     this.editor = new Editor({
       element: this.element,
@@ -35,6 +35,12 @@ export abstract class TreeView implements OpenSurface {
         scrollThreshold: barHeight,
         decorations: ({ doc }) => DecorationSet.create(doc, this.carets(doc)),
         handleKeyDown: (view, event) => this.offers.press(event) || goToRowEnd(view, event),
+        // Without a text the editor would let the browser paste into a field of its own, far outside the canvas.
+        handlePaste(_view, event) {
+          const files = pastedFiles(event);
+          if (files) takeFiles(files);
+          return files !== undefined;
+        },
         ...props,
         handleDOMEvents: {
           blur: () => this.offers.close(),

@@ -1,7 +1,9 @@
 import './written.css';
 import { type Changes, encodedJSON } from '../../../../../../contract/powerups/document.ts';
+import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import { canViewPictures, viewPictures } from '../../../../common/utils/loading.ts';
 import { caretSigns } from '../../../../common/utils/merge-words.ts';
+import type { FileKind } from '../../../features/images/media-file.ts';
 import { openAddress } from '../../base/open-address.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
 import { picturesInStore } from '../base/store-pictures.ts';
@@ -27,7 +29,13 @@ export const barHeight = 72;
 export interface Hears {
   noteWritten(): void;
   noteSelection(): void;
+  /** Somebody pastes files into the text. */
+  takeFiles(files: readonly File[]): void;
 }
+
+/** What is pasted, where that is no text at all. */
+export const pastedFiles = ({ clipboardData: data }: ClipboardEvent): File[] | undefined =>
+  data?.types.every((type) => type === 'Files') ? [...data.files] : undefined;
 
 /** What these kinds store besides the text. */
 type Stored = { autoHeight: boolean };
@@ -57,6 +65,10 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     };
     Object.defineProperties(Writable.prototype, { HRESIZE: isFitted, VRESIZE: { value: false } });
   }
+
+  /** What a text can show of the library, and how such a file comes to where the user writes. */
+  protected readonly shownFiles: readonly FileKind[] = ['image'];
+  protected insertFile?(file: QZ_Image): void;
 
   /** Loads what one writes in. */
   protected abstract openSurface(hears: Hears): Promise<OpenSurface>;
@@ -103,7 +115,11 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
   async write(at?: { readonly x: number; readonly y: number }): Promise<void> {
     const opening = ++this.openings;
     this.closeSurface();
-    const surface = await this.openSurface({ noteWritten: () => this.noteWritten(), noteSelection: () => this.noteSelection() });
+    const surface = await this.openSurface({
+      noteWritten: () => this.noteWritten(),
+      noteSelection: () => this.noteSelection(),
+      takeFiles: (files) => void this.takeFiles(files),
+    });
     if (opening !== this.openings || this.isReadonly) {
       surface.destroy();
       return;
@@ -188,6 +204,15 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     const items = pictures.map(({ currentSrc, src, alt }) => ({ src: currentSrc || src, href: src, name: alt }));
     if (canViewPictures()) void viewPictures(items, pictures.indexOf(picture));
     else window.open(picture.src, '_blank', 'noopener');
+  }
+
+  /** They go into the library first. Whoever may not add to it is told so there. */
+  private async takeFiles(files: readonly File[]): Promise<void> {
+    const library = this.insertFile && (await this.editor.use('imageController'));
+    for (const storing of library?.addFiles(files, this.shownFiles) ?? []) {
+      const stored = await storing;
+      if (stored) this.insertFile?.(stored.image);
+    }
   }
 
   private noteWritten(): void {
