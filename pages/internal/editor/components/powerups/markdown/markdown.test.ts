@@ -102,6 +102,17 @@ test.each([
   expect(convertMarkdownToPlainText(text)).toBe(plain);
 });
 
+test('the box follows a picture that arrives late', async () => {
+  const { markdown, all } = await open('One\n\n![Tall]()\n\nTwo');
+  // The font has come, and the last drawing is measured.
+  await expect.poll(() => markdown.embedLoaded).toBe(true);
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  const { height } = markdown;
+  const tall = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="200"/>`;
+  Object.assign(all('img')[0] ?? {}, { src: `data:image/svg+xml,${encodeURIComponent(tall)}` });
+  await expect.poll(() => markdown.height).toBeGreaterThan(height + 150);
+});
+
 test('a video of the library comes into a row of its own, and a pasted picture goes there first, without moving the canvas', async () => {
   const { editor, markdown, enter } = await open('One two');
   await enter();

@@ -73,6 +73,12 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
   /** Loads what one writes in. */
   protected abstract openSurface(hears: Hears): Promise<OpenSurface>;
 
+  constructor() {
+    super();
+    // Pictures and videos find their size when they arrive.
+    for (const type of ['load', 'loadedmetadata', 'error']) this.ground.addEventListener(type, () => this.fitToText(), { capture: true });
+  }
+
   /** Where the caret stands in the source; null while nobody writes. */
   protected get caretPlace(): number | null {
     const text = this.surface?.read(true);
