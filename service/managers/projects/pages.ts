@@ -42,15 +42,15 @@ export default {
         },
         ({ pages }, project, { eid }) => pages.find(project, eid),
       ),
-      savePage: inProject('Editor', async (caller, { id }, { page }) => {
+      savePage: inProject('Editor', async (caller, before, { page }) => {
         const { rooms, pages } = caller.service;
-        const votes = caller.service.use(VoteGuard);
-        await votes.readAhead(page.data);
+        checkPage(caller.service, before, page.eid);
+        const place = { project: before, pageid: page.eid, username: caller.user.username };
+        const data = await caller.service.use(VoteGuard).withoutForged(place, page.data);
         // The right may have ended meanwhile.
-        const project = caller.project(id, 'Editor');
+        const project = caller.project(before.id, 'Editor');
         checkPage(caller.service, project, page.eid);
-        const place = { project, pageid: page.eid, username: caller.user.username };
-        const write = () => pages.save(project, { ...page, data: votes.withoutForged(place, page.data) }, caller.user.username);
+        const write = () => pages.save(project, { ...page, data }, caller.user.username);
         const isSaved = rooms.save(caller, project.id, page.eid, page.position, write);
         return isSaved ? pages.dateOf(project, page.eid) : null;
       }),

@@ -1,3 +1,4 @@
+import { setImmediate as letOthersIn } from 'node:timers/promises';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
 import type { Change } from '../../../contract/rooms/changes.ts';
 import { idOf, ownersOwn, readTally, type Tally, type TallyRules, tallyRules, votesOf } from '../../../contract/rooms/tally.ts';
@@ -25,6 +26,9 @@ const guarded = new Set([...ownersOwn, ...Object.values(tallyRules).flatMap(({ n
 
 const mostPages = 8;
 
+/** How many widgets of a page are checked before others have their turn. */
+const atOnce = 200;
+
 /** Who does something, and on which page. */
 interface Place {
   readonly project: ProjectRecord;
@@ -49,18 +53,15 @@ interface BallotRow {
 /** What a page holds before a change of it: read once, and only if it is needed. */
 type Standing = () => ReadonlyMap<string, Ballot>;
 
+/** What stands between two places of a text instead. */
+type Mend = readonly [start: number, end: number, element: string];
+
 /** Holds polls and other votes to their rules, whatever a window sends. One that is new to a page is a copy, and is taken as it comes. */
 export class VoteGuard {
   /** By the text of a page. */
   private readonly lastRead = new Map<string, readonly Ballot[]>();
 
   constructor(private readonly service: Service) {}
-
-  /** Reads a page that is about to be saved. A large one takes a while, in which others are served. */
-  async readAhead(xml: string): Promise<void> {
-    const ballots = this.lastRead.get(xml) ?? (await readBallotsInPieces(xml));
-    if (ballots.length > 0) this.remember(xml, ballots);
-  }
 
   /** Refuses the change, or notes its votes. An act gets its true whole text, which versions that know no acts believe. */
   check(place: Place, change: Change): void {
@@ -85,21 +86,25 @@ export class VoteGuard {
     if (change.type === 'propSingle') Object.assign(change, { propValue: text, patch: undefined });
   }
 
-  /** The text of a page without votes that nobody gave. To refuse it would cost the rest of its work. */
-  withoutForged(place: Place, xml: string): string {
-    const standing = this.standing(place);
-    const ballots = this.read(xml);
-    // One question for all: a page may hold thousands.
-    const rows = new Map(ballots.length > 0 ? this.rowsOf(place).map((row) => [row.cid, row]) : []);
-    const mends = ballots.flatMap((ballot) => {
-      const [history, tally] = [historyIn(rows.get(ballot.cid), ballot, standing), tallyOf(ballot)];
-      const isTrue = trueVotes(place, ballot, history);
-      const kept = new Map([...tally].map(([key, voters]) => [key, voters.filter((voter) => isTrue(key, idOf(voter)))]));
-      this.note(place, ballot, kept, history);
-      if (votesOf(kept).length === votesOf(tally).length) return [];
-      const element = writeProperty(ballot.rules.name, JSON.stringify(Object.fromEntries(kept)));
-      return ballot.spans.map((span) => [...span, element] as const);
-    });
+  /**
+   * The text of a page without votes that nobody gave. To refuse it would cost the rest of its work. A large one takes a while, in which
+   * others are served, and may vote or save it too: what one part holds is checked and noted in one go.
+   */
+  async withoutForged(place: Place, xml: string): Promise<string> {
+    const [ballots, standing] = [await this.readAhead(xml), this.standing(place)];
+    const mends: Mend[] = [];
+    let isStoredRead = false;
+    for (let at = 0; at < ballots.length; at += atOnce) {
+      if (at > 0) await letOthersIn();
+      const some = ballots.slice(at, at + atOnce);
+      let rows = this.rowsOf(place, some);
+      if (!isStoredRead && rows.length < some.length) {
+        isStoredRead = true;
+        await this.readAhead(this.storedText(place));
+        rows = this.rowsOf(place, some);
+      }
+      mends.push(...this.service.database.transaction(() => this.mendsOf(place, some, rows, standing)));
+    }
     let [text, done] = ['', 0];
     for (const [start, end, element] of mends.sort(([one], [other]) => one - other)) {
       text += xml.slice(done, start) + element;
@@ -108,19 +113,44 @@ export class VoteGuard {
     return text + xml.slice(done);
   }
 
+  private mendsOf(place: Place, ballots: readonly Ballot[], rows: readonly BallotRow[], standing: Standing): Mend[] {
+    const rowOf = new Map(rows.map((row) => [row.cid, row]));
+    return ballots.flatMap((ballot) => {
+      const [history, tally] = [historyIn(rowOf.get(ballot.cid), ballot, standing), tallyOf(ballot)];
+      const isTrue = trueVotes(place, ballot, history);
+      if (votesOf(tally).every(([key, voter]) => isTrue(key, idOf(voter)))) {
+        this.note(place, ballot, tally, history);
+        return [];
+      }
+      const kept = new Map([...tally].map(([key, voters]) => [key, voters.filter((voter) => isTrue(key, idOf(voter)))]));
+      this.note(place, ballot, kept, history);
+      const element = writeProperty(ballot.rules.name, JSON.stringify(Object.fromEntries(kept)));
+      return ballot.spans.map((span): Mend => [...span, element]);
+    });
+  }
+
   private admit(place: Place, ballot: Ballot, tally: Tally, history: History): void {
     const isTrue = trueVotes(place, ballot, history);
     if (!votesOf(tally).every(([key, voter]) => isTrue(key, idOf(voter)))) throw new Refusal(notAsOthers);
     this.note(place, ballot, tally, history);
   }
 
-  private standing({ project, pageid }: Place): Standing {
-    const { pages, edits } = this.service;
+  private standing(place: Place): Standing {
+    const { project, pageid } = place;
     let found: ReadonlyMap<string, Ballot> | undefined;
     return () => {
-      found ??= ballotsAfter(this.read(pages.find(project, pageid)?.data ?? ''), edits.unsaved(project.id, pageid).edits);
+      found ??= ballotsAfter(this.read(this.storedText(place)), this.service.edits.unsaved(project.id, pageid).edits);
       return found;
     };
+  }
+
+  private storedText({ project, pageid }: Place): string {
+    return this.service.pages.find(project, pageid)?.data ?? '';
+  }
+
+  private async readAhead(xml: string): Promise<readonly Ballot[]> {
+    const ballots = this.lastRead.get(xml) ?? (await readBallotsInPieces(xml));
+    return ballots.length > 0 ? this.remember(xml, ballots) : ballots;
   }
 
   /** A page that people vote on is read once, and not for each vote. */
@@ -137,13 +167,14 @@ export class VoteGuard {
   }
 
   private historyOf(place: Place, ballot: Ballot, standing: Standing): History {
-    return historyIn(this.rowsOf(place, ballot.cid)[0], ballot, standing);
+    return historyIn(this.rowsOf(place, [ballot])[0], ballot, standing);
   }
 
-  private rowsOf({ project, pageid }: Place, cid?: string): BallotRow[] {
-    const sql = 'SELECT cid, owner, votes FROM ballots WHERE projectid = ? AND pageid = ?';
-    const { database } = this.service;
-    return cid === undefined ? database.all(sql, project.id, pageid) : database.all(`${sql} AND cid = ?`, project.id, pageid, cid);
+  private rowsOf({ project, pageid }: Place, ballots: readonly Ballot[]): BallotRow[] {
+    return this.service.database.all(
+      'SELECT cid, owner, votes FROM ballots WHERE projectid = ? AND pageid = ? AND cid IN (SELECT value FROM json_each(?))',
+      ...[project.id, pageid, JSON.stringify(ballots.map(({ cid }) => cid))],
+    );
   }
 
   private note({ project, pageid }: Place, { cid }: Ballot, tally: Tally, { owner, votes, isStored }: History): void {

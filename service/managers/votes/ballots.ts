@@ -34,7 +34,7 @@ export function readBallots(xml: string): Ballot[] {
 export const mayHoldBallots = (xml: string): boolean => Object.keys(tallyRules).some((kind) => xml.includes(kind));
 
 /** In characters. */
-const piece = 2 ** 18;
+const piece = 2 ** 16;
 
 /** The same, while others are served. */
 export async function readBallotsInPieces(xml: string): Promise<Ballot[]> {

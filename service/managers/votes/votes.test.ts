@@ -99,4 +99,9 @@ test('a vote is passed on with its true whole text, and a saved page loses the v
   const many = (votes: string) => `<page>${`ü${poll(votes)}`.repeat(3000)}</page>`;
   await save(editor, many('{"1":["r@x.org","o@x.org"]}'));
   expect((await read())?.data === many('{"1":["r@x.org"]}')).toBe(true);
+  // Two who save it at the same time each find their own votes in it, and those of the other when they have them.
+  await Promise.all([save(owner, many('{"1":["r@x.org","o@x.org"]}')), save(editor, many('{"1":["r@x.org","e@x.org"]}'))]);
+  const all = many('{"1":["r@x.org","o@x.org","e@x.org"]}');
+  await save(owner, all);
+  expect((await read())?.data === all).toBe(true);
 });
