@@ -1,5 +1,6 @@
 import { htmlEncode } from '../../contract/markup.ts';
 import { isRecord } from '../../contract/plain-data.ts';
+import { inkOn, luminanceOf } from '../../contract/powerups/design.ts';
 import type { Lines } from './kind.ts';
 
 /** A component in the short form. */
@@ -44,6 +45,7 @@ export function writeFrame({ title, lines }: Lines, layout: unknown): Record<str
   const foot = Math.max(0, ...added.map((piece) => sideOf(piece, 'y') + sideOf(piece, 'h') + 20));
   const ground = groundOf(pieces);
   if (ground && foot > sideOf(ground, 'y') + sideOf(ground, 'h')) change(ground, { h: foot - sideOf(ground, 'y') });
+  keepReadable(pieces, changed, change);
   const stays = new Set(lines.map(({ of }) => of));
   const removed = pieces.filter((piece) => wordsOf(piece) !== '' && !stays.has(piece.id)).map(({ id }) => ({ id }));
   return { generatedui: JSON.stringify({ ...(title && { title }), c: [...changed.values(), ...added], removed }), isCompressed: true };
@@ -51,18 +53,17 @@ export function writeFrame({ title, lines }: Lines, layout: unknown): Record<str
 
 /** In one line, without formats. */
 export function wordsOf({ text }: Piece): string {
-  const lines = String(text ?? '').replaceAll(/<(?:br|\/div|\/p)[^>]*>|\n/gi, ' / ');
-  const decoded = lines
-    .replaceAll(/<[^>]*>/g, '')
-    .replaceAll(/&(?:#39|#x27|quot|lt|gt|nbsp|amp);/g, (entity) => entities[entity] ?? entity);
+  const lines = String(text ?? '').replaceAll(/<(?:br|\/div|\/p)\b[^>]*>|\n/gi, ' / ');
+  const decoded = lines.replaceAll(/<[^>]*>/g, '').replaceAll(/&(?:#(x?)([\da-f]+)|(\w+));/gi, (entity, isHex, code, name) => {
+    const number = Number.parseInt(code, isHex ? 16 : 10);
+    return name ? (named[name] ?? entity) : number <= 0x10ffff ? String.fromCodePoint(number) : entity;
+  });
   return decoded
     .replaceAll(/\s+/g, ' ')
     .replace(/( \/ )+$/, '')
     .trim();
 }
-const entities: Readonly<Record<string, string>> = {
-  ...{ '&amp;': '&', '&lt;': '<', '&gt;': '>', '&quot;': '"', '&#39;': "'", '&#x27;': "'", '&nbsp;': ' ' },
-};
+const named: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' };
 const markupOf = (words: string) => htmlEncode(words).replaceAll(' / ', '\n');
 
 const colourName = (index: number) => ['Background colour', 'Second colour', 'Third colour'][index] ?? `Colour ${index + 1}`;
@@ -79,12 +80,34 @@ function coloursOf(pieces: readonly Piece[]): [string, Piece[]][] {
   return [...found].sort(([, one], [, other]) => size(other) - size(one)).slice(0, 6);
 }
 
-function recolour(pieces: readonly Piece[], old: string, line: string, change: (piece: Piece, fields: Piece) => void): void {
+function recolour(pieces: readonly Piece[], old: string, line: string, change: Change): void {
   const colour = hex.exec(line)?.[0].toLowerCase();
   if (!colour || colour === old) return;
   for (const piece of coloursOf(pieces).find(([known]) => known === old)?.[1] ?? [])
     change(piece, piece.selectedColor ? { selectedColor: colour } : { fc: [colour] });
 }
+
+/** Words that can hardly be read on a ground of another colour take a colour that can. */
+function keepReadable(pieces: readonly Piece[], changed: ReadonlyMap<unknown, Piece>, change: Change): void {
+  for (const [index, piece] of pieces.entries()) {
+    const isWithin = (other: Piece) => {
+      const [x, y] = [sideOf(piece, 'x') + sideOf(piece, 'w') / 2, sideOf(piece, 'y') + sideOf(piece, 'h') / 2];
+      return (
+        x >= sideOf(other, 'x') &&
+        x <= sideOf(other, 'x') + sideOf(other, 'w') &&
+        y >= sideOf(other, 'y') &&
+        y <= sideOf(other, 'y') + sideOf(other, 'h')
+      );
+    };
+    const ground = pieces.slice(0, index + 1).findLast((other) => other.fc && other.ft !== 'none' && isWithin(other));
+    const [colour] = [changed.get(ground?.id)?.fc].flat();
+    if (!wordsOf(piece) || typeof colour !== 'string') continue;
+    const ink = hex.exec(String(piece.fontColor ?? '#333333'))?.[0] ?? '#333333';
+    if (Math.abs(luminanceOf(ink) - luminanceOf(colour)) < 0.35) change(piece, { fontColor: inkOn(colour) });
+  }
+}
+
+type Change = (piece: Piece, fields: Piece) => void;
 
 function groundOf(pieces: readonly Piece[]): Piece | undefined {
   const [largest] = pieces.filter((piece) => !wordsOf(piece) && piece.fc).sort((one, other) => areaOf(other) - areaOf(one));

@@ -7,7 +7,7 @@ type Item = ScreenAnswer['sections'][number]['rows'][number][number];
 
 /** The page of a described screen. The window measures it and makes components of it. */
 export function htmlOfScreen({ title, device, menu, sections }: ScreenAnswer, look: Partial<ScreenLook> = {}): string {
-  const { brand = title, accent = '#00795a', ground = '#f6f8f7' } = look;
+  const { brand = title, accent = '#00795a', ground = '#f6f8f7', isWhole } = look;
   const here = Math.max(0, menu.indexOf(title));
   const links = menu.map((text, index) => `<a${index === here ? ' class="is-here"' : ''}>${htmlEncode(text)}</a>`).join('');
   const bar = menu.length > 0 ? `<nav><b>${htmlEncode(brand)}</b>${links}</nav>` : '';
@@ -16,7 +16,7 @@ export function htmlOfScreen({ title, device, menu, sections }: ScreenAnswer, lo
       .map((row) => `<div class="row ${row.some(({ widget }) => isWide(widget)) ? 'is-wide' : ''}">${row.map(draw).join('')}</div>`)
       .join('');
   const body = sections.map((section) => `<section>${rows(section)}</section>`).join('');
-  return `<!doctype html><meta charset="utf-8"><title>${htmlEncode(title)}</title><style>:root { --accent: ${accent}; --on-accent: ${inkOn(accent)}; --ground: ${ground}; }${styles}</style><body class="is-${device}">${bar}<main>${body}</main></body>`;
+  return `<!doctype html><meta charset="utf-8"><title>${htmlEncode(title)}</title><style>:root { --accent: ${accent}; --on-accent: ${inkOn(accent)}; --ground: ${ground}; }${styles}</style><body class="is-${device} ${isWhole ? 'is-whole' : ''}">${bar}<main>${body}</main></body>`;
 }
 
 const isWide = (widget: Widget) => ['table', 'list', 'cards', 'chart', 'line chart', 'pie chart', 'picture'].includes(widget);
@@ -85,6 +85,7 @@ function chartOf(type: string, title: string, items: readonly string[]): string 
 const styles = `
 * { box-sizing: border-box; margin: 0; }
 body { font: 15px/1.4 "Source Sans Pro", sans-serif; color: #1f2925; background: var(--ground); }
+.is-whole { min-height: 800px; } .is-whole.is-mobile { min-height: 844px; }
 nav { display: flex; align-items: center; gap: 24px; height: 60px; padding: 0 32px; background: #fff; border-bottom: 1px solid #dde2e0; }
 nav b { margin-right: 24px; font-size: 18px; }
 .is-here { color: var(--accent); font-weight: 700; }

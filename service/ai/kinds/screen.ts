@@ -8,10 +8,10 @@ import { type ScreenLook, screenLookOf } from '../screen-look.ts';
 export default kind({
   asked: ['genui', 'genwireframelite'],
   answers: screen,
-  reply(answer, { data }) {
+  reply(answer, { asked, data }) {
     const look = isRecord(data.reference) ? screenLookOf(data.reference) : undefined;
     const drawn = look ? alike(answer, look) : answer;
-    return { html: htmlOfScreen(drawn, look), title: answer.title, device: drawn.device };
+    return { html: htmlOfScreen(drawn, { ...look, isWhole: asked === 'genwireframelite' }), title: answer.title, device: drawn.device };
   },
   changes: { as: 'lines', read: readFrame, write: writeFrame },
 });

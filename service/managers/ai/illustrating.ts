@@ -1,4 +1,5 @@
 import { marked } from 'marked';
+import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
 import { findKind, writeKind } from '../../ai/kinds.ts';
 import { Pictures } from '../../ai/Pictures.ts';
 import type { Asking } from '../../ai/Requests.ts';
@@ -14,6 +15,8 @@ export function requirePictures({ caller, projectId }: Asking): void {
 export const illustrators: Readonly<Record<string, (asking: Asking, written: Fields) => Promise<Fields>>> = {
   QZ_Markdown2_ID: illustrateDocument,
   QZ_Document_ID: illustrateDocument,
+  gendesigner2: illustrateLayout,
+  genmoodboard: illustrateLayout,
 
   /** Each event without a cover gets one. */
   async QZ_Timeline_ID(asking, written) {
@@ -30,6 +33,17 @@ export const illustrators: Readonly<Record<string, (asking: Asking, written: Fie
 
 type Fields = Record<string, unknown>;
 
+/** Has the empty pictures of a layout drawn. Each says what it is to show. */
+async function illustrateLayout(asking: Asking, written: Fields): Promise<Fields> {
+  const layout = JSON.parse(String(written.generatedui));
+  for (const piece of piecesIn(layout)) {
+    if (piece.t !== 'QZ_ImageComp' || piece.iid) continue;
+    const { imageID, width, height } = await drawFor(asking, wordsOf(piece));
+    Object.assign(piece, { iid: imageID, showAltText: false, oes: { width, height } });
+  }
+  return { ...written, generatedui: JSON.stringify(layout) };
+}
+
 async function illustrateDocument(asking: Asking, written: Fields): Promise<Fields> {
   return { ...written, generatedDoc: await illustrateText(asking, String(written.generatedDoc)) };
 }
@@ -37,9 +51,11 @@ async function illustrateDocument(asking: Asking, written: Fields): Promise<Fiel
 /** Drawing one takes a while, and a long timeline is read without them too. */
 const mostCovers = 12;
 
-async function draw({ data, ...asking }: Asking, shows: string): Promise<unknown> {
+const draw = async (asking: Asking, shows: string): Promise<unknown> => (await drawFor(asking, shows)).imageID;
+
+function drawFor({ data, ...asking }: Asking, shows: string): Promise<Fields> {
   const { reqid, imagemodeltype } = data;
-  return (await drawPicture({ ...asking, data: { reqid, imagemodeltype, prompt: shows } })).imageID;
+  return drawPicture({ ...asking, data: { reqid, imagemodeltype, prompt: shows } });
 }
 
 /** Has a few pictures drawn for a markdown text, and puts each where the model wants it. They are named by their ids in the library. */

@@ -7,6 +7,7 @@ import type { Asking } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
 import { illustrators, requirePictures } from './illustrating.ts';
 import { drawPicture, readPicture } from './pictures.ts';
+import { renderDesign } from './rendering.ts';
 
 type Tool = (asking: Asking) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
 
@@ -37,6 +38,7 @@ export function tools(aitype: string): Tool {
 export async function fillComponent(comptype: string, asking: Asking): ReturnType<Tool> {
   const aitype = Object.hasOwn(frames, comptype) && frames[comptype];
   if (aitype) return { aitype, data: await writeComponent(aitype, asking) };
+  if (comptype === 'gendesignrender') return { data: await renderDesign(asking) };
   if (comptype === 'QZ_WireframeLite_ID') return drawWireframe(asking);
   const isSection = comptype === 'QZ_Section';
   if (comptype === 'QZ_DiagramFrame' || (isSection && asking.data.present)) return drawDiagram(asking);

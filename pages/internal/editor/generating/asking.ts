@@ -1,6 +1,7 @@
 import type { AIAnswer, AICreditsAnswer, OfferedModels, RequestData } from '../../../../contract/ai/requests.ts';
 import { alert } from '../../common/widgets/questions.ts';
 import { accountFields } from '../../subjects/account/account-fields.ts';
+import type { Renderable } from '../components/base/rendering.ts';
 import type { Frame } from '../components/sections/Frame.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { RoomController } from '../room/RoomController.ts';
@@ -62,6 +63,16 @@ export const askingOperations = {
       await this.showAnswer(answer, data, page);
       return answer;
     });
+  },
+
+  /** Lets the user have a finished picture made of what a component shows. */
+  async renderPicture(component: Renderable): Promise<void> {
+    this.checkCredits();
+    const [{ openRendering }, offered] = await Promise.all([
+      import('./rendering/open-rendering.ts'),
+      this.offeredModels().catch(() => null),
+    ]);
+    await openRendering(this.editor, component, offered?.imagemodeltype ?? []);
   },
 
   /** Brings onto the page what an answer has a builder for; `data` says what it was asked for. */

@@ -4,6 +4,7 @@ import type { Builder } from './AIToolsController.ts';
 import { changeFrame, isPart } from './change-frame.ts';
 import { fillFrame, heldBy, isFilledAnew } from './fill-frame.ts';
 import { placeFreely } from './place-freely.ts';
+import { withCover } from './screens/reuse-pictures.ts';
 
 /** What a new layout of each type goes into. */
 const frames: Readonly<Record<string, string>> = {
@@ -15,7 +16,9 @@ const frames: Readonly<Record<string, string>> = {
 /** Places what comes in the compact form: on the board, in a frame of its own with `container`, or in the frame that asked for it. */
 export const drawLayout: Builder = async ({ editor }, { aitype, data = {} }, page) => {
   const { generatedui, container, frame: cid } = data;
-  const layout: Layout = typeof generatedui === 'string' ? JSON.parse(generatedui) : Object(generatedui);
+  const given: Layout = typeof generatedui === 'string' ? JSON.parse(generatedui) : Object(generatedui);
+  const { components: _, ...rest } = given;
+  const layout = { ...rest, c: compactOf(given).map(withCover) };
   const frame = page.getComponentByCID(String(cid ?? '')) as Frame | null;
   if (frame && isPart(layout)) return changeFrame(editor, page, frame, layout);
   if (compactOf(layout).length === 0) return [];

@@ -1,6 +1,6 @@
 import { tellProblem } from '../../../common/problems.ts';
 import { isPromptTooLong, requireAI } from '../../../common/utils/ai.ts';
-import { toolButton } from '../../../common/widgets/controls.ts';
+import { toggleButton, toolButton } from '../../../common/widgets/controls.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import { busyLine } from '../../../common/widgets/progress.ts';
 import { alert } from '../../../common/widgets/questions.ts';
@@ -58,6 +58,8 @@ const jobs = new WeakMap<QZ_Component, AbortController>();
 /** A quick toolbar that gives way to a prompt for the first selected component, and then waits for the answer. */
 export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   private mode: Mode | null = null;
+  /** Whether what the AI writes shall have pictures. */
+  protected enableImages = false;
   /** A prompt that had no answer. */
   private unanswered = '';
 
@@ -102,6 +104,14 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
 
   /** Controls of the kind's own before the prompt for generating or modifying. */
   protected promptOptions?(isNew: boolean): unknown;
+
+  protected imagesToggle(): unknown {
+    const write = (enableImages: boolean) => {
+      this.enableImages = enableImages;
+      this.renderNow();
+    };
+    return toggleButton('Include images', { value: this.enableImages, write }, 'photo');
+  }
 
   /** Puts words into the prompt, which the user may change before they are sent. */
   protected suggest(words: string): void {

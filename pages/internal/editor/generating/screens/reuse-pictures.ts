@@ -55,8 +55,15 @@ export function reusePictures(components: readonly CompactComponent[], reference
     if (!image) return component;
     left.delete(image);
     const size = compactOf(reference).find(({ iid }) => iid === image.imageID)?.oes as { width: number; height: number } | undefined;
-    const box = { width: component.w, height: component.h };
-    const natural = size?.width && size.height ? size : { width: image.w || box.width, height: image.h || box.height };
-    return { ...component, iid: image.imageID, showAltText: false, oes: natural, cr: cropOf(cover(natural, box), box) };
+    const natural = size?.width && size.height ? size : { width: image.w || component.w, height: image.h || component.h };
+    return withCover({ ...component, iid: image.imageID, showAltText: false, oes: natural });
   });
+}
+
+/** Lets a picture whose size is known fill its box. */
+export function withCover(component: CompactComponent): CompactComponent {
+  const { t, w: width, h: height, cr, oes } = component;
+  const natural = oes as { width: number; height: number } | undefined;
+  if (t !== 'QZ_ImageComp' || cr || !(natural && natural.width > 0 && natural.height > 0)) return component;
+  return { ...component, cr: cropOf(cover(natural, { width, height }), { width, height }) };
 }

@@ -45,15 +45,8 @@ export class PowerUpToolbar<C extends Controlled> extends GeneratingToolbar<C> {
 
 /** Asks besides whether what the AI writes shall have pictures. */
 export class IllustratedToolbar<C extends Controlled> extends PowerUpToolbar<C> {
-  private enableImages = false;
-
   protected override promptOptions(): unknown {
-    if (!this.canIllustrate) return '';
-    const write = (enableImages: boolean) => {
-      this.enableImages = enableImages;
-      this.renderNow();
-    };
-    return toggleButton('Include images', { value: this.enableImages, write }, 'photo');
+    return this.canIllustrate ? this.imagesToggle() : '';
   }
 
   protected override requestFields(userPrompt: string, isConversion: boolean): object {

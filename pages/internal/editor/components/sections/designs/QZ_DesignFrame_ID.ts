@@ -1,7 +1,11 @@
+import type { AIAnswer } from '../../../../../../contract/ai/requests.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
+import { guidGenerator } from '../../../../common/utils/ids.ts';
+import { plainWords } from '../../../../common/utils/plain-words.ts';
 import { type CompactComponent, compressIds, createIdMappings, type Layout } from '../../../model/compact-form.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { withProperties } from '../../base/kind.ts';
+import { type Renderable, type RenderMessage, type RenderOptions, type RenderRequest, renderMessage } from '../../base/rendering.ts';
 import { FilledFrame } from '../FilledFrame.ts';
 import { freeSpotBeside } from './free-spot.ts';
 
@@ -11,7 +15,10 @@ export { QZ_DesignFrame_IDQuickSettings, QZ_DesignFrame_IDSettings } from './des
 const longestDesign = 30_000;
 
 /** Holds a design that the AI lays out of ordinary components. It hugs them. */
-export class QZ_DesignFrame_ID extends withProperties(FilledFrame, { esize: { width: 640, height: 506 }, text: 'Design' }) {
+export class QZ_DesignFrame_ID
+  extends withProperties(FilledFrame, { esize: { width: 640, height: 506 }, text: 'Design' })
+  implements Renderable
+{
   override readonly kindTitle: string = 'Design frame';
   protected readonly words: Readonly<Record<'noun' | 'hint' | 'changeHint', string>> = {
     noun: 'design',
@@ -21,6 +28,7 @@ export class QZ_DesignFrame_ID extends withProperties(FilledFrame, { esize: { wi
 
   /** A screen size does not rename it. */
   readonly keepsTitle: boolean = false;
+  lastRenderOpts: RenderOptions | undefined;
   /** Counts what was added by a click. */
   _clickAdds = 0;
 
@@ -84,6 +92,22 @@ export class QZ_DesignFrame_ID extends withProperties(FilledFrame, { esize: { wi
       'The JSON below is in the SAME component shape the render tool takes, so carry each component across as it stands and edit only what the request asks for.',
       `Current design (compressed component JSON):\n${design.slice(0, longestDesign)}`,
     ].join(' ');
+  }
+
+  /** Has a finished picture made of the design. Its texts go along, which the picture has to keep. */
+  async startRender(request: RenderRequest, signal?: AbortSignal): Promise<RenderMessage> {
+    const { style, model, prompt, snapshotUrl, snapshotWidth, snapshotHeight } = request;
+    this.lastRenderOpts = { style, model, prompt };
+    const data = {
+      ...{ renderRequest: true, prompt, designData: JSON.stringify(this.getModifyDesignData() ?? ''), designTitle: plainWords(this.text) },
+      ...{ snapshotUrl, snapshotWidth, snapshotHeight, renderStyle: style, renderModel: model },
+    };
+    const answer = await qz_main.rtc?.generateAIComp(data, guidGenerator(), 'gendesignrender', signal);
+    return this.onRenderReply(answer ?? {});
+  }
+
+  onRenderReply(answer: Partial<AIAnswer>): RenderMessage {
+    return renderMessage(answer, 'generateddesignrender');
   }
 
   /** Where something of this size has room on its right; without one, a sibling of its own. */

@@ -1,6 +1,8 @@
 import './designs.css';
 import { render } from 'lit';
 import { icon } from '../../../../common/icons.ts';
+import { tellProblem } from '../../../../common/problems.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import type { ColorProperty } from '../../../../common/widgets/controls.ts';
 import { openColorPicker } from '../../../../common/widgets/fields/color-picker.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
@@ -32,6 +34,7 @@ export class QZ_DesignFrame_IDQuickSettings<C extends QZ_DesignFrame_ID = QZ_Des
         <i></i>
       </button>`,
       toolButton('Size', 'aspect-ratio', ({ currentTarget }) => this.chooseSize(currentTarget as HTMLElement)),
+      !qz_main.FILEMODE && qz_main.rtc && toolButton('Render as a picture', 'photo-edit', () => this.renderPicture()),
       toolButton('Add to the frame', 'plus', ({ currentTarget }) => this.offerItems(currentTarget as HTMLElement)),
     ];
   }
@@ -50,8 +53,27 @@ export class QZ_DesignFrame_IDQuickSettings<C extends QZ_DesignFrame_ID = QZ_Des
     return super.shows(part) && !(part.title === 'Fill' && this.components[0]?.fillAlpha === 0);
   }
 
+  /** Only a new design gets pictures. */
+  protected override promptOptions(isNew: boolean): unknown {
+    return isNew && this.hasPictures ? this.imagesToggle() : '';
+  }
+
+  protected override requestFields(userPrompt: string, isConversion: boolean): object {
+    return { ...super.requestFields(userPrompt, isConversion), enableImages: this.enableImages };
+  }
+
+  private get hasPictures(): boolean {
+    return this.components[0]?.NAME === 'QZ_DesignFrame_ID' || this.components[0]?.NAME === 'QZ_MoodFrame_ID';
+  }
+
   protected override get takeover(): unknown {
     return this.isSizing ? this.sizeRow() : super.takeover;
+  }
+
+  private renderPicture(): void {
+    const [frame] = this.components;
+    if (frame?.children.length) qz_main.rtc?.renderPicture(frame).catch(tellProblem);
+    else display_ActionIndicator('There is nothing in this frame yet');
   }
 
   private chooseSize(anchor: HTMLElement): void {

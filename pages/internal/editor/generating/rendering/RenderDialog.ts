@@ -1,0 +1,199 @@
+import './rendering.css';
+import { html, nothing } from 'lit';
+import { icon } from '../../../common/icons.ts';
+import { loadPicture } from '../../../common/media/picture-address.ts';
+import { problemText } from '../../../common/problems.ts';
+import { dropDown, textArea } from '../../../common/widgets/controls.ts';
+import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
+import { busyLine } from '../../../common/widgets/progress.ts';
+import type { Renderable, RenderCopy, RenderMessage, RenderStyle } from '../../components/base/rendering.ts';
+import type { Snapshot } from './take-snapshot.ts';
+
+/** In characters, of what is sent. */
+const longestPrompt = 800;
+/** The service chooses. */
+const auto = 'auto';
+
+const styles: readonly RenderStyle[] = [
+  { id: 'polished', title: 'Polished', desc: 'Clean, as for a client' },
+  { id: 'photo', title: 'Photographic', desc: 'Real light and materials' },
+  { id: 'illustration', title: 'Illustrated', desc: 'Flat shapes, soft colours' },
+  { id: 'playful', title: 'Playful', desc: 'Bold colours, rounded forms' },
+];
+
+const usual = {
+  ...{ source: 'What the AI sees', wait: 'Drawing the picture…', busy: 'Rendering. This can take a minute.', pill: 'Hi-fi image' },
+  hint: 'Texts and layout stay as they are.',
+  placeholder: 'What should the picture be like? (optional)',
+  warn: 'The AI could not look at your design, so the picture may differ from it.',
+  styles,
+} satisfies RenderCopy;
+
+interface Result extends RenderMessage {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** What the dialog gets from outside. */
+interface Given {
+  readonly component: Renderable;
+  readonly models: readonly string[];
+  readonly snapshot: Promise<Snapshot>;
+  place(result: Result): unknown;
+}
+
+/** Has a finished picture made of what a component shows: style, model and words, then the picture, which can be refined. */
+export class RenderDialog {
+  private readonly copy: Required<RenderCopy>;
+  private step: 'setup' | 'busy' | 'result' = 'setup';
+  private snapshot: Snapshot | undefined;
+  private style: string;
+  private model: string;
+  private prompt: string;
+  private refinement = '';
+  private problem = '';
+  private credits = '';
+  private isPictureMissing = false;
+  private result: Result | undefined;
+  private dialog: Dialog<void> | undefined;
+
+  constructor(private readonly given: Given) {
+    const { renderCopy = {}, lastRenderOpts: last } = given.component;
+    this.copy = { ...usual, ...renderCopy, styles: renderCopy.styles?.length ? renderCopy.styles : styles };
+    const isOffered = this.copy.styles.some(({ id }) => id === last?.style);
+    this.style = (isOffered && last?.style) || this.copy.styles[0]?.id || '';
+    this.model = last && given.models.includes(last.model) ? last.model : '';
+    this.prompt = last?.prompt ?? '';
+  }
+
+  async open(): Promise<void> {
+    const ended = openDialog<void>({
+      title: 'Render as a picture',
+      width: 640,
+      body: (dialog) => {
+        this.dialog = dialog;
+        return this.body();
+      },
+      footer: () => this.footer(),
+    });
+    void this.takeSnapshot();
+    await ended;
+    if (this.snapshot) URL.revokeObjectURL(this.snapshot.shown);
+  }
+
+  /** `again` adds what the user wants otherwise. A long prompt gives way to that. */
+  promptFor(again: boolean): string {
+    const [prompt, refinement] = [this.prompt.trim(), again ? this.refinement.trim().slice(0, longestPrompt) : ''];
+    if (!refinement) return prompt.slice(0, longestPrompt);
+    const room = longestPrompt - refinement.length - 2;
+    return prompt && room > 0 ? `${prompt.slice(0, room)}. ${refinement}` : refinement;
+  }
+
+  private async takeSnapshot(): Promise<void> {
+    try {
+      this.snapshot = await this.given.snapshot;
+    } catch (error) {
+      this.isPictureMissing = true;
+      this.problem = problemText(error) || 'The picture could not be made. Close and try again.';
+    }
+    this.dialog?.redraw();
+  }
+
+  private async render(again = false): Promise<void> {
+    const { snapshot, style, model, dialog } = this;
+    if (!snapshot) {
+      this.show('setup', 'The screen picture is not ready yet.');
+      return;
+    }
+    this.show('busy');
+    const { url: snapshotUrl, width: snapshotWidth, height: snapshotHeight } = snapshot;
+    const request = { style, model, prompt: this.promptFor(again), snapshotUrl, snapshotWidth, snapshotHeight };
+    const message = await this.given.component
+      .startRender(request, dialog?.lifetime)
+      .catch((error): Partial<RenderMessage> => ({ error: problemText(error) }));
+    if (message.credits) this.credits = message.credits;
+    if (message.error || !message.imageUrl) {
+      this.show('setup', message.error || 'The image could not be generated. Please try again.');
+      return;
+    }
+    try {
+      const { naturalWidth: width, naturalHeight: height } = await loadPicture(message.imageUrl);
+      this.result = { ...(message as RenderMessage), width, height };
+      this.refinement = '';
+      this.show('result');
+    } catch {
+      this.show('setup', 'The image was generated but could not be loaded.');
+    }
+  }
+
+  private show(step: typeof this.step, problem = ''): void {
+    Object.assign(this, { step, problem });
+    this.dialog?.redraw();
+  }
+
+  private body(): unknown {
+    const { step, copy } = this;
+    return html`<div class="render">${step === 'busy' ? busyLine(copy.busy) : step === 'result' ? this.shownResult() : this.setup()}</div>`;
+  }
+
+  private setup(): unknown {
+    const { copy, snapshot, given } = this;
+    const waiting = this.isPictureMissing ? 'Could not draw the picture' : copy.wait;
+    const style = ({ id, title, desc }: RenderStyle) =>
+      html`<button class="qz-entry render-style" role="radio" aria-checked=${id === this.style} @click=${() => this.choose(id)}>
+        <span>${title} ${desc ? html`<small>${desc}</small>` : nothing}</span>
+      </button>`;
+    const models = { [auto]: 'Auto (Best for task)', ...Object.fromEntries(given.models.map((id) => [id, id])) };
+    const write = (model: string) => {
+      this.model = model === auto ? '' : model;
+      this.dialog?.redraw();
+    };
+    return html`<figure class="render-snapshot">
+        ${snapshot ? html`<img src=${snapshot.shown} alt=${copy.source} />` : html`<span class="qz-quiet" role="status">${waiting}</span>`}
+        <figcaption class="qz-quiet">${copy.source}. ${copy.hint}</figcaption>
+      </figure>
+      <div class="render-styles" role="radiogroup" aria-label="Style">${copy.styles.map(style)}</div>
+      ${textArea('Prompt', { value: this.prompt, write: (prompt) => this.set({ prompt }) }, { placeholder: copy.placeholder })}
+      ${dropDown<string>('Model', { value: this.model || auto, write }, models)}
+      ${this.problem ? html`<p class="render-problem" role="alert">${this.problem}</p>` : nothing}`;
+  }
+
+  private shownResult(): unknown {
+    const { result, copy } = this;
+    if (!result) return nothing;
+    const { imageUrl, caption, width, height, referenced } = result;
+    return html`<figure class="render-snapshot">
+        <img src=${imageUrl} alt=${caption || copy.pill} />
+        <figcaption>
+          <b>${caption || copy.pill}</b>
+          <span class="qz-quiet">${width && height ? `${width} × ${height} px` : ''}</span>
+          <a href=${imageUrl} target="_blank" rel="noopener">${icon('external-link')}Open</a>
+        </figcaption>
+      </figure>
+      ${referenced ? nothing : html`<p class="render-problem">${copy.warn}</p>`}
+      ${textArea('Refine', { value: this.refinement, write: (refinement) => this.set({ refinement }) }, { placeholder: 'What should be different?' })}`;
+  }
+
+  private footer(): unknown {
+    const { step, result, credits } = this;
+    const button = (label: string, press: () => unknown, isMain = false, disabled = false) =>
+      html`<button class="qz-btn is-large ${isMain ? 'is-main' : ''}" ?disabled=${disabled} @click=${press}>${label}</button>`;
+    const place = () => {
+      this.dialog?.close();
+      if (result) void this.given.place(result);
+    };
+    const quiet = credits ? html`<span class="qz-quiet qz-grow">${credits}</span>` : nothing;
+    if (step === 'busy') return [quiet, button('Cancel', () => this.dialog?.close())];
+    if (step === 'result') return [quiet, button('Render again', () => this.render(true)), button('Put beside it', place, true)];
+    return [quiet, button('Render', () => this.render(), true, !this.snapshot)];
+  }
+
+  private choose(style: string): void {
+    this.set({ style });
+    this.dialog?.redraw();
+  }
+
+  private set(values: { style?: string; prompt?: string; refinement?: string }): void {
+    Object.assign(this, values);
+  }
+}

@@ -1,0 +1,31 @@
+import { uploadPicture } from '../../../subjects/assistant/upload-picture.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { drawPicture, pictureFile } from '../../canvas/sheets/draw-sheet.ts';
+import { itemsSheet } from '../../canvas/sheets/sheets.ts';
+import type { Renderable } from '../../components/base/rendering.ts';
+
+/** The longest side of a snapshot, in pixels. A small component is drawn at twice its size. */
+const SNAPSHOT_MAX = 1600;
+
+export interface Snapshot {
+  /** To show it here. */
+  readonly shown: string;
+  /** Where the service finds it. */
+  readonly url: string;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Draws what a component shows now, and sends it to where the AI can see it. */
+export async function takeSnapshot(editor: EditorController, component: Renderable): Promise<Snapshot> {
+  const { onPage: page } = component;
+  const { projectObj: project } = editor;
+  if (!page || !project) throw new Error('The picture could not be made. Close and try again.');
+  const area = component.getClipRect();
+  const scale = Math.min(SNAPSHOT_MAX / Math.max(area.width, area.height), 2);
+  const items = page.frames?.withContents([component]) ?? [component];
+  const file = pictureFile(await drawPicture(editor, { ...itemsSheet(items, page), area, background: '#ffffff' }, scale));
+  const { width, height } = await createImageBitmap(file);
+  const { imageUrl: url } = await uploadPicture(new File([file], 'snapshot.png', { type: file.type }), project.id, project.company);
+  return { shown: URL.createObjectURL(file), url, width, height };
+}

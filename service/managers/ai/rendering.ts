@@ -1,0 +1,60 @@
+import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
+import type { Asking } from '../../ai/Requests.ts';
+import { Refusal } from '../../Refusal.ts';
+import { projectFolder } from '../../store/Files.ts';
+import { drawPicture } from './pictures.ts';
+
+/** What each style of the dialog means to a model that draws. */
+const styles: Readonly<Record<string, string>> = {
+  polished: 'A polished, professional design with fine spacing and crisp lettering.',
+  photo: 'Photographic: real materials, natural light, sharp lettering.',
+  illustration: 'An illustration with flat shapes and soft colours.',
+  playful: 'Playful: bold colours and rounded forms.',
+};
+
+/** In characters, of all that the picture has to say. */
+const longestOutline = 1200;
+
+/** Makes a finished picture of a design, after its snapshot where the server of the pictures can look at one. */
+export async function renderDesign(asking: Asking): Promise<Record<string, unknown>> {
+  const { data, caller, projectId, signal } = asking;
+  const { prompt: wish, designTitle, designData, renderStyle, renderModel, snapshotUrl } = data;
+  const instructions = [
+    'Make a finished picture of this design. Keep its layout.',
+    styles[String(renderStyle)],
+    outlineOf(designData),
+    wish,
+  ];
+  const request = {
+    ...{ reqid: data.reqid, prompt: String(designTitle || 'Design'), instructions: instructions.filter(Boolean).join('\n\n') },
+    ...(renderModel ? { imagemodeltype: String(renderModel) } : {}),
+  };
+  const draw = (imageurl?: string) => drawPicture({ ...asking, data: { ...request, ...(imageurl && { imageurl }) } });
+  let isReferenced = Boolean(snapshotUrl);
+  const drawn = await draw(String(snapshotUrl ?? '')).catch((error) => {
+    // Some servers only draw by words.
+    if (!isReferenced || signal.aborted || !(error instanceof Refusal)) throw error;
+    isReferenced = false;
+    return draw();
+  });
+  const address = `${caller.service.url}files/${projectFolder(caller.project(projectId))}/images/${drawn.imageID}`;
+  return { generateddesignrender: address, renderImageID: drawn.imageID, renderCaption: '', renderReferenced: isReferenced };
+}
+
+/** The texts of the design, and what its pictures show. */
+function outlineOf(designData: unknown): string {
+  const pieces = piecesIn(parsed(designData)).filter(wordsOf);
+  const isPicture = ({ t }: Record<string, unknown>) => t === 'QZ_ImageComp';
+  const texts = pieces.filter((piece) => !isPicture(piece)).map((piece) => `"${wordsOf(piece)}"`);
+  const pictures = pieces.filter(isPicture).map(wordsOf);
+  const told = [texts.length > 0 && `It says: ${texts.join(', ')}.`, pictures.length > 0 && `Its pictures show: ${pictures.join('; ')}.`];
+  return told.filter(Boolean).join('\n').slice(0, longestOutline);
+}
+
+function parsed(text: unknown): unknown {
+  try {
+    return JSON.parse(String(text ?? ''));
+  } catch {
+    return undefined;
+  }
+}
