@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { flag, longText, text } from '../shapes.ts';
+import { type WindowCall, wishes } from './hands.ts';
 
 /** A component that a question is about. */
 const selected = z.looseObject({ cid: text, componentType: text, componentLabel: text, canModify: flag });
@@ -46,6 +47,10 @@ const question = z.looseObject({
   /** From a connected app. */
   content: longText.optional(),
   modeltype: text.optional(),
+  /** What the window can do for this user, besides showing an answer. */
+  can: z.array(z.enum(wishes)).max(20).optional(),
+  /** The user has answered the quick questions already. */
+  skipIntake: flag.optional(),
 });
 export type Question = z.output<typeof question>;
 
@@ -76,6 +81,9 @@ export interface AssistantStep {
 /** The end of an answer. Another service than ours may know articles that are about the question, the best first. */
 export interface AssistantReply {
   answer?: string;
+  /** What the window does now, one after the other. Another service than ours may send a single one. */
+  functions?: readonly WindowCall[];
+  function?: WindowCall;
   relevantArticles?: readonly { readonly score: number; readonly action_type?: string; readonly metadata?: { readonly url?: string } }[];
 }
 

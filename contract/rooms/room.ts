@@ -1,6 +1,7 @@
 import type { MemberRecord, Role } from '../records/ProjectRecord.ts';
 import type { SharePermRecord } from '../records/SharingRecord.ts';
 import type { NumberedEdit } from './edits.ts';
+import type { QueryEvents, QueryReplies } from './queries.ts';
 
 /** Every message of a window, sent as `sendmsg`. Some commands name their sender, which the service checks; `userOf` the connection's name always tells. */
 export interface RoomMessage {
@@ -39,15 +40,27 @@ export interface MissedEdits {
   edits?: NumberedEdit[];
 }
 
+export interface AIFeedback {
+  readonly boardid: string;
+  readonly cid: string;
+  /** The class of the component. */
+  readonly comptype: string;
+  /** Where it was asked for: "veka". */
+  readonly surface: string;
+  readonly rating: 1 | -1;
+}
+
 /** The events that the service answers. */
-export interface ClientEvents {
+export interface ClientEvents extends QueryReplies {
   adduser(joinString: string, answer?: (reply: JoinReply) => void): void;
   sendmsg(message: RoomMessage, answer?: (reply: MessageReply) => void): void;
+  /** What the user thinks of something that the assistant has made. */
+  'qz-ai-mindcove-feedback'(feedback: AIFeedback): void;
   /** Asks for the edits after `seq`; from now on the service knows the writer of this connection. */
   missededits(seq: number, writer: string, answer: (missed: MissedEdits | { refused: string }) => void): void;
 }
 
-export interface ServerEvents {
+export interface ServerEvents extends QueryEvents {
   updatemsg(handshakeName: string, message: RoomMessage): void;
   presence(presence: Presence): void;
 }

@@ -20,10 +20,15 @@ export interface Drawn {
 export class Pictures {
   constructor(private readonly settings: Settings = process.env) {}
 
+  get isThere(): boolean {
+    const { QZ_AI_PICTURES: address } = this.settings;
+    return Boolean(address) && address !== 'off';
+  }
+
   /** Refuses where no server is set. */
   require(): string {
     const { QZ_AI_PICTURES: address = '' } = this.settings;
-    if (!address || address === 'off') throw new Refusal('No model for pictures is set up.');
+    if (!this.isThere) throw new Refusal('No model for pictures is set up.');
     return address.replace(/\/+$/, '');
   }
 

@@ -12,6 +12,7 @@ import {
   type ServerEvents,
 } from '../../contract/rooms/room.ts';
 import { count, text } from '../../contract/shapes.ts';
+import { feedback, Ratings } from '../ai/Ratings.ts';
 import { Caller, signInAgain } from '../base/Caller.ts';
 import { checkShape } from '../base/rights.ts';
 import { limitStrangers } from '../base/sockets.ts';
@@ -139,6 +140,9 @@ export class Rooms {
         socket.data.writer = writer;
         return { seq: this.service.edits.last(projectId), edits: this.service.edits.after(projectId, checkShape(count, seq)) };
       }),
+    );
+    socket.on('qz-ai-mindcove-feedback', (given) =>
+      reply(undefined, () => this.service.use(Ratings).take(socket, checkShape(feedback, given))),
     );
     socket.on('disconnect', () => this.tellPresence(socket.data.projectId));
   }

@@ -1,6 +1,7 @@
 import { z } from 'zod';
-import type { AssistantNews, Intent, Question } from '../../../contract/ai/assistant.ts';
+import type { AssistantNews, AssistantReply, Intent, Question } from '../../../contract/ai/assistant.ts';
 import { Refusal } from '../../Refusal.ts';
+import { askWindow } from '../../rooms/ask-window.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';
 import type { Service } from '../../Service.ts';
 import { instructionsOf } from '../kinds.ts';
@@ -9,7 +10,9 @@ import { tooLong, unusable } from '../problems.ts';
 import { type Asking, Requests } from '../Requests.ts';
 import { searchWeb, webSearchToken } from '../search.ts';
 import { contentOf } from './content.ts';
-import { Memory, tokensIn } from './Memory.ts';
+import { Hands, type Window } from './Hands.ts';
+import { cutTo, Memory, tokensIn } from './Memory.ts';
+import { actionsFor } from './window-actions.ts';
 
 /** So often a window hears how far the answer is, in milliseconds. */
 const pause = 50;
@@ -35,14 +38,15 @@ export class Assistant {
     const { reqid } = query;
     this.turns.set(socket, reqid);
     const tell = (news: Partial<AssistantNews>) => this.service.rooms.answer(socket, { cmd: 'halvoro', reqid, ...news });
-    await this.service.use(Requests).answer(socket, 'halvoro', { ...query, prompt: query.question }, async (asking) => ({
-      data: { answer: await this.talk(asking, query, tell, readPicture) },
-    }));
+    await this.service.use(Requests).answer(socket, 'halvoro', { ...query, prompt: query.question }, async (asking) => {
+      const ask: Window['ask'] = (name, fields) => askWindow(socket, name, fields, asking.signal);
+      return { data: { ...(await this.talk(asking, query, tell, readPicture, ask)) } };
+    });
   }
 
   /** An answer for a chat in which several people talk. */
-  reply(asking: Asking, query: Question): Promise<string> {
-    return this.talk(asking, query, () => {});
+  async reply(asking: Asking, query: Question): Promise<string> {
+    return (await this.talk(asking, query, () => {})).answer ?? '';
   }
 
   /** Whether a question is about what is selected. It costs nothing, and who cannot tell says that it is not. */
@@ -79,7 +83,8 @@ export class Assistant {
     query: Question,
     tell: (news: Partial<AssistantNews>) => void,
     readPicture?: ReadPicture,
-  ): Promise<string> {
+    ask?: Window['ask'],
+  ): Promise<AssistantReply> {
     const { caller, model, signal } = asking;
     const { username } = caller.user;
     const { sessionid, question, userPrompt: asked = question, modeltype, attachedImageUrl, instructions: more } = query;
@@ -92,7 +97,16 @@ export class Assistant {
     // A document needs the room more than what was said before.
     const share = room * (document ? 0.9 : 0.6);
     if (tokensIn(document) > share) for (const phase of ['start', 'end'] as const) tell({ step: { phase, ...onlyTheBeginning } });
-    const words = withContent({ words: userPrompt, content: contentOf({ ...query, web }, document, share) });
+    const about = contentOf({ ...query, web }, document, share);
+    const closest = document || query.reference || web ? about : '';
+    const hands = ask && new Hands(asking, query, { ask, tell: (step) => tell({ step }) }, room);
+    const done = await hands?.work(userPrompt, closest);
+    if (done && done.found === undefined) {
+      const told = [done.answer, ...(done.functions ?? []).map(({ name, result }) => `(${name}: ${JSON.stringify(result).slice(0, 400)})`)];
+      this.remember(username, sessionid, userPrompt, told.filter(Boolean).join('\n'));
+      return done;
+    }
+    const words = withContent({ words: userPrompt, content: done?.found ? cutTo(share, done.found) : about });
     const picture = attachedImageUrl && (await readPicture?.(asking, attachedImageUrl));
     const content = picture ? [{ type: 'text', text: words } as const, { type: 'image', image: picture } as const] : words;
     const history = this.memory.recall(username, sessionid, room - tokensIn(words));
@@ -107,13 +121,20 @@ export class Assistant {
       tell({ text });
     }
     if (!text.trim()) throw new Refusal(unusable);
-    // What the question was about comes anew with the next one.
-    if (sessionid)
-      this.memory.add(username, sessionid, [
-        { role: 'user', content: userPrompt },
-        { role: 'assistant', content: text },
-      ]);
-    return text;
+    this.remember(username, sessionid, userPrompt, text);
+    const actions = hands && !done ? actionsFor(userPrompt) : [];
+    const functions = [...(done?.functions ?? []), ...(actions.length > 0 ? [{ name: 'actions', result: { actions } }] : [])];
+    return { answer: text, ...(functions.length > 0 && { functions }) };
+  }
+
+  /** What the question was about comes anew with the next one. */
+  private remember(username: string, session: string, question: string, answer: string): void {
+    if (session)
+      this.memory.add(
+        username,
+        session,
+        [question, answer].map((content, index) => ({ role: index ? 'assistant' : 'user', content })),
+      );
   }
 
   private async search(words: string, signal: AbortSignal, tell: (news: Partial<AssistantNews>) => void): Promise<string> {

@@ -169,3 +169,85 @@ test('the list of models has what the servers offer', async () => {
     data: { modeltype: ['test', 'other'], imagemodeltype: [] },
   });
 });
+
+/** A window that can do something, and the things on its board. */
+async function joinWithHands() {
+  const window = await join(ada);
+  const components = ['Too expensive', 'Login is slow', 'What does it cost?'].map((text, index) => ({
+    cid: `c${index}`,
+    type: 'QZ_Note2',
+    label: 'Note',
+    text,
+  }));
+  const queries: Record<string, unknown>[] = [];
+  window.socket.on('qz-fetch-boardsearch', (_name, query) => {
+    queries.push(query);
+    const found = components.filter(({ text }) => !query.pattern || new RegExp(String(query.pattern), 'i').test(text));
+    window.socket.emit('qz-boardsearch-reply', { ok: true, total: found.length, components: found, requestId: query.requestId });
+  });
+  window.socket.on('qz-run-arrange', (_name, query) => {
+    queries.push(query);
+    window.socket.emit('qz-arrange-reply', { ok: true, requestId: 'of another question' });
+    window.socket.emit('qz-arrange-reply', { ok: true, moved: ['c0', 'c2'], stays: ['c1'], corrected: 0, requestId: query.requestId });
+  });
+  const can = ['answer', 'find', 'arrange', 'change', 'create', 'plan'];
+  return { queries, ask: (question: string, more: object = {}) => window.ask(question, { can, ...more }), heard: window.heard };
+}
+
+test('things are put together by their numbers, and the answer tells what was done', async () => {
+  const { ask, queries } = await joinWithHands();
+  const answers = [{ wish: 'arrange' }, { groups: [{ about: 'Prices', items: [1, 3, 3, 99] }] }];
+  script = () => JSON.stringify(answers.shift() ?? fail());
+  expect(await ask('Put the notes about prices together')).toMatchObject({
+    data: {
+      answer: '2 things have a new place. 1 is locked or in use, and stays.',
+      functions: [{ name: 'show', result: { components: [{ cid: 'c0' }] } }],
+    },
+  });
+  expect(queries.at(-1)).toMatchObject({ groups: [{ items: ['c0', 'c2'] }] });
+});
+
+test('a search answers from what it has found, and leads there', async () => {
+  const { ask, queries } = await joinWithHands();
+  const answers = [JSON.stringify({ wish: 'find' }), JSON.stringify({ words: ['cost', 'a.b'] }), 'In one note.'];
+  script = () => answers.shift() ?? fail();
+  expect(await ask('Where do we talk about costs?')).toMatchObject({
+    data: { answer: 'In one note.', functions: [{ name: 'show', result: { components: [{ cid: 'c2', label: 'What does it cost?' }] } }] },
+  });
+  expect([queries.at(-1)?.pattern, words()]).toEqual(['cost|a\\.b', expect.stringContaining('Note: What does it cost?')]);
+});
+
+test('something larger is asked about first and then planned; who may only look just gets words', async () => {
+  const { ask } = await joinWithHands();
+  const questions = [
+    { label: 'Place', kind: 'one', values: ['Here', 'There'] },
+    { label: 'Day', kind: 'date', values: [] },
+  ];
+  const items = [
+    { kind: 'checklist', title: 'To do', brief: 'All' },
+    { kind: 'notes', title: 'Ideas', brief: 'All' },
+  ];
+  const answers: unknown[] = [{ wish: 'plan' }, { questions }, { title: 'Party', items }, { wish: 'plan' }];
+  script = () => JSON.stringify(answers.shift() ?? 'Begin with a list.');
+  expect(await ask('Plan our party')).toMatchObject({
+    data: { functions: [{ name: 'ask', result: { questions, words: 'Plan our party' } }] },
+  });
+  expect(await ask('Plan our party\nPlace: Here', { skipIntake: true })).toMatchObject({
+    data: { functions: [{ name: 'plan', result: { title: 'Party', items, canDraw: false } }] },
+  });
+  expect(await ask('Plan our party', { can: ['answer', 'find'] })).toMatchObject({ data: { answer: '"Begin with a list."' } });
+});
+
+const fail = (): never => {
+  throw new Error('The model was asked once more');
+};
+
+test('a thumb counts once for each thing, and only from who is there to edit', async () => {
+  const [owner, reviewer] = [await join(ada), await join(grace)];
+  const rating = { boardid: 'another', cid: 'c1', comptype: 'QZ_Note2', surface: 'veka', rating: 1 } as const;
+  for (const given of [rating, { ...rating, rating: -1 as const }, { ...rating, cid: 'c2', rating: 7 as never }])
+    owner.socket.emit('qz-ai-mindcove-feedback', given);
+  reviewer.socket.emit('qz-ai-mindcove-feedback', rating);
+  const stored = () => service.inside.database.all('SELECT username, projectId, cid, rating FROM aiRatings');
+  await vi.waitFor(() => expect(stored()).toEqual([{ username: ada.username, projectId: 'board', cid: 'c1', rating: -1 }]));
+});

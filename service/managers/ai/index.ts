@@ -5,6 +5,7 @@ import { text } from '../../../contract/shapes.ts';
 import { Assistant } from '../../ai/assistant/Assistant.ts';
 import { Credits, creditTables } from '../../ai/Credits.ts';
 import { offeredModels } from '../../ai/offered-models.ts';
+import { ratingTables } from '../../ai/Ratings.ts';
 import { Requests } from '../../ai/Requests.ts';
 import { command, type Manager } from '../../base/manager.ts';
 import { readPicture } from './pictures.ts';
@@ -12,7 +13,7 @@ import { fillComponent, tools } from './writing.ts';
 
 /** What windows ask of the AI in the room of a project. */
 export default {
-  tables: creditTables,
+  tables: { ...creditTables, ...ratingTables },
   commands: {
     getaicredits: command('Reviewer', z.object({}), (rooms, socket) => {
       const { username } = socket.data.caller.user;

@@ -147,7 +147,7 @@ function saidBy(component: QZ_Component): string {
 }
 
 /** Ids and looks tell a model nothing, and a form like JSON it would copy. */
-const isLook = (key: string) =>
+export const isLook = (key: string): boolean =>
   /^(?:id|[cdeu]id|type|color|icon|image|style|theme|width|height)s?$|[a-z](?:Id|Color|Icon|Image|Style|Theme|Width|Height)s?$/.test(key);
 
 function wordsIn(value: unknown): string {

@@ -134,6 +134,10 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   /** What the layers panel calls it, where its text does not tell. */
   getLayerLabel?(): string;
+  /** The title that it shows, where it has one. */
+  getDisplayTitle?(): string;
+  /** The name by which agents know the kind, where users call it otherwise. */
+  declare readonly AILABEL?: string;
   /** The user is about to place it: it takes what depends on who does so. */
   prepare?(): void;
   /** Called when the component has come to a page, however that happened. */

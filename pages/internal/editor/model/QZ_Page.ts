@@ -47,6 +47,8 @@ export class QZ_Page {
   /** When its picture was last known to be new. */
   pictureTime = Date.now();
 
+  /** Nobody else hears what is done on it: it is no page of the project. */
+  isDraft = false;
   loaded = false;
   changed = false;
   revisionChanged = false;

@@ -4,6 +4,7 @@ import { QZ_Global } from '../../common/QZ_Global.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { guidGenerator } from '../../common/utils/ids.ts';
 import { alert } from '../../common/widgets/questions.ts';
+import { answerQueries } from '../generating/answering.ts';
 import type { RoomController } from './RoomController.ts';
 import { receivers } from './receivers.ts';
 
@@ -25,6 +26,7 @@ export const connectingOperations = {
     socket.on('disconnect', (reason) => this.handleDisconnect(reason));
     socket.on('updatemsg', (name, message) => this.handleMessage(name, message));
     socket.on('presence', (presence) => this.showPresence(presence));
+    answerQueries(this);
     this.editor.lifetime.addEventListener('abort', () => socket.disconnect(), { once: true });
   },
 

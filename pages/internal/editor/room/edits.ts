@@ -19,7 +19,7 @@ const mostOnTheWay = 200;
 /** What this window does to the project goes to the others. Without a connection, or while nobody else is there, it waits. */
 export const editOperations = {
   changeSync(change: Change, page: QZ_Page): void {
-    if (!this.isSharing || !this.newRealtime) return;
+    if (!this.isSharing || !this.newRealtime || page.isDraft) return;
     const edit = { cmd: 'changesync', changeobj: change, pageid: page.eid, ...this.senderFields } as const;
     if (!isTransientChange(change.type)) this.share(edit);
     else if (this.isShared) this.send(edit.cmd, edit);

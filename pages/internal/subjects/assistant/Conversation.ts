@@ -1,4 +1,5 @@
 import type { AssistantNews, AssistantReply, AssistantStep, Intent } from '../../../../contract/ai/assistant.ts';
+import type { WindowCall } from '../../../../contract/ai/hands.ts';
 import { QZ_Global } from '../../common/QZ_Global.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { avatarURL } from '../../common/records/people.ts';
@@ -18,10 +19,21 @@ export interface StepRow extends AssistantStep {
   isRunning: boolean;
 }
 
-/** In the order in which they show. */
-export type Entry = QZ_HalvoroChatItem | StepRow;
+/** Something to press or to fill in, between the messages. */
+export interface Card {
+  readonly kind: 'card';
+  readonly key: string;
+  draw(): unknown;
+}
 
-export const isStep = (entry: Entry): entry is StepRow => 'kind' in entry;
+/** In the order in which they show. */
+export type Entry = QZ_HalvoroChatItem | StepRow | Card;
+
+export const isStep = (entry: Entry): entry is StepRow => 'kind' in entry && entry.kind === 'step';
+export const isCard = (entry: Entry): entry is Card => 'kind' in entry && entry.kind === 'card';
+
+/** Does what the service asks of the window, and answers what it has to say of that. */
+export type Execute = (reply: AssistantReply & { readonly function: WindowCall }, signal: AbortSignal) => Promise<string | undefined>;
 
 /** One conversation with the assistant: what was said, and the one turn that may be running. `changed` tells who shows it. */
 export class Conversation {
@@ -39,14 +51,17 @@ export class Conversation {
   /** Names the running turn. What comes of any other is lost. */
   private turn = '';
   private settleIntent: ((intent: Intent) => void) | undefined;
+  /** Ends with the running turn. */
+  private lifetime = new AbortController();
 
   constructor(
     private readonly call: HalvoroCall,
     readonly changed: (news?: 'first words' | 'words' | 'end') => void,
+    private readonly execute?: Execute,
   ) {}
 
   get chatCollection(): QZ_HalvoroChatItem[] {
-    return this.entries.filter((entry): entry is QZ_HalvoroChatItem => !isStep(entry));
+    return this.entries.filter((entry): entry is QZ_HalvoroChatItem => !('kind' in entry));
   }
 
   get isBusy(): boolean {
@@ -60,6 +75,7 @@ export class Conversation {
   async ask(words: string, context: () => Context | Promise<Context>): Promise<void> {
     if (this.isBusy) return;
     const turn = guidGenerator();
+    this.lifetime = new AbortController();
     const { username, firstName } = QZ_UserSession.getUser();
     const question = { message: words, creator: username, creatorFirstName: firstName, isCreator: true, imageUrl: avatarURL(username, 24) };
     this.entries.push(itemOf(question));
@@ -114,7 +130,31 @@ export class Conversation {
     if (step?.phase === 'start') this.appendStepRow(step);
     if (step?.phase === 'end') this.resolveStepRow(step);
     if (error) this.fail(error);
-    else if (data) this.completeResponse(data);
+    else if (data) void this.carryOut(data);
+  }
+
+  /** Has the window do what the answer asks for, in order. One thing that fails does not keep the next from being done, nor the turn open. */
+  private async carryOut(reply: AssistantReply): Promise<void> {
+    const calls = [...(reply.functions ?? []), ...(reply.function ? [reply.function] : [])].filter(({ name }) => name);
+    if (calls.length === 0 || !this.execute) {
+      this.completeResponse(reply);
+      return;
+    }
+    const { signal } = this.lifetime;
+    const said = [reply.answer];
+    for (const call of calls) {
+      try {
+        said.push(await this.execute({ ...reply, function: call }, signal));
+      } catch (error) {
+        if (signal.aborted) return;
+        console.error('Veka: execFunction failed for', call.name, error);
+        said.push(Object(error).name === 'AbortError' ? '' : (error as Error).message);
+      }
+      if (signal.aborted) return;
+    }
+    const answer = said.filter(Boolean).join('\n\n');
+    if (answer || this.lastXResponse?.message) this.completeResponse({ ...reply, answer: answer || undefined });
+    else this.closeFuncResponse();
   }
 
   /** `text` is the whole answer so far. */
@@ -130,6 +170,18 @@ export class Conversation {
     const { lastXResponse: answer } = this;
     if (answer) answer.message = withArticle(reply.answer ?? answer.message ?? '', reply);
     this.end();
+  }
+
+  /** Ends a turn that has nothing to say: what it has done shows. */
+  closeFuncResponse(): void {
+    this.withdraw();
+  }
+
+  addCard(draw: (card: Card) => unknown): Card {
+    const card: Card = { kind: 'card', key: guidGenerator(), draw: () => draw(card) };
+    this.entries.push(card);
+    this.changed();
+    return card;
   }
 
   /** A step stands above the answer for as long as that has no words. */
@@ -184,6 +236,7 @@ export class Conversation {
     const { lastXResponse: answer } = this;
     this.finalizeStepRows();
     if (answer) this.entries.splice(this.entries.indexOf(answer), 1);
+    this.lifetime.abort();
     Object.assign(this, { turn: '', thinking: false, streamingReply: false, lastXResponse: null });
     this.changed('end');
   }
@@ -196,6 +249,7 @@ export class Conversation {
   }
 
   private end(): void {
+    this.lifetime.abort();
     this.finalizeStepRows();
     Object.assign(this, { turn: '', thinking: false, streamingReply: false });
     this.changed('end');

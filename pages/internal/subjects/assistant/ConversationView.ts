@@ -6,7 +6,7 @@ import type { QZ_HalvoroChatItem } from '../../common/records/QZ_HalvoroChatItem
 import { toolButton } from '../../common/widgets/controls.ts';
 import { MessageBox } from '../mentions/MessageBox.ts';
 import { AnswerText } from './AnswerText.ts';
-import { type Conversation, type Entry, isStep } from './Conversation.ts';
+import { type Conversation, type Entry, isCard, isStep } from './Conversation.ts';
 import { Following } from './Following.ts';
 import { stepRow } from './step-row.ts';
 
@@ -129,6 +129,7 @@ export class ConversationView {
 
   private readonly row = (entry: Entry): unknown => {
     if (isStep(entry)) return stepRow(entry);
+    if (isCard(entry)) return entry.draw();
     const { id, isCreator, messageStr } = entry;
     if (isCreator) return html`<p id="qzHalvoroChatItem${id}" class="qz-said">${messageStr}</p>`;
     const { thinking, lastXResponse, broken } = this.conversation;
@@ -159,4 +160,4 @@ export class ConversationView {
   }
 }
 
-const keyOf = (entry: Entry) => (isStep(entry) ? entry.key : entry.id);
+const keyOf = (entry: Entry) => ('kind' in entry ? entry.key : entry.id);

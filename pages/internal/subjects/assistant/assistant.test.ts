@@ -23,7 +23,8 @@ function talk() {
   );
   const lastTurn = () => calls.findLast(({ calltype }) => calltype === 'getresponse')?.data.query?.reqid as string;
   const tell = (said: Partial<AssistantNews>) => conversation.receive({ cmd: 'halvoro', reqid: lastTurn(), ...said });
-  const said = () => conversation.entries.map((entry) => (isStep(entry) ? `[${entry.label}]` : entry.message));
+  const said = () =>
+    conversation.entries.map((entry) => (isStep(entry) ? `[${entry.label}]` : 'message' in entry ? entry.message : '[card]'));
   return { conversation, calls, news, tell, said, lastTurn, types: () => calls.map(({ calltype }) => calltype) };
 }
 

@@ -32,7 +32,7 @@ export function layersOf({ stackOrder, groupManager }: QZ_Page): Layer[] {
 
 const layerOf = (owner: Owner): Layer => ({ id: layerId(owner), label: nameOf(owner), owner, shide: owner.HIDE });
 
-function iconOf(component: QZ_Component): IconName {
+export function iconOf(component: QZ_Component): IconName {
   if (component.SHOW_SELECTOR_ONPREVIEW) return 'click';
   if ('kindIcon' in component) return component.kindIcon as IconName;
   if (component.TRANSFORM) return 'line';
@@ -55,6 +55,12 @@ export function getCompText(component: QZ_Component & Named): string {
 /** The name of a kind in plain words. */
 export const kindTitleOf = ({ kindTitle, NAME }: QZ_Component): string =>
   kindTitle ?? NAME.replace(/^QZ_|\d*(_html|_ID)?$/g, '').replace(/(?<=[a-z])[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
+
+/** The title that a component gives itself, without markup; nothing where it has none of its own. */
+export function displayTitleOf(component: QZ_Component): string {
+  const title = (component.getDisplayTitle?.() ?? component.getLayerLabel?.() ?? '').trim();
+  return title === kindTitleOf(component) ? '' : title;
+}
 
 /** What some kinds have that tells more about a component. */
 interface Named {

@@ -5,6 +5,7 @@ import { icon } from '../../../common/icons.ts';
 import type { Box } from '../../../common/utils/geometry.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { html, label, look, QZ_Component, withProperties } from '../base/kind.ts';
+import { writtenText } from '../base/layers.ts';
 import { PageFrames } from './PageFrames.ts';
 
 export type StackType = 'none' | 'vertical' | 'horizontal';
@@ -29,6 +30,10 @@ export abstract class Frame extends withProperties(QZ_Component, { stackType: 'n
   getClipRect(): Box {
     const { x, y, width, height, headingHeight } = this;
     return { x, y: y + headingHeight, width, height: height - headingHeight };
+  }
+
+  override getDisplayTitle(): string {
+    return writtenText(this);
   }
 
   override getFrameLabelOffset(): number {

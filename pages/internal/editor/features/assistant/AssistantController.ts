@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit';
 import type { AssistantNews } from '../../../../../contract/ai/assistant.ts';
+import type { Wish } from '../../../../../contract/ai/hands.ts';
 import { icon } from '../../../common/icons.ts';
 import { tellProblem } from '../../../common/problems.ts';
 import { requireAI } from '../../../common/utils/ai.ts';
@@ -20,6 +21,7 @@ import { componentsIn, referenceOf, summaryOf, targetOf, wordsOf } from '../../g
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type DockAgent, dockHead } from '../../window/dock.ts';
 import { attachItems } from './attaching.ts';
+import type { QZ_QuazelActionController } from './QZ_QuazelActionController.ts';
 
 /** How much of a page goes with a question, in characters. The service cuts it to what the model holds. */
 const longestPage = 60_000;
@@ -44,6 +46,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
     async (data, calltype) =>
       qz_main.rtc?.halvoroCall(data, calltype) ?? (qz_main.rtc ? undefined : 'There is no connection to the service.'),
     (news) => this.follow(news),
+    async (reply, signal) => (await this.actions()).execFunction(reply, signal),
   );
   readonly view = new ConversationView(this.conversation, {
     send: (words) => this.askQuestion2X(words),
@@ -59,6 +62,9 @@ export class AssistantController<Editor extends EditorController = EditorControl
   activeSkill: Skill | null = null;
   /** The next answer is read from its beginning, wherever the list stands. */
   protected startsAtAnswer = false;
+  /** What the last question was about, if anything. */
+  asked: readonly QZ_Component[] = [];
+  actionController: QZ_QuazelActionController | undefined;
   private wasThinking = false;
   private readonly ping = new Ping(
     () => this.conversation.thinking,
@@ -76,6 +82,23 @@ export class AssistantController<Editor extends EditorController = EditorControl
       event.preventDefault();
       this.hideChat();
     });
+  }
+
+  /** What carries out the calls of an answer, loaded with the first. */
+  protected async actions(): Promise<QZ_QuazelActionController> {
+    this.actionController ??= await this.loadActions();
+    return this.actionController;
+  }
+
+  protected async loadActions(): Promise<QZ_QuazelActionController> {
+    const { QZ_QuazelActionController } = await import('./QZ_QuazelActionController.ts');
+    return new QZ_QuazelActionController(this);
+  }
+
+  /** What a question can come to in this window, for this user. */
+  protected get abilities(): readonly Wish[] {
+    if (!qz_main.rtc) return [];
+    return this.editor.EDITOR ? ['answer', 'find', 'arrange', 'change', 'create'] : ['answer', 'find'];
   }
 
   get thinking(): boolean {
@@ -198,11 +221,13 @@ export class AssistantController<Editor extends EditorController = EditorControl
     // What is not selected cannot be meant; and asking takes time.
     const isAbout = selected.length > 0 && !attachment && (isKnownToBeAbout || (await this.isAboutSelection(words)));
     const reference = isAbout ? referenceOf(selected) : undefined;
+    this.asked = isAbout ? selected : [];
     const { prompt: question, ...joined } = (await qz_main.rtc?.joinAll({ prompt: words })) ?? { prompt: words };
     const instructions = ['instructions' in joined && joined.instructions, activeSkill?.systemPrompt].filter(Boolean).join('\n\n');
     return {
       ...joined,
       question,
+      can: this.abilities,
       ...(instructions && { instructions }),
       ...(selected.length > 0 && { selected: summaryOf(selected), component: this.target }),
       ...(reference ? { reference } : this.pageContext(words)),
@@ -288,6 +313,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
       }
     };
     this.startsAtAnswer = false;
+    this.actionController?.supersede();
     void this.conversation.ask(words, context);
     this.view.renderNow(() => this.view.following.rejoin());
     return true;

@@ -20,6 +20,16 @@ export const addingOperations = {
     await this.storePages();
   },
 
+  /** Adds an empty page of this name beside the open one, and leaves that open. Nothing where the user may not. */
+  async addNamedPage(pageName: string): Promise<QZ_Page | undefined> {
+    if (!this.editor.mayChangeSiteMap) return undefined;
+    const page = QZ_PagePool.addNewPage();
+    Object.assign(page, { pageName, parentPage: this.editor.page?.parentPage ?? '' });
+    this.takeNew(page);
+    await this.storePages();
+    return page;
+  },
+
   /** Adds a folder beside the selected page or folder. */
   async openAddFolderDialog({ names = false } = {}): Promise<void> {
     if (!this.editor.admitsSiteMapChange()) return;

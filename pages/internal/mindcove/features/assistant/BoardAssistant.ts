@@ -1,20 +1,25 @@
 import { html, nothing } from 'lit';
+import type { Wish } from '../../../../../contract/ai/hands.ts';
 import { icon } from '../../../common/icons.ts';
+import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { pickFiles } from '../../../common/utils/pick-files.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
 import type { MenuItem } from '../../../common/widgets/menu.ts';
-import { kindTitleOf, writtenText } from '../../../editor/components/base/layers.ts';
+import { displayTitleOf, kindTitleOf, writtenText } from '../../../editor/components/base/layers.ts';
 import { AssistantController } from '../../../editor/features/assistant/AssistantController.ts';
 import { nameOfFile, pictureFields } from '../../../editor/features/assistant/attaching.ts';
+import type { QZ_QuazelActionController } from '../../../editor/features/assistant/QZ_QuazelActionController.ts';
 import { componentsIn, targetOf } from '../../../editor/generating/about.ts';
 import { isGroup } from '../../../editor/model/PropertyStore.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
+import type { Context } from '../../../subjects/assistant/Conversation.ts';
 import { documentTypes, readDocument } from '../../../subjects/assistant/read-document.ts';
 import { TypeExplorer } from '../../../subjects/assistant/TypeExplorer.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { Handoff } from './Handoff.ts';
 import { helpItems } from './help.ts';
+import type { IntakeAnswer } from './IntakeForm.ts';
 
 /** Asks for an answer that draws on the web. */
 const webSearchToken = '(search the web)';
@@ -26,6 +31,10 @@ export class BoardAssistant extends AssistantController<BoardController> {
   private readonly explorer = new TypeExplorer((words) => this.openWithPrompt(words));
   private showsTypes: boolean | undefined;
   private scopedCid = '';
+  /** The user has answered the questions that come before a plan. */
+  private hasAnswered = false;
+  /** For what is made next. */
+  logo: QZ_Image | undefined;
 
   /** The component that the conversation is about. */
   getScopedComponent(): QZ_Component | null {
@@ -36,6 +45,32 @@ export class BoardAssistant extends AssistantController<BoardController> {
     this.scopedCid = component?.cid ?? '';
     if (component) this.openChat();
     this.view.renderNow();
+  }
+
+  /** Goes on with what was asked, now that the user has said more about it. */
+  askWithAnswers(words: string, answers: readonly IntakeAnswer[], logo?: QZ_Image): boolean {
+    if (this.conversation.isBusy) {
+      display_ActionIndicator('Veka is still answering. Try again in a moment.');
+      return false;
+    }
+    Object.assign(this, { hasAnswered: true, logo });
+    return this.ask([words, ...answers.map(({ label, value }) => `${label}: ${value}`)].join('\n'));
+  }
+
+  protected override async context(words: string, isKnownToBeAbout: boolean): Promise<Context> {
+    const skipIntake = this.hasAnswered;
+    this.hasAnswered = false;
+    return { ...(await super.context(words, isKnownToBeAbout)), ...(skipIntake && { skipIntake }) };
+  }
+
+  protected override async loadActions(): Promise<QZ_QuazelActionController> {
+    const { BoardActions } = await import('./BoardActions.ts');
+    return new BoardActions(this);
+  }
+
+  protected override get abilities(): readonly Wish[] {
+    const abilities = super.abilities;
+    return abilities.includes('create') ? [...abilities, 'plan'] : abilities;
   }
 
   get _vekaTurnActive(): boolean {
@@ -159,6 +194,6 @@ export class BoardAssistant extends AssistantController<BoardController> {
 
 /** The kind, and the beginning of what the component calls itself. */
 export function scopeLabel(component: QZ_Component): string {
-  const [kind, title] = [kindTitleOf(component), (component.getLayerLabel?.() ?? writtenText(component)).trim()];
-  return title && title !== kind ? `${kind}: ${title.slice(0, 60)}` : kind;
+  const [kind, title] = [kindTitleOf(component), displayTitleOf(component) || writtenText(component).trim()];
+  return title ? `${kind}: ${title.slice(0, 60)}` : kind;
 }

@@ -1,0 +1,64 @@
+import { z } from 'zod';
+import { name, sentence } from './limits.ts';
+import { thingNames } from './things.ts';
+
+// What the assistant can do besides talking, as a model calls it.
+
+/** What a question is after. */
+export const wishes = ['answer', 'find', 'arrange', 'change', 'create', 'plan'] as const;
+export type Wish = (typeof wishes)[number];
+export const wish = z.object({ wish: z.enum(wishes) });
+
+/** Any of these words may stand on the board. */
+export const finding = z.object({ words: z.array(z.string().min(1).max(60)).min(1).max(6) });
+
+/** Things by the numbers of their lines; each group comes to lie together. */
+export const arranging = z.object({
+  groups: z
+    .array(z.object({ about: name, items: z.array(z.int().min(1).max(999)).min(1).max(60) }))
+    .min(1)
+    .max(8),
+});
+
+const item = z.object({ kind: z.enum(thingNames), title: name, brief: sentence });
+
+export const creating = z.object({ items: z.array(item).min(1).max(4) });
+
+export const planning = z.object({ title: name, items: z.array(item).min(2).max(8) });
+
+/** One of the quick questions before something larger is made. Its values are what can be chosen, or the least and the most of a number. */
+const question = z.object({
+  label: name,
+  kind: z.enum(['one', 'some', 'number', 'scale', 'date', 'text', 'logo']),
+  values: z.array(z.string().min(1).max(40)).max(7),
+});
+
+export const asking = z.object({ questions: z.array(question).min(2).max(6) });
+
+export type PlannedItem = z.output<typeof item>;
+export type IntakeQuestion = z.output<typeof question>;
+
+/** What an answer can open or do in the window, when the user presses it. */
+export type WindowAction = 'copyComponent' | 'pasteComponent' | 'gotoView' | 'openChat' | 'startMeeting' | 'gotoLayers' | 'gotoTeamchat';
+
+/** What the service has the window do at the end of a turn, by name. */
+export interface WindowCalls {
+  /** Quick questions, whose answers come with the next turn. */
+  ask: { readonly questions: readonly IntakeQuestion[]; readonly words: string };
+  /** Things that the user may choose from before they are made. */
+  plan: { readonly title: string; readonly items: readonly PlannedItem[]; readonly content?: string; readonly canDraw: boolean };
+  create: { readonly items: readonly PlannedItem[]; readonly content?: string };
+  /** What is selected changes as the words say. */
+  change: { readonly words: string };
+  /** Places on the board that the answer is about. */
+  show: { readonly components: readonly { readonly cid: string; readonly label?: string; readonly type?: string }[] };
+  /** What the answer speaks of, to press. */
+  actions: { readonly actions: readonly WindowAction[] };
+  /** Pictures of web pages, from which the user may take some. */
+  webimages: { readonly images: readonly { readonly url: string; readonly title?: string }[] };
+}
+
+export interface WindowCall {
+  readonly name: string;
+  readonly result?: unknown;
+}

@@ -1,0 +1,137 @@
+import './hands.css';
+import { html } from 'lit';
+import type { AssistantReply } from '../../../../../contract/ai/assistant.ts';
+import type { PlannedItem, WindowAction, WindowCall, WindowCalls } from '../../../../../contract/ai/hands.ts';
+import { thingOf } from '../../../../../contract/ai/things.ts';
+import type { Generated } from '../../components/base/GeneratingToolbar.ts';
+import { kindTitleOf } from '../../components/base/layers.ts';
+import { aiTools } from '../../generating/ai-tools.ts';
+import { askFor, type Wanted } from '../../generating/batch/ask-for.ts';
+import { compressForAI } from '../../model/compact-form.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { AssistantController } from './AssistantController.ts';
+import { _friendlyCompLabel, ComponentCards } from './component-cards.ts';
+import { WebPictures } from './WebPictures.ts';
+
+type Reply = AssistantReply & { readonly function: WindowCall };
+
+/** Carries out one call. What it answers stands in the conversation. */
+type Carry<Result> = (result: Result, signal: AbortSignal) => Promise<string | undefined> | string | undefined;
+
+/** Does in this window what the service's answers ask for. */
+export class QZ_QuazelActionController<Assistant extends AssistantController = AssistantController> {
+  readonly cards: ComponentCards;
+
+  constructor(protected readonly assistant: Assistant) {
+    this.cards = new ComponentCards(assistant);
+  }
+
+  /** A call that this window does not know ends without a word. */
+  async execFunction({ function: { name, result } }: Reply, signal: AbortSignal): Promise<string | undefined> {
+    const carry = Object.hasOwn(this.calls, name) ? (this.calls[name as keyof WindowCalls] as Carry<unknown>) : undefined;
+    return carry?.(Object(result), signal);
+  }
+
+  /** The user asks something else: what is open in the conversation is out of play. */
+  supersede(): void {}
+
+  protected get calls(): { readonly [Name in keyof WindowCalls]?: Carry<WindowCalls[Name]> } {
+    return {
+      create: ({ items, content }, signal) =>
+        this.create(
+          items.map((item) => ({ ...item, content })),
+          signal,
+        ),
+
+      change: async ({ words }, signal) => {
+        const { asked, editor } = this.assistant;
+        const components = asked.filter(({ onPage }) => onPage);
+        const [only, other] = components;
+        if (!only || !editor.EDITOR) return 'There is nothing here that I can change.';
+        const what = other ? `${components.length} things` : `the ${kindTitleOf(only).toLowerCase()}`;
+        await this.assistant.conversation.step('Changing', what, () => change(only, other ? components : [], words, signal));
+        this.noteMade([only]);
+        return `I have changed ${what}.`;
+      },
+
+      show: ({ components }) => {
+        this.cards.appendCompLocateChips(components);
+        return undefined;
+      },
+
+      actions: ({ actions }) => {
+        const offered = actions.filter((action) => Object.hasOwn(this.actions, action));
+        const button = (action: WindowAction) =>
+          html`<button class="qz-btn qzHVOActionCls" @click=${() => this.execAction(action)}>${this.actions[action]?.label}</button>`;
+        if (offered.length > 0)
+          this.assistant.conversation.addCard(() => html`<div class="hands-cards is-chips">${offered.map(button)}</div>`);
+        return undefined;
+      },
+
+      webimages: ({ images }) => {
+        const pictures = new WebPictures(this.assistant, images);
+        this.assistant.conversation.addCard(() => pictures.draw());
+        return undefined;
+      },
+    };
+  }
+
+  /** What an answer can offer to press. */
+  protected readonly actions: { readonly [Action in WindowAction]?: { readonly label: string; run(): unknown } } = {};
+
+  /** Anything else does nothing. */
+  execAction(action: string): void {
+    if (Object.hasOwn(this.actions, action)) this.actions[action as WindowAction]?.run();
+  }
+
+  /** Each on a page of its own where there are several and the user may add pages; or else where there is room on this one. */
+  protected async create(items: readonly Wanted[], signal: AbortSignal): Promise<string | undefined> {
+    const { editor, conversation } = this.assistant;
+    if (!editor.EDITOR || !editor.page) return 'You can only look at this project, so I cannot add anything.';
+    const { page } = editor;
+    const tools = await aiTools(editor);
+    const pages = items.length > 1 && editor.mayChangeSiteMap ? await editor.use('pageController') : null;
+    const made: QZ_Component[] = [];
+    const problems: string[] = [];
+    const make = async (item: Wanted) => {
+      try {
+        const envelope = await conversation.step('Drawing', item.title, () => askFor(item, signal));
+        signal.throwIfAborted();
+        const target = (await pages?.addNamedPage(item.title)) ?? page;
+        made.push(...(await tools.showResults(envelope, target)).slice(0, 1));
+      } catch (error) {
+        signal.throwIfAborted();
+        problems.push(`${item.title}: ${(error as Error).message}`);
+      }
+    };
+    // One after the other, so that the pages stand in the order of the request.
+    for (const item of items) await make(item);
+    void editor.saveProject();
+    this.noteMade(made);
+    return [saidOf(items, made.length, Boolean(pages)), ...problems].filter(Boolean).join('\n\n');
+  }
+
+  protected noteMade(made: readonly QZ_Component[]): void {
+    this.cards.appendPlacedLinkPill(
+      made.map((component) => ({ cid: component.cid, type: component.NAME, label: _friendlyCompLabel(component) })),
+    );
+  }
+}
+
+function saidOf(items: readonly PlannedItem[], count: number, areOnPages: boolean): string {
+  const [only] = items;
+  if (count === 0) return '';
+  if (items.length === 1 && only) return `Here is your ${thingOf(only.kind).label.toLowerCase()}.`;
+  return areOnPages ? `I have made ${count} new pages.` : `I have made ${count} things.`;
+}
+
+/** One that holds content of its own changes that; any others change as a layout. */
+async function change(component: QZ_Component, all: readonly QZ_Component[], words: string, signal: AbortSignal): Promise<unknown> {
+  const { rtc } = qz_main;
+  if (all.length > 0 || !component.MODIFYAI)
+    return rtc?.aiToolSync({ prompt: words, layout: compressForAI(all.length > 0 ? all : [component]) }, 'genselection', signal);
+  const { eid, NAME, generating, generatedContent: present, getModifyPrompt } = component as Generated;
+  const asked = getModifyPrompt.call(component, words);
+  const request = { ...(typeof asked === 'string' ? { prompt: asked } : asked), ...generating?.fields };
+  return rtc?.generateAIComp({ ...request, modify: true, replace: true, userPrompt: words, present: present as never }, eid, NAME, signal);
+}

@@ -1,0 +1,112 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { icon } from '../../../common/icons.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { toggleButton } from '../../../common/widgets/controls.ts';
+import type { Card } from '../../../subjects/assistant/Conversation.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { displayTitleOf, iconOf, kindTitleOf } from '../../components/base/layers.ts';
+import { textOf } from '../../generating/board/lines.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import type { AssistantController } from './AssistantController.ts';
+
+/** A place in the project that an answer leads to. */
+export interface Pointer {
+  readonly cid: string;
+  readonly label?: string | undefined;
+  readonly type?: string | undefined;
+}
+
+/** Cards that lead to what Veka has made or found. Only what it has made last can be rated. */
+export class ComponentCards {
+  private rated: Card | undefined;
+  private readonly ratings = new Map<string, number>();
+
+  constructor(private readonly assistant: AssistantController) {}
+
+  /** For what a turn has made. The thumbs report to the service, which a file of this machine has not. */
+  appendPlacedLinkPill(made: readonly Pointer[]): void {
+    const placed = made.filter(({ cid }) => cid);
+    if (placed.length === 0 || qz_main.FILEMODE) return;
+    this.rated = this.assistant.conversation.addCard(
+      (card) =>
+        html`<div class="hands-cards">${placed.map((each, index) => this.linkCard(each, index === 0 && this.rated === card))}</div>`,
+    );
+    this.assistant.view.redraw();
+  }
+
+  /** For what an answer is about. */
+  appendCompLocateChips(found: readonly Pointer[]): void {
+    const chips = found.filter(({ cid }) => cid);
+    if (chips.length === 0) return;
+    const chip = (pointer: Pointer) => {
+      const { label, picture } = this.look(pointer);
+      return html`<button class="qzVekaCompLocateChip" data-cid=${pointer.cid} @click=${() => goTo(this.assistant.editor, pointer.cid)}>
+        ${picture}<span class="qz-clip">${label}</span>
+      </button>`;
+    };
+    this.assistant.conversation.addCard(() => html`<div class="hands-cards is-chips">${chips.map(chip)}</div>`);
+  }
+
+  private linkCard(pointer: Pointer, canRate: boolean): TemplateResult {
+    const { cid } = pointer;
+    const { label, picture } = this.look(pointer);
+    const rating = this.ratings.get(cid) ?? 0;
+    const rate = (value: number) => (isOn: boolean) => {
+      this.ratings.set(cid, isOn ? value : 0);
+      if (isOn) sendCompFeedback(cid, pointer.type ?? '', value);
+      this.assistant.view.redraw();
+    };
+    return html`<div class="qzVekaCompLinkCard" data-cid=${cid}>
+      <button class="qz-jump" @click=${() => goTo(this.assistant.editor, cid)}>
+        ${picture}<span class="qz-clip qz-grow qzVekaCompLinkCardLabel">${label}</span>${icon('arrow-up-right')}
+      </button>
+      ${
+        canRate
+          ? html`<span class="qzVekaCompLinkCardRate">
+              ${toggleButton('Good', { value: rating > 0, write: rate(1) }, 'thumb-up')}
+              ${toggleButton('Not good', { value: rating < 0, write: rate(-1) }, 'thumb-down')}
+            </span>`
+          : nothing
+      }
+    </div>`;
+  }
+
+  /** As the component is called now: it may find its title late. */
+  private look({ cid, label }: Pointer): { readonly label: string; readonly picture: TemplateResult } {
+    const component = findIn(this.assistant.editor, cid)?.component;
+    return {
+      label: component ? _friendlyCompLabel(component) : label || 'View on board',
+      picture: icon(component ? iconOf(component) : 'frame'),
+    };
+  }
+}
+
+/** What a component is called to the user. */
+export const _friendlyCompLabel = (component: QZ_Component): string =>
+  displayTitleOf(component) || textOf(component, 60).replace(/\s+/g, ' ').trim() || kindTitleOf(component);
+
+function sendCompFeedback(cid: string, comptype: string, rating: number): void {
+  const boardid = qz_main.editorController?.projectObj?.id ?? '';
+  const checked = /^\w+$/.test(comptype) ? comptype : '';
+  qz_main.rtc?.socket?.emit('qz-ai-mindcove-feedback', { boardid, cid, comptype: checked, surface: 'veka', rating: rating > 0 ? 1 : -1 });
+}
+
+async function goTo(editor: EditorController, cid: string): Promise<void> {
+  const found = findIn(editor, cid);
+  if (!found) {
+    display_ActionIndicator('This is no longer there.');
+    return;
+  }
+  if (found.page !== editor.page) await editor.viewPage(found.page);
+  editor.scrollToComponent(found.component);
+  if (editor.isEditing) editor.selectItems([found.component]);
+}
+
+function findIn(editor: EditorController, cid: string) {
+  for (const page of new Set([editor.page, ...QZ_PagePool.getPages().data])) {
+    const component = page?.getComponentByCID(cid);
+    if (page && component) return { page, component };
+  }
+  return undefined;
+}

@@ -1,0 +1,180 @@
+import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
+import { displayTitleOf } from '../../components/base/layers.ts';
+import type { Frame } from '../../components/sections/Frame.ts';
+import { isFrame, rootGroupOf } from '../../components/sections/holding.ts';
+import { boxAround, outerBox } from '../../model/box-around.ts';
+import { isLocked, type Owner } from '../../model/PropertyStore.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { textOf } from './lines.ts';
+import { pack } from './pack.ts';
+import { plainTextFromRich } from './plain-text.ts';
+import { ancestorsOf, boardScan, normalised, type Scan } from './scan.ts';
+
+/** A component by its `cid`, also with what the agent believes that it shows. */
+export type Item = string | { readonly cid: string; readonly name?: string | undefined };
+
+export interface Arrangement {
+  /** What is to lie together: a block for each. */
+  readonly groups: readonly { readonly items: readonly Item[] }[];
+}
+
+/** What moves as one. */
+interface Unit {
+  readonly group: number;
+  /** By which it was named. */
+  readonly component: QZ_Component;
+  readonly members: readonly QZ_Component[];
+  readonly box: Box;
+}
+
+export interface Arranged {
+  readonly ok: boolean;
+  /** How many items had the `cid` of another component than the one that shows their name. */
+  readonly corrected: number;
+  /** One component of each thing that lies in its new place, and of each that stays because it is locked or held. */
+  readonly moved: readonly string[];
+  readonly stays: readonly string[];
+}
+
+/** Between the things of a group, between groups, and around all of it. */
+const [gap, groupGap, margin] = [20, 80, 40];
+
+/**
+ * Puts components together in tidy blocks, near where they are and where nothing else lies. What belongs to them comes along. All of it is
+ * one undo step. `held` are components that somebody is working on.
+ */
+export function arrangeBoard(page: QZ_Page, { groups }: Arrangement, held: readonly QZ_Component[] = []): Arranged {
+  const scan = boardScan(page);
+  let corrected = 0;
+  const resolved = groups.map(({ items }) =>
+    items.flatMap((item) => {
+      const { cid, name } = typeof item === 'string' ? { cid: item, name: '' } : item;
+      const component = resolveItem(scan, page.getComponentByCID(cid), name);
+      if (component && component.cid !== cid) corrected++;
+      return component ?? [];
+    }),
+  );
+  const asked = resolved.flatMap((components, group) => components.map((component) => ({ component, group })));
+  const claimed = new Set<QZ_Component>();
+  const stays: string[] = [];
+  // Sections come first: what lies in them then comes along, also if it was named too.
+  const units = [...asked.filter(({ component }) => isFrame(component)), ...asked].flatMap(({ component, group }): Unit | [] => {
+    if (claimed.has(component) || component.CONNECTOR || stays.includes(component.cid)) return [];
+    const item = rootGroupOf(component) ?? component;
+    const members = membersOf(page, item).filter((member) => !claimed.has(member));
+    if (isLocked(item) || isLocked(component) || members.some((member) => held.includes(member))) {
+      stays.push(component.cid);
+      return [];
+    }
+    for (const member of members) claimed.add(member);
+    return { group, component, members, box: outerBox(item) };
+  });
+  if (units.length === 0) return { ok: false, corrected, moved: [], stays };
+  const { places, ...size } = blockOf(units);
+  const origin = freePlace(scan, units, size);
+  const move = ({ members, box }: Unit, index: number) => {
+    const { x, y } = places[index] as Point;
+    const [dx, dy] = [Math.round(origin.x + x - box.x), Math.round(origin.y + y - box.y)];
+    if (dx || dy) for (const member of members) member.moveBy(dx, dy);
+  };
+  QZ_ChangeManager.edit([units], () => units.forEach(move), { page });
+  return { ok: true, corrected, moved: units.map(({ component }) => component.cid), stays };
+}
+
+/** An agent may have mixed up two ids: the one thing on the board that shows the name is meant. */
+export function resolveItem(scan: Scan, component: QZ_Component | null, name = ''): QZ_Component | null {
+  if (component && shows(component, name)) return component;
+  const isMeant = (each: QZ_Component) => normalised(name) !== '' && !each.TRANSFORM && !scan.parentOf(each) && shows(each, name);
+  const [only, other] = scan.comps.filter(isMeant);
+  return only && !other ? only : component;
+}
+
+function shows(component: QZ_Component, name: string): boolean {
+  const wanted = normalised(plainTextFromRich(name));
+  return (
+    !wanted ||
+    [displayTitleOf(component), textOf(component, 200)]
+      .map(normalised)
+      .some((text) => text.startsWith(wanted) || (text.length >= 3 && wanted.startsWith(text)))
+  );
+}
+
+/** With what lies in its groups and sections, and the connectors between these. */
+function membersOf({ frames, groupManager, connections }: QZ_Page, item: Owner): QZ_Component[] {
+  const components = groupManager.componentsOf(frames?.withContents([item]) ?? [item]);
+  return connections.movableOf([...new Set([...components, ...connections.between(components)])]);
+}
+
+/** The place of each unit in a block of all groups. */
+function blockOf(units: readonly Unit[]) {
+  const groups = [...new Set(units.map(({ group }) => group))].map((group) => units.filter((unit) => unit.group === group));
+  const blocks = groups.map((members) => ({
+    members,
+    ...pack(
+      members.map(({ box }) => box),
+      gap,
+    ),
+  }));
+  const whole = pack(blocks, groupGap);
+  const places = new Map<Unit, Point>();
+  for (const [index, { members, places: own }] of blocks.entries()) {
+    const { x, y } = whole.places[index] as Point;
+    for (const [inner, unit] of members.entries()) places.set(unit, { x: x + (own[inner]?.x ?? 0), y: y + (own[inner]?.y ?? 0) });
+  }
+  return { width: whole.width, height: whole.height, places: units.map((unit) => places.get(unit)) };
+}
+
+/** In the section that all of them lie in, if it has the room; or else on the board, as near as can be. */
+function freePlace(scan: Scan, units: readonly Unit[], size: Pick<Box, 'width' | 'height'>): Point {
+  const { x, y } = boxAround(units.map(({ box }) => box));
+  const moving = new Set(units.flatMap(({ members }) => members));
+  const parents = new Set(units.map(({ members: [first] }) => first && scan.parentOf(first)));
+  const [section] = parents.size === 1 ? (parents as Set<Frame | undefined>) : [];
+  const staying = scan.comps.filter((each) => !moving.has(each) && !each.CONNECTOR);
+  if (section && section.stackType === 'none') {
+    const around = new Set<QZ_Component>([section, ...ancestorsOf(section, scan)]);
+    const inner = shrunk(section.getClipRect(), gap);
+    const place = nearest({ x, y }, size, staying.filter((each) => !around.has(each)).map(outerBox), gap, inner);
+    if (place) return place;
+  }
+  const obstacles = staying.filter((each) => isFrame(each) || !scan.parentOf(each)).map(outerBox);
+  return nearest({ x, y }, size, obstacles, margin) ?? { x, y };
+}
+
+const shrunk = ({ x, y, width, height }: Box, by: number): Box => ({
+  x: x + by,
+  y: y + by,
+  width: width - 2 * by,
+  height: height - 2 * by,
+});
+
+/** The nearest place for a box at which it keeps its distance from all others. Beside one of them there always is one, unless it has to lie `within`. */
+function nearest(
+  from: Point,
+  size: Pick<Box, 'width' | 'height'>,
+  others: readonly Box[],
+  distance: number,
+  within?: Box,
+): Point | undefined {
+  const isFree = ({ x, y }: Point) => {
+    const box = { x: x - distance, y: y - distance, width: size.width + 2 * distance, height: size.height + 2 * distance };
+    const isInside =
+      !within ||
+      (x >= within.x && y >= within.y && x + size.width <= within.x + within.width && y + size.height <= within.y + within.height);
+    return isInside && !others.some((other) => areOverlapping(box, other));
+  };
+  const edges = { xs: [from.x, ...(within ? [within.x] : [])], ys: [from.y, ...(within ? [within.y] : [])] };
+  const beside = others.flatMap((other) => {
+    const xs = [other.x + other.width + distance + 1, other.x - size.width - distance - 1];
+    const ys = [other.y + other.height + distance + 1, other.y - size.height - distance - 1];
+    return [
+      ...xs.flatMap((x) => [...edges.ys, other.y].map((y) => ({ x, y }))),
+      ...ys.flatMap((y) => [...edges.xs, other.x].map((x) => ({ x, y }))),
+    ];
+  });
+  const corners = edges.xs.flatMap((x) => edges.ys.map((y) => ({ x, y })));
+  const farOf = ({ x, y }: Point) => Math.hypot(x - from.x, y - from.y);
+  return [...corners, ...beside].sort((one, other) => farOf(one) - farOf(other)).find(isFree);
+}

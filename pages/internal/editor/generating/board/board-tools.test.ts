@@ -1,0 +1,178 @@
+import { expect, test } from 'vitest';
+import { areOverlapping } from '../../../common/utils/geometry.ts';
+import { outerBox } from '../../model/box-around.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+import { randomNumbers } from '../../testing/random-edits.ts';
+import { arrangeBoard } from './arrange.ts';
+import { sliceLines } from './lines.ts';
+import { plainTextFromRich } from './plain-text.ts';
+import { boardScan, makeTypeMatch } from './scan.ts';
+import { grepBoard, searchBoardComponents } from './search.ts';
+
+interface Placed {
+  readonly type?: string;
+  readonly id: string;
+  readonly at: readonly [x: number, y: number, width?: number, height?: number];
+  readonly text?: string;
+  readonly more?: Readonly<Record<string, string>>;
+}
+
+const stored = ({ type = 'QZ_Note2', id, at: [x, y, w = 100, h = 80], text = id, more = {} }: Placed) => {
+  const properties = Object.entries({ text, ...more }).map(([name, value]) => `<property name="${name}" type="String">${value}</property>`);
+  return `<component type="${type}" eid="${id}" cid="${id}" x="${x}" y="${y}" w="${w}" h="${h}"><settings>${properties.join('')}</settings></component>`;
+};
+
+async function open(...things: Placed[]) {
+  const page = `<component type="Page" w="800" h="600"><settings/><children>${things.map(stored).join('')}</children></component>`;
+  const { editor, pageOf } = await openTestEditor({ one: page });
+  const one = pageOf('one');
+  return { editor, page: one, find: (cid: string) => one.getComponentByCID(cid) as QZ_Component };
+}
+
+test.each([
+  ['a\u00a0b', 'a\u00a0b'],
+  ['a&nbsp;<b>c</b>', 'a  c '],
+  ['<script>alert(1)</script>a', ' a'],
+  ['&#x1F600; &#8; &#99999999; &copy;', '😀 &#8; &#99999999; &copy;'],
+  ['&amp;lt;b&amp;gt;', '<b>'],
+])('the words of %j', (rich, plain) => expect(plainTextFromRich(rich)).toBe(plain));
+
+test('a long text comes in pages', () => {
+  const lines = Array.from({ length: 450 }, (_, index) => `${index + 1}`);
+  const told = (options?: object) => {
+    const {
+      lines: [first],
+      returned,
+      hasMore,
+    } = sliceLines(lines, options);
+    return [first?.n, returned, hasMore];
+  };
+  expect([told(), told({ offset: 401 }), told({ limit: 0 }), told({ offset: 900 })]).toEqual([
+    [1, 200, true],
+    [401, 50, false],
+    [undefined, 0, true],
+    [undefined, 0, false],
+  ]);
+  expect(sliceLines(['a'.repeat(2500)]).lines[0]?.text).toBe(`${'a'.repeat(2000)}…`);
+});
+
+test('sections lie in larger ones, and two alike in neither; kinds are found by any of their names', async () => {
+  const section = (id: string, at: Placed['at']) => ({ type: 'QZ_Section', id, at });
+  const { page, find } = await open(
+    section('outer', [0, 0, 900, 900]),
+    section('one', [50, 50, 300, 300]),
+    section('twin', [50, 50, 300, 300]),
+    { id: 'note', at: [100, 120] },
+    { type: 'QZ_DiagramFrame', id: 'flow', at: [500, 500, 200, 200], more: { designType: 'flow' } },
+  );
+  const { parentOf } = boardScan(page);
+  expect(['outer', 'one', 'twin', 'note'].map((cid) => parentOf(find(cid))?.cid)).toEqual([undefined, 'outer', 'outer', 'one']);
+  const isKind = (name: string, cid: string) => makeTypeMatch(name)?.(find(cid));
+  expect([isKind('flowchart', 'flow'), isKind('Diagram', 'flow'), isKind('sticky note', 'note'), isKind('chart', 'note')]).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ]);
+  expect(makeTypeMatch(' - ')).toBeUndefined();
+});
+
+test('a pattern is found in what components say, as an expression or as it is written', async () => {
+  const { page } = await open(
+    { id: 'a', at: [0, 0], text: 'Trip to Oslo\nTickets\nHotel in Oslo' },
+    { id: 'b', at: [200, 0], text: 'What (really?' },
+    { id: 'c', at: [400, 0], text: 'oslo' },
+  );
+  const found = (search: Record<string, unknown>) => {
+    const { components, totalMatches, isRegex, truncated } = grepBoard(page, search);
+    return [components.map(({ cid, lines }) => [cid, lines?.map(({ n }) => n)]), totalMatches, isRegex, truncated];
+  };
+  expect(found({ pattern: 'oslo$' })).toEqual([
+    [
+      ['a', [1, 3]],
+      ['c', [1]],
+    ],
+    3,
+    true,
+    false,
+  ]);
+  expect(found({ pattern: 'oslo', caseSensitive: true })).toEqual([[['c', [1]]], 1, true, false]);
+  expect(found({ pattern: '(really' })).toEqual([[['b', [1]]], 1, false, false]);
+  expect(found({ pattern: 'oslo', headLimit: 1, contextLines: 1 })).toEqual([[['a', [1, 2]]], 3, true, true]);
+  // One that would take for ever elsewhere.
+  expect(found({ pattern: '(\\S+\\s?)+$$$x' })[1]).toBe(0);
+});
+
+test('the outline names sections by their titles or the largest text at their top, and says what is joined', async () => {
+  const { page } = await open(
+    { type: 'QZ_Section', id: 's', at: [0, 0, 500, 500], text: 'Prices' },
+    { id: 'a', at: [20, 100], text: 'Too high' },
+    { type: 'QZ_Section', id: 'empty', at: [600, 0, 300, 300], text: '' },
+    { type: 'QZ_Text', id: 'head', at: [620, 50, 200, 30], text: 'Ideas', more: { fontSize: '30' } },
+    { id: 'b', at: [620, 150], text: 'Cheaper' },
+  );
+  const { structure, total } = searchBoardComponents(page, {});
+  expect([total, structure?.outline.split('\n')]).toEqual([
+    5,
+    [
+      'Section "Prices": 1 Note',
+      '  - Note: "Too high"',
+      'Section "Ideas" (heading read from a text inside it): 1 Note',
+      '  - Note: "Cheaper"',
+    ],
+  ]);
+  expect(searchBoardComponents(page, { cid: 'gone' }).ok).toBe(false);
+});
+
+test('an id that does not show the name is corrected when only one thing shows it; what is locked or held stays', async () => {
+  const { page, find } = await open(
+    ...['Milk', 'Bread', 'Tom', 'Tom'].map((text, index) => ({ id: `${index}`, text, at: [index * 300, 0] as const })),
+    { id: 'locked', at: [0, 500], more: { transformLock: 'true' } },
+  );
+  QZ_ChangeManager.edit([find('locked')], (component) => Object.assign(component, { transformLock: true }));
+  const named = (cid: string, name: string) => ({ cid, name });
+  const items = [named('0', 'bread'), named('0', 'Milk'), named('0', 'Tom'), 'locked', '2'];
+  expect(arrangeBoard(page, { groups: [{ items }] }, [find('2')])).toEqual({
+    ok: true,
+    corrected: 1,
+    moved: ['1', '0'],
+    stays: ['locked', '2'],
+  });
+});
+
+test('on random boards no two units come to overlap, what belongs to one moves by the same way, and one undo brings all back', async () => {
+  for (let seed = 1; seed <= 40; seed++) {
+    const { next } = randomNumbers(seed);
+    const at = () => [next(2000), next(2000), 40 + next(200), 40 + next(200)] as const;
+    const notes = Array.from({ length: 5 + next(20) }, (_, index) => ({ id: `n${index}`, at: at() }));
+    const sections = Array.from({ length: next(4) }, (_, index) => ({
+      type: 'QZ_Section',
+      id: `s${index}`,
+      at: [next(2000), next(2000), 500, 400] as const,
+    }));
+    const { page } = await open(...sections, ...notes);
+    const all = page.childComponents.data;
+    const grouped = all.filter(({ SECTION }) => !SECTION && next(3) === 0);
+    if (grouped.length > 1) QZ_ChangeManager.edit([page], () => page.groupManager.join(grouped));
+    const before = page.formXML();
+    const places = new Map(all.map((each) => [each, { x: each.x, y: each.y }]));
+    const groups = [0, 1, 2].map(() => ({ items: all.filter(() => next(3) === 0).map(({ cid }) => cid) }));
+    const { moved, ok } = arrangeBoard(page, { groups });
+    if (!ok) continue;
+    const wayOf = (each: QZ_Component) => `${each.x - (places.get(each)?.x ?? 0)} ${each.y - (places.get(each)?.y ?? 0)}`;
+    const units = new Set(
+      moved.map((cid) => {
+        const component = page.getComponentByCID(cid) as QZ_Component;
+        return page.groupManager.getGroupByID(component.GROUPID) ?? component;
+      }),
+    );
+    const boxes = [...units].map(outerBox);
+    const overlaps = boxes.flatMap((box, index) => boxes.slice(index + 1).filter((other) => areOverlapping(box, other)));
+    expect([seed, overlaps]).toEqual([seed, []]);
+    expect([seed, new Set(grouped.map(wayOf)).size <= 1]).toEqual([seed, true]);
+    if (page.formXML() !== before) QZ_ChangeManager.execUndo();
+    expect([seed, page.formXML() === before]).toEqual([seed, true]);
+  }
+});

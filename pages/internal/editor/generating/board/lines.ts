@@ -1,0 +1,64 @@
+import { writtenText } from '../../components/base/layers.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { isLook } from '../about.ts';
+
+/** In characters, of one line of a page. */
+const longestLine = 2000;
+
+export interface Line {
+  /** Counted from 1. */
+  readonly n: number;
+  readonly text: string;
+}
+
+export interface LinePage {
+  readonly lines: readonly Line[];
+  readonly offset: number;
+  readonly returned: number;
+  readonly totalLines: number;
+  readonly hasMore: boolean;
+}
+
+/** Some of many lines, from the line `offset` on. */
+export function sliceLines(all: readonly string[], options: { readonly offset?: unknown; readonly limit?: unknown } = {}): LinePage {
+  const offset = wholeFrom(1, options.offset) ?? 1;
+  const limit = wholeFrom(0, options.limit) ?? 200;
+  const lines = all.slice(offset - 1, offset - 1 + limit).map((text, index) => ({ n: offset + index, text: cut(text) }));
+  return { lines, offset, returned: lines.length, totalLines: all.length, hasMore: offset - 1 + lines.length < all.length };
+}
+
+const wholeFrom = (least: number, value: unknown) => (typeof value === 'number' && value >= least ? Math.floor(value) : undefined);
+
+export const cut = (text = '', longest = longestLine): string => (text.length > longest ? `${text.slice(0, longest)}…` : text);
+
+const known = new WeakMap<QZ_Component, { readonly source: string; readonly lines: readonly string[] }>();
+
+/** What a component says. Of one that holds a document, each thing in it has a line of its own. */
+export function linesOf(component: QZ_Component): readonly string[] {
+  const { data, text } = component as { data?: unknown; text?: unknown };
+  const source = typeof data === 'string' ? data : String(text ?? '');
+  const read = known.get(component);
+  if (read?.source === source && source) return read.lines;
+  const { generatedContent: content } = component as { generatedContent?: unknown };
+  const lines = (content ? linesIn(content) : writtenText(component).split('\n')).filter((line) => line.trim());
+  known.set(component, { source, lines });
+  return lines;
+}
+
+export const textOf = (component: QZ_Component, longest = Number.POSITIVE_INFINITY): string =>
+  linesOf(component).join('\n').trim().slice(0, longest);
+
+function linesIn(value: unknown): string[] {
+  if (typeof value === 'string') return value.split('\n');
+  if (typeof value === 'number') return [String(value)];
+  if (typeof value !== 'object' || value === null) return [];
+  if (Array.isArray(value)) {
+    const isRow = value.every((item) => typeof item !== 'object');
+    return isRow ? [value.join(' | ')] : value.flatMap(linesIn);
+  }
+  const told = Object.entries(value).filter(([key]) => !isLook(key));
+  const own = told.flatMap(([key, item]) =>
+    item === true ? key : typeof item === 'string' || typeof item === 'number' ? String(item) : [],
+  );
+  return [...own.join(', ').split('\n'), ...told.flatMap(([, item]) => (typeof item === 'object' ? linesIn(item) : []))];
+}

@@ -1,0 +1,27 @@
+import type { Box, Point } from '../../../common/utils/geometry.ts';
+
+type Size = Pick<Box, 'width' | 'height'>;
+
+export interface Packed extends Size {
+  /** In the order of the boxes. */
+  readonly places: readonly Point[];
+}
+
+/** Lays boxes out in rows that make a block about as wide as it is high, the first at 0,0. */
+export function pack(boxes: readonly Size[], gap: number): Packed {
+  const area = boxes.reduce((sum, { width, height }) => sum + (width + gap) * (height + gap), 0);
+  const longest = Math.max(Math.sqrt(area) * 1.15, ...boxes.map(({ width }) => width));
+  const places: Point[] = [];
+  let [x, y, rowHeight, total] = [0, 0, 0, 0];
+  for (const { width, height } of boxes) {
+    if (x > 0 && x + width > longest) {
+      y += rowHeight + gap;
+      x = rowHeight = 0;
+    }
+    places.push({ x, y });
+    total = Math.max(total, x + width);
+    x += width + gap;
+    rowHeight = Math.max(rowHeight, height);
+  }
+  return { places, width: total, height: y + rowHeight };
+}

@@ -1,0 +1,79 @@
+import type { Query, QueryAnswer, QueryName } from '../../../../contract/rooms/queries.ts';
+import type { EditorController } from '../canvas/EditorController.ts';
+import type { Generated } from '../components/base/GeneratingToolbar.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import { clusterOf, componentsIn, referenceOf } from './about.ts';
+import { type Arrangement, arrangeBoard, type Item } from './board/arrange.ts';
+import { textOf } from './board/lines.ts';
+import { grepBoard, searchBoardComponents } from './board/search.ts';
+
+type Answering = (editor: EditorController, query: Query) => QueryAnswer | Promise<QueryAnswer>;
+
+const failed: QueryAnswer = { ok: false };
+
+/** What this window tells an assistant about the page that is open, and the one thing that it does there. */
+export const queries: Readonly<Record<QueryName, Answering>> = {
+  modifydata({ page }, { cid, forProto }) {
+    const component = page?.getComponentByCID(String(cid));
+    return component ? { cid, ...readComponentModifyData(component, forProto === true) } : { ...failed, cid };
+  },
+
+  boardsearch({ page }, query) {
+    if (!page) return { ok: false, total: 0, truncated: false, components: [] };
+    const pattern = query.pattern ?? query.query;
+    if (!pattern || query.cid) return searchBoardComponents(page, query);
+    const { totalComponents: total, ...found } = grepBoard(page, { ...query, pattern });
+    return { ...found, total };
+  },
+
+  referencedata({ page }, { cids }) {
+    const components = namedIn(page, cids);
+    const data = referenceOf(components);
+    return data ? { ok: true, ...data } : artifactsOnly(components);
+  },
+
+  modifycluster({ page }, { cids }) {
+    const cluster = clusterOf(namedIn(page, cids));
+    return cluster ? { ok: 'compdata' in cluster, ...cluster } : failed;
+  },
+
+  arrange(editor, { groups }) {
+    const { page, draggedComponents } = editor;
+    // What somebody else holds, and what this user may only look at, stays as it is.
+    if (!page || !editor.EDITOR || editor.pageEditorLocked) return failed;
+    const arranged = arrangeBoard(page, readArrangement(groups), draggedComponents);
+    editor.resizePage();
+    if (arranged.moved.length > 0) void editor.saveProject();
+    return { ...arranged };
+  },
+};
+
+/** All that is needed to have the AI change a component. */
+function readComponentModifyData(component: QZ_Component, isForPrototype: boolean): QueryAnswer {
+  const { eid: componentId, NAME: componentType, generatedContent } = component as Generated;
+  const asked = component.MODIFYAI ? (component as Generated).getModifyPrompt?.('') : undefined;
+  const { prompt: modifyPrompt = '', imageurl: modifyImageUrl, modifyData } = typeof asked === 'object' ? asked : { prompt: asked };
+  const readData = isForPrototype || !component.MODIFYAI ? (generatedContent ?? textOf(component)) : undefined;
+  return {
+    ok: component.MODIFYAI || readData !== undefined,
+    ...{ componentId, componentType, modifyPrompt },
+    ...(modifyImageUrl && { modifyImageUrl }),
+    ...(modifyData && { modifyData }),
+    ...(readData !== undefined && { readData }),
+  };
+}
+
+const namedIn = (page: EditorController['page'], cids: unknown) =>
+  componentsIn((Array.isArray(cids) ? cids : []).flatMap((cid) => page?.getComponentByCID(String(cid)) ?? []));
+
+/** Designs of their own are no part of a screen. */
+const artifactsOnly = (components: readonly QZ_Component[]): QueryAnswer =>
+  components.length > 0 ? { ...failed, artifactsOnly: true, excludedTypes: [...new Set(components.map(({ NAME }) => NAME))] } : failed;
+
+/** A list of groups, each with its `items` or a list of these. */
+function readArrangement(groups: unknown): Arrangement {
+  const listed = Array.isArray(groups) ? groups : [];
+  const itemsOf = (group: unknown): unknown[] => (Array.isArray(group) ? group : (Object(group).items ?? []));
+  const isItem = (item: unknown): item is Item => typeof item === 'string' || typeof Object(item).cid === 'string';
+  return { groups: listed.map((group) => ({ items: itemsOf(group).filter(isItem) })) };
+}

@@ -1,0 +1,79 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import type { PlannedItem, WindowCalls } from '../../../../../contract/ai/hands.ts';
+import { thingOf } from '../../../../../contract/ai/things.ts';
+import { icon } from '../../../common/icons.ts';
+
+interface Options {
+  readonly create: (items: readonly (PlannedItem & { withPictures: boolean })[]) => unknown;
+  readonly changed: () => unknown;
+}
+
+/** What Veka would make, from which the user chooses. */
+export class BoardPlan {
+  isDone = false;
+  private status = '';
+  private readonly dropped = new Set<PlannedItem>();
+  private readonly withoutPictures = new Set<PlannedItem>();
+
+  constructor(
+    private readonly plan: WindowCalls['plan'],
+    private readonly options: Options,
+  ) {}
+
+  close(status = ''): void {
+    if (this.isDone) return;
+    Object.assign(this, { isDone: true, status });
+    this.options.changed();
+  }
+
+  draw(): TemplateResult {
+    const { title, items } = this.plan;
+    const chosen = items.filter((item) => !this.dropped.has(item));
+    const create = () => {
+      if (this.isDone || chosen.length === 0) return;
+      this.close(`Making ${chosen.length} of ${items.length}`);
+      this.options.create(chosen.map((item) => ({ ...item, withPictures: this.hasPictures(item) })));
+    };
+    const footer = this.isDone
+      ? html`<p class="qz-quiet qzVekaLocalPlanStatus">${this.status || 'Skipped.'}</p>`
+      : html`<button class="qz-btn is-main" ?disabled=${chosen.length === 0} @click=${create}>${icon('sparkles')}Create ${chosen.length === 1 ? '1 thing' : `${chosen.length} things`}</button>`;
+    return html`<section class="hands-form qzHVOPlan">
+      <h3>${title}</h3>
+      <ul class="hands-plan">
+        ${items.map((item) => this.row(item))}
+      </ul>
+      <div class="qzHVOPlanFooter">${footer}</div>
+    </section>`;
+  }
+
+  /** How it went on. */
+  tell(status: string): void {
+    this.status = status;
+    this.options.changed();
+  }
+
+  private hasPictures(item: PlannedItem): boolean {
+    return this.plan.canDraw && thingOf(item.kind).hasPictures === true && !this.withoutPictures.has(item);
+  }
+
+  private row(item: PlannedItem): TemplateResult {
+    const { label, hasPictures } = thingOf(item.kind);
+    const isOn = !this.withoutPictures.has(item);
+    const flip = (set: Set<PlannedItem>) => () => {
+      if (this.isDone) return;
+      if (!set.delete(item)) set.add(item);
+      this.options.changed();
+    };
+    const pictures = html`<button class="qz-btn qzHVOPlanImgToggle" role="switch" aria-checked=${isOn} ?disabled=${this.isDone || this.dropped.has(item)} @click=${flip(this.withoutPictures)}>
+      ${icon('photo')}Pictures: ${isOn ? 'On' : 'Off'}
+    </button>`;
+    return html`<li>
+      <label>
+        <input type="checkbox" class="qz-check" .checked=${!this.dropped.has(item)} ?disabled=${this.isDone} @change=${flip(this.dropped)} />
+        <b>${item.title}</b>
+      </label>
+      <span class="qz-quiet">${label}: ${item.brief}</span>
+      ${hasPictures && this.plan.canDraw ? pictures : nothing}
+    </li>`;
+  }
+}

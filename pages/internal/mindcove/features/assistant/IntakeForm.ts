@@ -1,0 +1,161 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import type { IntakeQuestion } from '../../../../../contract/ai/hands.ts';
+import { icon } from '../../../common/icons.ts';
+import { pictureAddress } from '../../../common/media/picture-address.ts';
+import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import { toolButton } from '../../../common/widgets/controls.ts';
+
+export interface IntakeAnswer {
+  readonly label: string;
+  readonly value: string;
+}
+
+interface Options {
+  /** False when that has to wait. */
+  readonly create: (answers: readonly IntakeAnswer[], logo: QZ_Image | undefined) => boolean;
+  readonly pickLogo: () => Promise<QZ_Image | undefined>;
+  readonly changed: () => unknown;
+}
+
+/** Quick questions in the conversation. Once they are answered, or another question takes their place, they only show. */
+export class IntakeForm {
+  isDone = false;
+  logo: QZ_Image | undefined;
+  /** The positions of the chosen values, by question. */
+  private readonly picks = new Map<IntakeQuestion, readonly number[]>();
+  private readonly numbers = new Map<IntakeQuestion, number>();
+  private readonly texts = new Map<IntakeQuestion, string>();
+
+  constructor(
+    private questions: readonly IntakeQuestion[],
+    private readonly options: Options,
+  ) {}
+
+  /** Adds further questions to an open form. */
+  appendIntakeQuestions(questions: readonly IntakeQuestion[]): void {
+    if (!this.isDone) this.questions = [...this.questions, ...questions];
+    this.options.changed();
+  }
+
+  close(): void {
+    this.isDone = true;
+    this.options.changed();
+  }
+
+  /** In the order of the questions. What was left open is no answer, and the picture goes another way. */
+  get answers(): IntakeAnswer[] {
+    return this.questions
+      .map((question) => ({ label: question.label.trim(), value: question.kind === 'logo' ? '' : this.answerOf(question) }))
+      .filter(({ label, value }) => label && value);
+  }
+
+  /** Pressing the chosen value of a single choice takes it back. */
+  pick(question: IntakeQuestion, index: number): void {
+    const before = this.picks.get(question) ?? [];
+    const others = question.kind === 'some' ? before.filter((each) => each !== index) : [];
+    this.write(() => this.picks.set(question, before.includes(index) ? others : [...others, index].sort((one, other) => one - other)));
+  }
+
+  /** What would go beyond the least or the most is refused. */
+  stepBy(question: IntakeQuestion, step: number): void {
+    const next = this.numberOf(question) + step;
+    const [least, most] = limitsOf(question);
+    if (Number.isFinite(next) && next >= least && next <= most) this.write(() => this.numbers.set(question, next));
+  }
+
+  draw(): TemplateResult {
+    const create = () => {
+      if (!this.isDone && this.options.create(this.answers, this.logo)) this.close();
+    };
+    return html`<form class="hands-form qzHVOIntake" @submit=${(event: Event) => event.preventDefault()}>
+      <h3>A few quick questions</h3>
+      ${this.questions.map((question) => html`<fieldset ?disabled=${this.isDone}><legend>${question.label}</legend>${this.control(question)}</fieldset>`)}
+      ${this.isDone ? nothing : html`<button type="button" class="qz-btn is-main" @click=${create}>${icon('sparkles')}Create</button>`}
+    </form>`;
+  }
+
+  private control(question: IntakeQuestion): unknown {
+    const { kind, values, label } = question;
+    const chosen = this.picks.get(question) ?? [];
+    if (kind === 'one' || kind === 'some') {
+      const chip = (value: string, index: number) =>
+        html`<button type="button" class="qz-btn" aria-pressed=${chosen.includes(index)} @click=${() => this.pick(question, index)}>${value}</button>`;
+      return html`<div class="hands-choices">${values.map(chip)}</div>`;
+    }
+    if (kind === 'number') {
+      return html`<div class="hands-steps">
+        ${toolButton('Less', 'minus', () => this.stepBy(question, -stepOf(question)))}<output>${this.numberOf(question)}</output>
+        ${toolButton('More', 'plus', () => this.stepBy(question, stepOf(question)))}
+      </div>`;
+    }
+    if (kind === 'scale') {
+      const [at = -1] = chosen;
+      const dot = (value: string, index: number) =>
+        html`<button type="button" role="radio" class="hands-dot ${index <= at ? 'is-on' : ''}" aria-checked=${index === at} aria-label=${value} title=${value}
+          @click=${() => this.write(() => this.picks.set(question, [index]))}></button>`;
+      return html`<div class="hands-scale" role="radiogroup" aria-label=${label}>
+          <i style="width: calc(${fillOf(at, values.length)}% - 8px)" ?hidden=${at < 1}></i>${values.map(dot)}
+        </div>
+        <output class="qz-quiet">${values[at] ?? 'Not chosen'}</output>`;
+    }
+    if (kind === 'logo') return this.logoField();
+    const write = ({ currentTarget }: Event) => void this.texts.set(question, (currentTarget as HTMLInputElement).value);
+    return html`<input class="qz-field" type=${kind === 'date' ? 'date' : 'text'} maxlength="300" aria-label=${label} @input=${write} />`;
+  }
+
+  private logoField(): unknown {
+    const { logo } = this;
+    const pick = async () => {
+      const image = await this.options.pickLogo();
+      // The form may have been answered while the library was open.
+      if (image) this.write(() => Object.assign(this, { logo: image }));
+    };
+    if (!logo) return html`<div><button type="button" class="qz-btn" @click=${pick}>${icon('photo')}Choose a picture</button></div>`;
+    return html`<div class="hands-logo">
+      <img src=${pictureAddress(logo.id)} alt="" /><span class="qz-clip">${(logo.name || 'logo').slice(0, 24)}</span>
+      ${toolButton('Remove', 'x', () => this.write(() => Object.assign(this, { logo: undefined })))}
+    </div>`;
+  }
+
+  private write(change: () => unknown): void {
+    if (this.isDone) return;
+    change();
+    this.options.changed();
+  }
+
+  private numberOf(question: IntakeQuestion): number {
+    return this.numbers.get(question) ?? startOf(question);
+  }
+
+  private answerOf(question: IntakeQuestion): string {
+    const { kind, values } = question;
+    if (kind === 'number') return String(this.numberOf(question));
+    if (kind === 'text' || kind === 'date') return (this.texts.get(question) ?? '').trim();
+    const picks = this.picks.get(question) ?? [];
+    const picked = picks.map((index) => values[index]);
+    const left = values.filter((_, index) => !picks.includes(index));
+    // Or what was picked would only be taken for what matters most.
+    const without = kind === 'some' && picked.length > 0 && left.length > 0 ? ` only (leave out: ${left.join(', ')})` : '';
+    return picked.join(', ') + without;
+  }
+}
+
+/** How much of a scale is filled, in per cent, when the dot at this position is chosen. */
+export const fillOf = (index: number, count: number): number => (count > 1 ? Math.round((Math.max(0, index) / (count - 1)) * 100) : 0);
+
+function limitsOf({ values }: IntakeQuestion): readonly [number, number] {
+  const [least = 0, most = 100] = values.map((value) => Number.parseFloat(value)).filter(Number.isFinite);
+  return [Math.min(least, most), Math.max(least, most)];
+}
+
+/** A range of thousands is not gone through one by one. */
+function stepOf(question: IntakeQuestion): number {
+  const [least, most] = limitsOf(question);
+  return 10 ** Math.max(0, Math.floor(Math.log10((most - least) / 10)));
+}
+
+function startOf(question: IntakeQuestion): number {
+  const [least, most] = limitsOf(question);
+  const step = stepOf(question);
+  return Math.max(least, Math.round((least + most) / 3 / step) * step);
+}

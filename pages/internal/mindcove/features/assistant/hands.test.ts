@@ -1,0 +1,158 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
+import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
+import type { BoardAssistant } from './BoardAssistant.ts';
+import { fillOf, IntakeForm } from './IntakeForm.ts';
+
+afterEach(() => void vi.useRealTimers());
+
+/** What the service would write. */
+const written: Record<string, object> = {
+  QZ_CheckList_ID: { data: { generatedtodo: JSON.stringify({ title: 'To do', data: [{ item: 'Invite', checked: false }] }) } },
+  genwhiteboard: {
+    aitype: 'genwhiteboard',
+    data: { generatedui: JSON.stringify({ title: 'Ideas', c: [{ t: 'QZ_Note2', x: 0, y: 0, w: 100, h: 80, text: 'Music' }] }) },
+  },
+};
+
+async function open(role: 'Owner' | 'Reviewer' = 'Owner') {
+  const opened = await openTestBoard(storedNote('a', 5000, 5000), '', role);
+  const calls: { calltype: string; data: { query?: { reqid: string; can?: string[]; skipIntake?: boolean; question: string } } }[] = [];
+  const shared: { type: string }[] = [];
+  const emit = vi.fn();
+  const rtc = {
+    halvoroCall: async (data: object, calltype: string) => void calls.push({ calltype, data }),
+    joinAll: async (data: object) => data,
+    askAI: async (_cmd: string, { comptype, aitype }: { comptype?: string; aitype?: string }) => {
+      const answer = written[comptype ?? aitype ?? ''];
+      if (!answer) throw new Error('No model');
+      return answer;
+    },
+    changeSync: (change: { type: string }, page: { isDraft: boolean }) => page.isDraft || shared.push(change),
+    memberCollection: { data: [] },
+    events: new EventTarget(),
+    socket: { emit },
+    settled: async () => {},
+    isKept: () => false,
+    siteMapSync: () => {},
+    editorSync: () => {},
+  };
+  Object.assign(qz_main, { rtc });
+  const assistant = (await opened.editor.use('hvoController')) as unknown as BoardAssistant;
+  const ask = async (words: string) => {
+    const before = calls.length;
+    assistant.openAndSendMessage(words);
+    return vi.waitFor(() => calls.slice(before).find(({ data }) => data.query)?.data.query ?? expect.fail('Not asked'));
+  };
+  const answer = (reqid: string, data: object) => assistant.receive({ cmd: 'halvoro', reqid, data });
+  return { ...opened, assistant, calls, shared, emit, ask, answer };
+}
+
+const button = (name: string) =>
+  vi.waitFor(
+    () =>
+      [...document.querySelectorAll<HTMLElement>('.hands-form button, .hands-cards button')].find(
+        (each) => each.textContent?.trim() === name || each.ariaLabel === name,
+      ) ?? expect.fail(name),
+  );
+
+test('a plan comes into one section, as one undo step and one change for the others, and leads there', async () => {
+  const { page, shared, ask, answer, emit, assistant } = await open();
+  const before = page.formXML();
+  const { reqid, can } = await ask('Plan our party');
+  expect(can).toContain('plan');
+  const items = [
+    { kind: 'checklist', title: 'To do', brief: 'What to do' },
+    { kind: 'notes', title: 'Ideas', brief: 'Ideas' },
+    { kind: 'gantt', title: 'Schedule', brief: 'No model writes this' },
+    { kind: 'table', title: 'Budget', brief: 'Dropped' },
+  ];
+  answer(reqid, { functions: [{ name: 'plan', result: { title: 'Party', items, canDraw: false } }] });
+  const boxes = await vi.waitFor(() => {
+    const all = document.querySelectorAll<HTMLInputElement>('.hands-plan input');
+    expect(all.length).toBe(4);
+    return all;
+  });
+  boxes[3]?.click();
+  (await button('Create 3 things')).click();
+  await vi.waitFor(
+    () => expect(document.querySelector('.qzVekaLocalPlanStatus')?.textContent).toContain('I have put 2 things into “Party”.'),
+    15_000,
+  );
+  expect(document.querySelector('.qzVekaLocalPlanStatus')?.textContent).toContain('Schedule: No model');
+  const [section] = page.childComponents.data.filter(({ NAME }) => NAME === 'QZ_Section');
+  expect(section).toMatchObject({ text: 'Party' });
+  expect(page.childComponents.data.map(({ NAME }) => NAME)).toEqual(expect.arrayContaining(['QZ_CheckList_ID', 'QZ_Note2']));
+  expect(shared.filter(({ type }) => type === 'undoChange')).toHaveLength(1);
+  (await button('Good')).click();
+  expect(emit).toHaveBeenCalledWith(
+    'qz-ai-mindcove-feedback',
+    expect.objectContaining({ cid: section?.cid, comptype: 'QZ_Section', rating: 1 }),
+  );
+  QZ_ChangeManager.execUndo();
+  expect(page.formXML()).toBe(before);
+  expect(assistant.conversation.isBusy).toBe(false);
+});
+
+test('the quick questions lead to the next turn, once', async () => {
+  const { ask, answer, calls } = await open();
+  const { reqid } = await ask('Plan our party');
+  const questions = [{ label: 'Place', kind: 'one', values: ['Garden', 'Office'] }];
+  answer(reqid, { functions: [{ name: 'ask', result: { questions, words: 'Plan our party' } }] });
+  (await button('Garden')).click();
+  const create = await button('Create');
+  create.click();
+  create.click();
+  const asked = () => calls.flatMap(({ data }) => data.query ?? []);
+  await vi.waitFor(() => expect(asked()[1]).toMatchObject({ question: 'Plan our party\nPlace: Garden', skipIntake: true }));
+  expect(asked()).toHaveLength(2);
+});
+
+test('one call that fails keeps neither the next from being done nor the turn open; one that nobody knows ends without a word', async () => {
+  const { ask, answer, assistant } = await open();
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { reqid } = await ask('Make two things');
+  const fails = { name: 'show', result: { components: 'none' } };
+  answer(reqid, { functions: [fails, { result: {} }, { name: 'show', result: { components: [{ cid: 'a' }] } }], answer: 'There.' });
+  await vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false));
+  expect([logged.mock.calls[0]?.slice(0, 2), document.querySelectorAll('.qzVekaCompLocateChip').length]).toEqual([
+    ['Veka: execFunction failed for', 'show'],
+    1,
+  ]);
+  answer((await ask('Again')).reqid, { functions: [{ name: 'dance' }] });
+  await vi.waitFor(() => expect([assistant.conversation.isBusy, assistant.conversation.lastXResponse]).toEqual([false, null]));
+  logged.mockRestore();
+});
+
+test('a Reviewer may ask and search, and nothing is made for them', async () => {
+  const { ask, answer, page, assistant } = await open('Reviewer');
+  const { reqid, can } = await ask('A checklist');
+  expect(can).toEqual(['answer', 'find']);
+  const item = { kind: 'checklist', title: 'To do', brief: 'What to do' };
+  answer(reqid, { functions: [{ name: 'create', result: { items: [item, item] } }] });
+  await vi.waitFor(() => expect(assistant.conversation.lastXResponse?.message).toContain('You can only look'));
+  expect(page.childComponents.data.length).toBe(1);
+});
+
+test('what the form answers', () => {
+  const some = { label: 'What', kind: 'some', values: ['A', 'B', 'C'] } as const;
+  const number = { label: 'Guests', kind: 'number', values: ['1', '3'] } as const;
+  const scale = { label: 'Size', kind: 'scale', values: ['S', 'M', 'L'] } as const;
+  const form = new IntakeForm([some, number, scale, { label: 'Logo', kind: 'logo', values: [] }] as never, {
+    create: () => true,
+    pickLogo: async () => undefined,
+    changed: () => {},
+  });
+  const told = () => form.answers.map(({ value }) => value);
+  for (let press = 0; press < 5; press++) form.stepBy(number as never, 1);
+  expect(told()).toEqual(['3']);
+  form.pick(some as never, 2);
+  form.pick(some as never, 0);
+  expect(told()).toEqual(['A, C only (leave out: B)', '3']);
+  form.pick(some as never, 1);
+  expect(told()).toEqual(['A, B, C', '3']);
+  form.close();
+  form.pick(some as never, 1);
+  expect(told()).toEqual(['A, B, C', '3']);
+  expect([fillOf(3, 5), fillOf(0, 1)]).toEqual([75, 0]);
+});

@@ -1,0 +1,25 @@
+import { html, render } from 'lit';
+import { toolButton } from '../../../common/widgets/controls.ts';
+import { type Batch, type Made, makeTogether } from '../../../editor/generating/batch/make-together.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
+
+/** Makes things while the board shows how far that is. Whoever works there goes on. */
+export async function makeInSight(editor: BoardController, batch: Omit<Batch, 'told'>): Promise<Made> {
+  const mask = Object.assign(document.createElement('div'), { id: 'qzMultiBoardMask' });
+  const cancel = new AbortController();
+  const show = (done: number) =>
+    render(
+      html`<div id="qzMultiBoardBanner" role="status">
+        <i class="qz-spinner"></i><span>Making “${batch.title}”: ${done} of ${batch.items.length}</span>
+        ${toolButton('Cancel', 'x', () => cancel.abort())}
+      </div>`,
+      mask,
+    );
+  try {
+    editor.canvas.floats.append(mask);
+    show(0);
+    return await makeTogether(editor, { ...batch, signal: AbortSignal.any([batch.signal, cancel.signal]), told: show });
+  } finally {
+    mask.remove();
+  }
+}

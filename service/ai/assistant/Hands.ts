@@ -1,0 +1,140 @@
+import type { z } from 'zod';
+import type { AssistantReply, AssistantStep, Question } from '../../../contract/ai/assistant.ts';
+import { arranging, asking, creating, finding, planning, type WindowCalls, type Wish, wish } from '../../../contract/ai/hands.ts';
+import type { QueryAnswer, QueryName } from '../../../contract/rooms/queries.ts';
+import { instructionsOf } from '../kinds.ts';
+import { Pictures } from '../Pictures.ts';
+import type { Asking } from '../Requests.ts';
+import { cutTo } from './Memory.ts';
+import { pageWanted, picturesOf } from './page-pictures.ts';
+
+/** The window whose user asks. */
+export interface Window {
+  ask(name: QueryName, fields: object): Promise<QueryAnswer>;
+  tell(step: AssistantStep & { phase: 'start' | 'end' }): void;
+}
+
+/** What a question comes to when it is about more than words. `found` is what the answer is to be about. */
+export type Done = Pick<AssistantReply, 'answer' | 'functions'> & { readonly found?: string };
+
+/** Of a board, as the window tells it. */
+interface Listed {
+  readonly cid: string;
+  readonly type: string;
+  readonly label: string;
+  readonly title?: string;
+  readonly text?: string;
+  readonly lines?: readonly { readonly text: string }[];
+}
+
+/**
+ * What the assistant does on the page of a window. A first, tiny request says what the question is after, a second one how; the window does
+ * it. What the user is told was done comes from that, never from the model.
+ */
+export class Hands {
+  constructor(
+    private readonly asked: Asking,
+    private readonly query: Question,
+    private readonly window: Window,
+    /** For what the model reads, in tokens. */
+    private readonly room: number,
+  ) {}
+
+  /** Nothing where words are all that is asked for. */
+  async work(words: string, content: string): Promise<Done | undefined> {
+    const { can = [] } = this.query;
+    if (can.length === 0) return undefined;
+    const address = can.includes('create') && pageWanted(words);
+    if (address) return this.showPictures(address);
+    const wanted = this.query.skipIntake ? 'plan' : (await this.fill(wish, 'wish', words)).wish;
+    if (!can.includes(wanted)) return undefined;
+    return this.ways[wanted]?.(words, content);
+  }
+
+  private readonly ways: { readonly [Wanted in Wish]?: (words: string, content: string) => Promise<Done | undefined> } = {
+    find: async (words) => {
+      const { words: sought } = await this.fill(finding, 'finding', words);
+      const pattern = sought.map((word) => word.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('|');
+      const { ok, components } = await this.step('Searching the board', sought.join(', '), () =>
+        this.window.ask('boardsearch', { pattern, headLimit: 40 }),
+      );
+      const found = listOf(components);
+      if (!ok) return { answer: 'The board could not be searched. Try again.' };
+      if (found.length === 0) return { answer: `Nothing on this board mentions ${sought.map((word) => `“${word}”`).join(' or ')}.` };
+      return { found: linesOf(found), functions: [call('show', { components: found.slice(0, 12).map(pointerOf) })] };
+    },
+
+    arrange: async (words) => {
+      const { components } = await this.window.ask('boardsearch', { limit: 400 });
+      const things = listOf(components).filter(({ text, title }) => text || title);
+      const numbered = things.map((thing, index) => `${index + 1} ${thing.label}: ${wordsOf(thing)}`).join('\n');
+      const { groups } = await this.fill(arranging, 'arranging', words, cutTo(this.room * 0.6, numbered));
+      const named = groups.map(({ items }) => ({ items: [...new Set(items)].flatMap((number) => things[number - 1]?.cid ?? []) }));
+      const { ok, moved, stays } = await this.step('Arranging', groups.map(({ about }) => about).join(', '), () =>
+        this.window.ask('arrange', { groups: named }),
+      );
+      const [movedCids, staying] = [moved, stays].map((cids) => (Array.isArray(cids) ? cids : []));
+      const left = staying?.length ? ` ${countOf(staying.length)} locked or in use, and ${staying.length === 1 ? 'stays' : 'stay'}.` : '';
+      if (!ok || !movedCids?.length) return { answer: `Nothing was moved.${left}` };
+      const first = things.filter(({ cid }) => cid === movedCids[0]).map(pointerOf);
+      const answer = `${movedCids.length === 1 ? '1 thing has' : `${movedCids.length} things have`} a new place.${left}`;
+      return { answer, functions: [call('show', { components: first })] };
+    },
+
+    change: async (words) => (this.query.reference ? { functions: [call('change', { words })] } : undefined),
+
+    create: async (words, content) => {
+      const { items } = await this.fill(creating, 'creating', words, cutTo(this.room * 0.5, content));
+      return { functions: [call('create', { items, ...(content && { content }) })] };
+    },
+
+    plan: async (words, content) => {
+      if (!this.query.skipIntake) {
+        const { questions } = await this.step('Preparing', 'quick questions', () => this.fill(asking, 'asking', words));
+        return { functions: [call('ask', { questions, words })] };
+      }
+      const { title, items } = await this.fill(planning, 'planning', words, cutTo(this.room * 0.5, content));
+      return { functions: [call('plan', { title, items, canDraw: new Pictures().isThere, ...(content && { content }) })] };
+    },
+  };
+
+  private async showPictures(address: string): Promise<Done> {
+    const images = await this.step('Looking at', address, () => picturesOf(address));
+    if (images.length === 0) return { answer: 'There are no pictures on this page that I can take.' };
+    return { answer: 'Press a picture to import it.', functions: [call('webimages', { images })] };
+  }
+
+  private async fill<Answer>(shape: z.ZodType<Answer>, name: string, words: string, content = ''): Promise<Answer> {
+    const { model, signal } = this.asked;
+    const { modeltype } = this.query;
+    const asked = { ...(await instructionsOf(name)), words, content, signal, ...(modeltype && { model: modeltype }) };
+    return (await model.fill(shape, asked)).answer;
+  }
+
+  /** Shows some of the work while it goes on. */
+  async step<Result>(label: string, detail: string, work: () => Promise<Result>): Promise<Result> {
+    const [step, start] = [{ stepId: label, label, detail }, performance.now()];
+    this.window.tell({ phase: 'start', ...step });
+    let ok = false;
+    try {
+      const result = await work();
+      ok = Object(result).ok !== false;
+      return result;
+    } finally {
+      this.window.tell({ phase: 'end', ...step, ok, elapsedMs: performance.now() - start });
+    }
+  }
+}
+
+const call = <Name extends keyof WindowCalls>(name: Name, result: WindowCalls[Name]) => ({ name, result });
+
+const listOf = (components: unknown) => (Array.isArray(components) ? (components as Listed[]) : []);
+const wordsOf = ({ title, text, lines = [] }: Listed) =>
+  (text || lines.map((line) => line.text).join(' / ') || title || '').replace(/\s+/g, ' ');
+const linesOf = (things: readonly Listed[]) => things.map((thing) => `${thing.label}: ${wordsOf(thing)}`).join('\n');
+const pointerOf = (thing: Listed) => ({
+  cid: thing.cid,
+  type: thing.type,
+  label: thing.title || wordsOf(thing).slice(0, 60) || thing.label,
+});
+const countOf = (count: number) => (count === 1 ? '1 is' : `${count} are`);
