@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, inject, test } from 'vitest';
 import { encodeDocument } from '../contract/powerups/document.ts';
@@ -8,6 +9,7 @@ import { catalogText } from '../pages/internal/editor/components/powerups/wirefr
 import { render } from '../pages/internal/editor/components/powerups/wireframe/drawing/screen.ts';
 import { startService } from '../service/server.ts';
 import { openProject } from './harness/open-project.ts';
+import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';
 
 test('screens are drawn, and agents told of the widgets, also where there is no page', async () => {
@@ -54,3 +56,50 @@ test('a picture is dropped on a screen also where it lines up, and new widgets s
   const added = await toggle.boundingBox();
   expect((added?.x ?? 0) + (added?.width ?? 0)).toBeLessThan(drawer?.x ?? 0);
 });
+
+test('two people write in one table at one moment: every letter is there once, in its own row', async () => {
+  const nodes = [{ id: 't', type: 'table', x: 0, y: 0, w: 560, h: 156 }];
+  const { ada, grace } = await openTogether('Editor', [
+    `<component type="QZ_Wireframe_ID" eid="w" cid="w" x="40" y="20" w="600" h="432"><settings><property name="device" type="String">none</property>
+      <property name="wireframeData" type="String">${encodeDocument({ version: 1, nodes, device: 'none' })}</property></settings></component>`,
+  ]);
+  const rows = (window: Page) =>
+    window.evaluate(() => {
+      const { nodes } = Reflect.get(qz_main.editorController?.page?.getComponentByCID('w') ?? {}, 'document');
+      return nodes[0].props?.rows as string[][];
+    });
+  const openCell = async (window: Page, text: string) => {
+    await window.evaluate(() => qz_main.editorController?.showBox({ x: 0, y: 0, width: 700, height: 500 }));
+    const cell = window.locator('#w').getByText(text, { exact: true });
+    await cell.dblclick({ force: true });
+    await window.getByRole('toolbar', { name: 'Wireframe tools' }).waitFor();
+    await cell.dblclick({ force: true });
+    await window.getByRole('textbox', { name: 'Text', exact: true }).waitFor();
+  };
+  await Promise.all([openCell(ada, 'Jonas Weber'), openCell(grace, 'Developer')]);
+  const write = async (window: Page, letters: string) => {
+    for (const letter of letters) {
+      await window.keyboard.type(letter);
+      await window.keyboard.press('Shift+Enter');
+      await window.keyboard.press('Enter');
+      await window.keyboard.press('End');
+    }
+  };
+  await Promise.all([write(ada, 'abcdefgh'), write(grace, 'stuvwxyz')]);
+  const written = ['abcdefgh', 'stuvwxyz', 'Away'];
+  await expect.poll(async () => (await rows(ada))[1]).toEqual(written);
+
+  // Grace puts a row above while Ada writes.
+  await grace.keyboard.press('Escape');
+  await ada.keyboard.type('!');
+  await grace.getByRole('toolbar', { name: 'Wireframe tools' }).getByRole('button', { name: 'Properties' }).click();
+  await grace.getByRole('button', { name: 'Edit data' }).click();
+  await grace.keyboard.type('Zoe');
+  await grace.getByRole('button', { name: 'Sort by column 1' }).click();
+  await expect.poll(async () => (await rows(ada))[0]?.[0]).toBe('abcdefgh');
+  await ada.keyboard.type('?');
+  await ada.keyboard.press('Escape');
+  await expect.poll(() => rows(grace)).toEqual([['abcdefgh!?', 'stuvwxyz', 'Away'], expect.anything(), ['Zoe', 'Designer', 'Active']]);
+  await ada.keyboard.press('Control+z');
+  await expect.poll(() => rows(grace)).toEqual([['Jonas Weber', 'stuvwxyz', 'Away'], expect.anything(), ['Zoe', 'Designer', 'Active']]);
+}, 120_000);

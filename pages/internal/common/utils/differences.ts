@@ -73,22 +73,55 @@ function stepsBetween(before: readonly unknown[], after: readonly unknown[]): (r
   }
 }
 
+/** In longer stretches items are the same by their order alone. */
+const mostPaired = 100;
+
+/**
+ * Which items of a stretch are those of another one with other values: as many as possible, in their order, and of these the ones that
+ * have the most cells in common.
+ */
+export function pairsBetween(before: readonly unknown[], after: readonly unknown[]): [old: number, now: number][] {
+  const [rows, columns] = [before.length, after.length];
+  if (rows === columns || Math.max(rows, columns) > mostPaired)
+    return Array.from({ length: Math.min(rows, columns) }, (_, index) => [index, index]);
+  const best = Array.from({ length: rows + 1 }, () => new Int32Array(columns + 1));
+  const at = (row: number, column: number) => best[row]?.[column] ?? 0;
+  const paired = (row: number, column: number) => at(row + 1, column + 1) + 1000 + alike(before[row], after[column]);
+  for (let row = rows - 1; row >= 0; row--)
+    for (let column = columns - 1; column >= 0; column--)
+      (best[row] as Int32Array)[column] = Math.max(paired(row, column), at(row + 1, column), at(row, column + 1));
+  const pairs: [number, number][] = [];
+  for (let [row, column] = [0, 0]; row < rows && column < columns; ) {
+    if (at(row, column) === paired(row, column)) pairs.push([row++, column++]);
+    else if (at(row, column) === at(row + 1, column)) row++;
+    else column++;
+  }
+  return pairs;
+}
+
+/** How many cells two rows have in common. An empty one says nothing. */
+const alike = (one: unknown, other: unknown): number =>
+  Array.isArray(one) && Array.isArray(other) ? one.filter((cell, index) => cell !== '' && cell === other[index]).length : 0;
+
 /**
  * Where each item of a list lies after others have changed that; nothing for one that has gone. One that is found there as it was is
- * that one, and of items that have others in their place, as many as before are the same with another value.
+ * that one.
  */
-export function placesAfter(before: readonly string[], after: readonly string[]): (number | undefined)[] {
-  const places = before.map((_, index): number | undefined => index);
+export function placesAfter(before: readonly unknown[], after: readonly unknown[]): (number | undefined)[] {
+  const places: (number | undefined)[] = before.map(() => undefined);
+  const [old, now] = [before, after].map((list) => list.map((item) => JSON.stringify(item))) as [string[], string[]];
   let [done, shift] = [0, 0];
-  for (const { start, end, from, to } of [...differences(before, after), { start: before.length, end: before.length, from: 0, to: 0 }]) {
+  for (const { start, end, from, to } of [...differences(old, now), { start: old.length, end: old.length, from: 0, to: 0 }]) {
     for (; done < start; done++) places[done] = done + shift;
-    for (; done < end; done++) places[done] = from + done - start < to ? from + done - start : undefined;
+    for (const [one, other] of pairsBetween(before.slice(start, end), after.slice(from, to))) places[start + one] = from + other;
+    done = end;
     shift = to - end;
   }
-  const [old, now] = [onlyPlaces(before), onlyPlaces(after)];
-  return places.map((place, index) =>
-    old.get(before[index] as string) === undefined ? place : (now.get(before[index] as string) ?? place),
-  );
+  const [oldPlaces, newPlaces] = [onlyPlaces(old), onlyPlaces(now)];
+  return places.map((place, index) => {
+    const item = old[index] as string;
+    return oldPlaces.get(item) === undefined ? place : (newPlaces.get(item) ?? place);
+  });
 }
 
 /** Of the items that are there once. */
@@ -100,12 +133,12 @@ function onlyPlaces(items: readonly string[]): Map<string, number | undefined> {
 
 /** Names for the items of a list that have no ids. They stay with their items, whatever others do to the list. */
 export class ItemNames {
-  private items: readonly string[] = [];
+  private items: readonly unknown[] = [];
   private names: readonly number[] = [];
   private last = 0;
 
   /** The names of the items as they are now. */
-  follow(items: readonly string[]): readonly number[] {
+  follow(items: readonly unknown[]): readonly number[] {
     const names: (number | undefined)[] = items.map(() => undefined);
     for (const [index, place] of placesAfter(this.items, items).entries()) if (place !== undefined) names[place] ??= this.names[index];
     this.items = items;

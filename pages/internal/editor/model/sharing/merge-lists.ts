@@ -1,4 +1,4 @@
-import { differences } from '../../../common/utils/differences.ts';
+import { differences, pairsBetween } from '../../../common/utils/differences.ts';
 
 type List = readonly unknown[];
 
@@ -7,6 +7,11 @@ interface Fate {
   readonly fresh: List;
   /** Nothing when the item is gone. */
   readonly now?: { readonly item: unknown };
+}
+
+interface Open extends Fate {
+  readonly fresh: unknown[];
+  now?: Fate['now'];
 }
 
 /** `theirs` with what was changed from `base` to `mine`, for lists whose items have no ids. `merge` does the same for one item. */
@@ -24,17 +29,19 @@ export function mergeLists(
 }
 
 function fatesOf(base: List, changed: List): Fate[] {
-  const fates = base.map((item): { fresh: unknown[]; now?: Fate['now'] } => ({ fresh: [], now: { item } }));
+  const fates = base.map((item): Open => ({ fresh: [], now: { item } }));
   fates.push({ fresh: [] });
   const [old, now] = [base, changed].map((list) => list.map((item) => JSON.stringify(item) ?? '')) as [string[], string[]];
   for (const { start, end, from, to } of differences(old, now)) {
-    const [count, size] = [end - start, to - from];
-    // As many as before are the same items with other values.
-    for (let offset = 0; offset < count; offset++) {
-      const fate = fates[start + offset] as (typeof fates)[number];
-      fate.now = offset < size ? { item: changed[from + offset] } : undefined;
+    for (let index = start; index < end; index++) (fates[index] as Open).now = undefined;
+    let next = from;
+    for (const [one, other] of pairsBetween(base.slice(start, end), changed.slice(from, to))) {
+      const fate = fates[start + one] as Open;
+      fate.now = { item: changed[from + other] };
+      fate.fresh.push(...changed.slice(next, from + other));
+      next = from + other + 1;
     }
-    fates[start + count]?.fresh.push(...changed.slice(from + Math.min(count, size), from + size));
+    fates[end]?.fresh.push(...changed.slice(next, to));
   }
   return fates;
 }

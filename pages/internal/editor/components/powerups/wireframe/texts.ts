@@ -60,7 +60,7 @@ export function nearestTo(texts: readonly Text[], { x, y }: Point): Text {
 export function pathAfter({ k, i, j }: PartPath, before: WireframeNode, after: WireframeNode): PartPath | undefined {
   if (i === undefined) return { k };
   const [old, now] = [before, after].map(({ type, props }) => drawnProps(type, props)) as [Values, Values];
-  const linesOf = (props: Values) => (isTable(props[k]) ? rowsOf(props[k]).map((row) => row.join('\n')) : listOf(props[k]));
+  const linesOf = (props: Values) => (isTable(props[k]) ? rowsOf(props[k]) : listOf(props[k]));
   const row = placesAfter(linesOf(old), linesOf(now))[i];
   const titles = gridOf(after)?.header;
   const column = j === undefined || titles === undefined ? j : placesAfter(listOf(old[titles]), listOf(now[titles]))[j];

@@ -175,7 +175,7 @@ export class DataSheet {
 
   private namesOf({ titles, rows, count, grid }: Table): Names {
     const titlesNow = Array.from({ length: count }, (_, column) => (grid.header ? (titles[column] ?? '') : `${column}`));
-    return { rows: this.names.rows.follow(rows.map((row) => row.join('\t'))), columns: this.names.columns.follow(titlesNow) };
+    return { rows: this.names.rows.follow(rows), columns: this.names.columns.follow(titlesNow) };
   }
 
   // Typing
