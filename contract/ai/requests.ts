@@ -53,4 +53,6 @@ export type OfferedModels = Record<'modeltype' | 'imagemodeltype' | 'audiomodelt
 export interface AICreditsAnswer {
   totalCredits: number;
   availableCredits: number;
+  /** When a window asks: all that the AI can write, by classes of components and by `aitype`. */
+  writes?: readonly string[];
 }

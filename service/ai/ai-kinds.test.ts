@@ -107,6 +107,8 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['Sale: 20 % off all bicycles', 'until Saturday'],
     ['First slide about our new office'],
   ],
+  colors: [['a bank for children'], ['autumn'], ['dark dashboard for a power plant']],
+  review: [],
   text: [['an invitation to the summer party'], ['why we use less paper'], ['a sign for the coffee machine']],
 };
 

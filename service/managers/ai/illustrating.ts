@@ -3,7 +3,7 @@ import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
 import { findKind, writeKind } from '../../ai/kinds.ts';
 import { Pictures } from '../../ai/Pictures.ts';
 import type { Asking } from '../../ai/Requests.ts';
-import { drawing, drawPicture } from './pictures.ts';
+import { drawing, drawPicture, sketchPicture } from './pictures.ts';
 
 /** Refuses where no picture could be drawn, before somebody waits for the text. */
 export function requirePictures({ caller, projectId }: Asking): void {
@@ -47,6 +47,16 @@ async function illustrateLayout(asking: Asking, written: Fields): Promise<Fields
 async function illustrateDocument(asking: Asking, written: Fields): Promise<Fields> {
   return { ...written, generatedDoc: await illustrateText(asking, String(written.generatedDoc)) };
 }
+
+/** Draws the first pictures of a screen, which name what they show. */
+export async function illustrateScreen(asking: Asking, html: string): Promise<string> {
+  let illustrated = html;
+  for (const [image, words = ''] of [...html.matchAll(/<img alt="([^"]+)"/g)].slice(0, mostPictures))
+    illustrated = illustrated.replace(image, `${image} src="${await sketchPicture(asking, words)}"`);
+  return illustrated;
+}
+
+const mostPictures = 4;
 
 /** Drawing one takes a while, and a long timeline is read without them too. */
 const mostCovers = 12;

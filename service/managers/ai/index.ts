@@ -9,7 +9,7 @@ import { ratingTables } from '../../ai/Ratings.ts';
 import { Requests } from '../../ai/Requests.ts';
 import { command, type Manager } from '../../base/manager.ts';
 import { readPicture } from './pictures.ts';
-import { fillComponent, tools } from './writing.ts';
+import { fillComponent, tools, writes } from './writing.ts';
 
 /** What windows ask of the AI in the room of a project. */
 export default {
@@ -17,7 +17,7 @@ export default {
   commands: {
     getaicredits: command('Reviewer', z.object({}), (rooms, socket) => {
       const { username } = socket.data.caller.user;
-      rooms.answer(socket, { cmd: 'getaicredits', ...rooms.service.use(Credits).of(username) });
+      rooms.answer(socket, { cmd: 'getaicredits', ...rooms.service.use(Credits).of(username), writes });
       return undefined;
     }),
 

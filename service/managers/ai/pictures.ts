@@ -19,15 +19,24 @@ const longestSide = 1024;
 export async function drawPicture(asking: Asking): Promise<Record<string, unknown>> {
   const { caller, projectId, data, signal } = asking;
   caller.project(projectId, 'Editor', drawing);
-  const { userPrompt: words = data.prompt, instructions, imagemodeltype: model } = data;
+  const { userPrompt: words = data.prompt, instructions, content: shown, imagemodeltype: model } = data;
   const picture = data.imageurl ? await readPicture(asking, data.imageurl) : undefined;
-  const prompt = [words, instructions].filter(Boolean).join('\n\n');
+  const prompt = [words, shown, instructions].filter(Boolean).join('\n\n');
   const { content, type } = await new Pictures().draw({ words: prompt, picture, model, signal });
   signal.throwIfAborted();
   const { imageID, width, height } = await store(caller, projectId, words, content, type);
   // Changed without another form, it stays in the box that it has.
   const before = picture && (await sizeOf(picture));
   return before && Math.abs(width / height / (before.width / before.height) - 1) < 0.02 ? { imageID } : { imageID, width, height };
+}
+
+/** A picture that comes with the answer: whoever asked takes it into the library, or does not. */
+export async function sketchPicture({ caller, projectId, data, signal }: Asking, words = data.userPrompt ?? data.prompt): Promise<string> {
+  caller.project(projectId, 'Editor', drawing);
+  const { aistyle, instructions, imagemodeltype: model } = data;
+  const style = aistyle ? `Style: ${aistyle}` : '';
+  const { content, type } = await new Pictures().draw({ words: [words, style, instructions].filter(Boolean).join('\n\n'), model, signal });
+  return `data:${type};base64,${Buffer.from(content).toString('base64')}`;
 }
 
 /** What a picture shows, small enough for a model. One of this project, or sent for this once, is read from its file, any other from its address. */

@@ -13,3 +13,19 @@ test('a conversion hands the model the words of a component, without ids and col
   const [, { words, content } = {}] = fill.mock.calls[0] ?? [];
   expect([words, content]).toEqual(['All of this as a Tree diagram', 'Title: Office\n# To do\nOrder desks']);
 });
+
+test('a conversion can also be drawn', async () => {
+  const steps = [{ id: 'a', text: 'Pack', kind: 'step', next: [] }];
+  const fill = vi.fn(async (_shape: unknown, _request: FillRequest) => ({ answer: { title: 'Trip', steps }, tokens: 1 }));
+  const present = { title: 'Trip', data: [{ item: 'Pack', checked: false }] };
+  const data = {
+    fromcomptype: 'QZ_CheckList_ID',
+    tocomptype: 'Flowchart / Diagram',
+    tocomp: 'Flowchart / Diagram',
+    userPrompt: '',
+    present,
+  };
+  const answer = await tools('genmindcove')({ model: { fill }, data, signal: new AbortController().signal } as never);
+  expect([answer.aitype, JSON.parse(String(answer.data?.generateddiagram)).title]).toEqual(['genflow', 'Trip']);
+  expect(fill.mock.calls[0]?.[1].content).toContain('Pack');
+});

@@ -1,15 +1,20 @@
+import { drawnForms } from '../../../contract/ai/conversions.ts';
 import type { AIAnswer } from '../../../contract/ai/requests.ts';
 import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '../../../contract/diagram.ts';
 import { formFor } from '../../ai/diagrams.ts';
 import { describe, thingsIn } from '../../ai/kinds/selection.ts';
-import { contentOf, findKind, writeKind } from '../../ai/kinds.ts';
+import { contentOf, findKind, kinds, writeKind } from '../../ai/kinds.ts';
 import type { Asking } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
-import { illustrators, requirePictures } from './illustrating.ts';
-import { drawPicture, readPicture } from './pictures.ts';
+import { illustrateScreen, illustrators, requirePictures } from './illustrating.ts';
+import { drawPicture, readPicture, sketchPicture } from './pictures.ts';
 import { renderDesign } from './rendering.ts';
+import { readWebPage } from './web-page.ts';
 
 type Tool = (asking: Asking) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
+
+/** All that can be asked for, by classes of components and by `aitype`. */
+export const writes: readonly string[] = [...[...kinds.values()].flatMap(({ asked }) => asked), 'QZ_ImageComp'];
 
 /** The fields that a component of this class reads. */
 export async function writeComponent(comptype: string, asking: Asking): Promise<Record<string, unknown>> {
@@ -79,9 +84,18 @@ async function drawWireframe(asking: Asking): ReturnType<Tool> {
 
 /** The window measures the page that comes, and draws it. */
 async function drawScreen(asking: Asking): ReturnType<Tool> {
+  const { includeImages } = asking.data;
+  if (includeImages === true) requirePictures(asking);
   const { html, title, device } = await writeComponent('genui', asking);
-  return { aitype: 'genui', apptype: device, data: { html, title } };
+  const shown = includeImages === true ? await illustrateScreen(asking, String(html)) : html;
+  return { aitype: 'genui', apptype: device, data: { html: shown, title } };
 }
+
+/** About a picture nobody has to say anything. */
+const about = (asking: Asking, words: string): Asking => ({
+  ...asking,
+  data: { ...asking.data, userPrompt: asking.data.userPrompt || asking.data.prompt || words },
+});
 
 const unknownKind = 'The AI cannot write this.';
 
@@ -113,6 +127,24 @@ const byType: Record<string, Tool> = {
       async (asking) => ({ aitype, data: await writeComponent(aitype, asking) }),
     ]),
   ),
+  genuiscreen: (asking) => drawScreen(about(asking, 'The screen in this picture, with all that stands on it.')),
+  gendesigner: async (asking) => ({ aitype: 'gencomp', comp: 'QZ_Design_ID', data: await writeComponent('QZ_Design_ID', asking) }),
+  gencolors: async (asking) => ({ data: await writeComponent('gencolors', asking) }),
+  genimage: async (asking) => ({ data: { generatedimage: await sketchPicture(asking) } }),
+  genreview: async (asking) => ({ data: await writeComponent('genreview', about(asking, 'Review this screen.')) }),
+
+  /** No model is needed: the window measures the page itself. */
+  genui4url: async ({ data }) => ({ aitype: 'genui', apptype: 'desktop', data: await readWebPage(data.prompt) }),
+
+  /** The first row has the headings. */
+  async gentable(asking) {
+    const { prompt, rows } = asking.data;
+    const count = Math.min(30, Math.max(1, Math.floor(Number(rows)) || 5));
+    const data = { ...asking.data, userPrompt: `${prompt}\n\nWith ${count} rows.` };
+    const { generatedtable } = await writeComponent('QZ_AdvancedDataGrid', { ...asking, data });
+    const datagrid = (JSON.parse(String(generatedtable)) as unknown[]).slice(0, count + 1);
+    return { data: { generatedtable: JSON.stringify({ datagrid }) } };
+  },
 
   /** Changes some things of a page, which come as a layout in the short form. */
   async genselection(asking) {
@@ -123,12 +155,16 @@ const byType: Record<string, Tool> = {
     return { aitype: 'genselection', data: await writeComponent('genselection', { ...asking, data: { ...asking.data, content } }) };
   },
 
-  /** Makes a component of another kind from what one holds. */
+  /** Makes a component of another kind, or a drawing of several, from what one holds. */
   async genmindcove(asking) {
     const { fromcomptype, tocomptype, tocomp, userPrompt, present, ...rest } = asking.data;
+    // The photo of a board, which no component holds.
+    if (rest.pretype === 'whiteboard') return tools('genwhiteboard')(about(asking, 'All notes in this picture, in their groups.'));
     const comp = String(tocomptype);
     const content = present === undefined ? undefined : contentOf(String(fromcomptype), present);
     const data = { ...rest, userPrompt: userPrompt || `All of this as a ${tocomp}`, content };
+    const form = Object.hasOwn(drawnForms, comp) && drawnForms[comp];
+    if (form) return tools(form)({ ...asking, data });
     const written = await writeComponent(comp, { ...asking, data });
     return { aitype: 'gencomp', comp, charts: 'generatedcharts' in written, data: written };
   },

@@ -20,17 +20,19 @@ export interface MenuAction {
   font?: string;
   /** A menu inside the menu. */
   items?: MenuItem[];
+  /** Says what a field above its items finds among them. */
+  search?: string;
 }
 
 /** `'line'` parts groups; what is `false` or missing is left out: `canEdit && { label: 'Rename' }`. */
 export type MenuItem = MenuAction | 'line' | false | undefined;
 
 /** Opens a menu under an element, or at the pointer of a `contextmenu` event. The same element again closes it. */
-export function openMenu(anchor: HTMLElement | MouseEvent, items: MenuItem[], { head }: { head?: TemplateResult } = {}): void {
+export function openMenu(anchor: HTMLElement | MouseEvent, items: MenuItem[], { head, search }: MenuTop = {}): void {
   if (!(anchor instanceof MouseEvent)) {
     const isByKey = anchor.matches(':focus-visible');
-    const list = openList(anchor, items, head)?.list;
-    if (isByKey) rowsOf(list)[0]?.focus();
+    const list = openList(anchor, items, { head, search })?.list;
+    if (isByKey && !search) rowsOf(list)[0]?.focus();
     return;
   }
   anchor.preventDefault();
@@ -44,15 +46,28 @@ export function openMenu(anchor: HTMLElement | MouseEvent, items: MenuItem[], { 
 /** Whether a menu was asked for with its key: then there is no pointer, and the event lies in the middle of what has the focus. */
 export const isMenuKey = ({ type, button }: MouseEvent): boolean => type === 'contextmenu' && button < 0;
 
+interface MenuTop {
+  head?: TemplateResult | undefined;
+  /** As in an action that holds items. */
+  search?: string | undefined;
+}
+
 /** The list of a row that holds items opens the same way, beside its row. */
-function openList(place: HTMLElement, items: MenuItem[], head?: TemplateResult): { list: HTMLElement; lifetime: AbortSignal } | undefined {
+function openList(
+  place: HTMLElement,
+  items: MenuItem[],
+  { head, search }: MenuTop = {},
+): { list: HTMLElement; lifetime: AbortSignal } | undefined {
   const list = document.createElement('div');
   list.className = 'qz-menu';
   list.role = 'menu';
   const shown = withoutLooseLines(items);
   const hasIcons = shown.some((item) => item !== 'line' && (item.icon || item.checked !== undefined));
   const line = html`<div class="qz-menu-line" role="separator"></div>`;
-  render([head && [head, line], shown.map((item) => (item === 'line' ? line : row(item, hasIcons)))], list);
+  render(
+    [head && [head, line], search && searchRow(search, list), shown.map((item) => (item === 'line' ? line : row(item, hasIcons)))],
+    list,
+  );
   const lifetime = openPopover(place, list);
   if (!lifetime) return undefined;
   list.addEventListener('keydown', useKey, { signal: lifetime });
@@ -60,7 +75,7 @@ function openList(place: HTMLElement, items: MenuItem[], head?: TemplateResult):
 }
 
 function row(
-  { label, hint, run, icon: name, shortcut, checked, disabled, danger, font, items }: MenuAction,
+  { label, hint, run, icon: name, shortcut, checked, disabled, danger, font, items, search }: MenuAction,
   hasIcons: boolean,
 ): TemplateResult {
   const choose = ({ currentTarget, detail }: MouseEvent) => {
@@ -70,9 +85,9 @@ function row(
       closeAround(element);
       run?.();
     } else if (element.ariaExpanded !== 'true') {
-      const inner = openList(element, items)?.list;
+      const inner = openList(element, items, { search })?.list;
       const isByKey = detail === 0;
-      if (isByKey) rowsOf(inner)[0]?.focus();
+      if (isByKey && !search) rowsOf(inner)[0]?.focus();
     }
   };
   const hover = ({ currentTarget }: Event) => {
@@ -81,7 +96,7 @@ function row(
     setTimeout(() => {
       if (!element.matches(':hover') || element.ariaExpanded === 'true') return;
       element.focus({ preventScroll: true });
-      if (items && !disabled) openList(element, items);
+      if (items && !disabled) openList(element, items, { search });
     }, 120);
   };
   const shownIcon = checked ? 'check' : name;
@@ -98,6 +113,27 @@ function row(
     ${shownIcon ? icon(shownIcon) : hasIcons ? html`<i class="qz-icon"></i>` : nothing}<span class="qz-clip" style=${styleMap({ fontFamily: font && `"${font}"` })}>${label}${hint ? html`<small class="qz-menu-hint">${hint}</small>` : nothing}</span>
     ${shortcut ? html`<span class="qz-key">${shortcut}</span>` : nothing}${items ? icon('chevron-right') : nothing}
   </button>`;
+}
+
+/** It stays in sight while the rows scroll. Blanks and capitals do not count. */
+function searchRow(label: string, list: HTMLElement): TemplateResult {
+  const plain = (text: string | null = '') => (text ?? '').toLowerCase().replaceAll(/\s+/g, '');
+  const find = ({ currentTarget }: Event) => {
+    const sought = plain((currentTarget as HTMLInputElement).value);
+    for (const each of list.querySelectorAll<HTMLElement>(':scope > .qz-row')) each.hidden = !plain(each.textContent).includes(sought);
+  };
+  const press = (event: KeyboardEvent) => {
+    if (event.key === 'Escape' || event.key === 'Tab') return;
+    event.stopPropagation();
+    const [first] = rowsOf(list);
+    if (event.isComposing || (event.key !== 'ArrowDown' && event.key !== 'Enter')) return;
+    event.preventDefault();
+    if (event.key === 'Enter') first?.click();
+    else first?.focus();
+  };
+  return html`<label class="qz-field qz-menu-search"
+    >${icon('search')}<input type="search" autofocus aria-label=${label} placeholder=${label} @input=${find} @keydown=${press}
+  /></label>`;
 }
 
 function useKey(event: KeyboardEvent): void {
@@ -131,7 +167,9 @@ function closeAround(element: Element): void {
   if (menu?.parentElement) closePopovers(menu.parentElement);
 }
 
-const rowsOf = (list: Element | undefined): HTMLElement[] => [...(list?.querySelectorAll<HTMLElement>(':scope > .qz-row') ?? [])];
+const rowsOf = (list: Element | undefined): HTMLElement[] => [
+  ...(list?.querySelectorAll<HTMLElement>(':scope > .qz-row:not([hidden])') ?? []),
+];
 
 /** Menus are placed beside an element: at the pointer, one without a size. */
 function pointOf({ clientX, clientY }: MouseEvent): HTMLElement {

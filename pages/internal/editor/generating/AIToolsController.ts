@@ -1,10 +1,11 @@
-import { QZ_ProjectManager } from '../../common/managers.ts';
+import { QZ_ImageManager, QZ_ProjectManager } from '../../common/managers.ts';
 import { forgetParameter } from '../../common/utils/addresses.ts';
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { builders } from './builders.ts';
+import { fileOf } from './screens/keep-pictures.ts';
 import { envelopeOf } from './stored-actions.ts';
 
 /** What the AI has made, from whichever side it comes. A builder says which other fields it reads. */
@@ -28,6 +29,25 @@ export class AIToolsController {
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(readonly editor: EditorController) {}
+
+  /** The address of a picture that the user has chosen. */
+  tempimage = '';
+
+  /** Shows the panel of one of the AI tools, such as "generate_image". */
+  async openToolType(key: string): Promise<void> {
+    (await this.editor.use('aiToolPanels'))?.openToolType(key);
+  }
+
+  /** Takes the picture at `tempimage` into the library of the project, and shows it there. Answers whether it is stored. */
+  async applyImage(): Promise<boolean> {
+    const { editor, tempimage: url } = this;
+    const picture = url.startsWith('data:') ? fileOf(url) : await fetchPicture(url);
+    const library = await editor.use('imageController');
+    const file = new File([picture], 'aiimage.png', { type: picture.type });
+    const stored = await library?.addFiles([file], ['image'])[0];
+    if (stored) library?.showLibrary();
+    return stored !== undefined;
+  }
 
   /** Answers the new components once they are on the page, which need not show. All that a builder does is one undo step. */
   async showResults(gdata: Envelope, page = this.editor.page): Promise<readonly QZ_Component[]> {
@@ -64,6 +84,11 @@ export class AIToolsController {
       if (lastImported?.onPage === this.editor.page && lastImported) this.editor.scrollToComponent(lastImported);
     }, settlingTime);
   }
+}
+
+async function fetchPicture(url: string): Promise<Blob> {
+  const { data, mimeType } = await QZ_ImageManager.downloadImageGenUI(url, 'aiimage');
+  return new Blob([Uint8Array.fromBase64(data)], { type: mimeType });
 }
 
 export const notShown = 'This window cannot show what the AI has made.';

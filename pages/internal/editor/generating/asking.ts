@@ -195,7 +195,7 @@ export const answerReceivers = {
   gencompdata: takeAnswer,
   aitool: takeAnswer,
   getaimodels: takeAnswer,
-  getaicredits(room: RoomController, { totalCredits, availableCredits }: AICreditsAnswer) {
-    room.aiCredits = { totalCredits, availableCredits };
+  getaicredits(room: RoomController, { totalCredits, availableCredits, writes = room.aiCredits?.writes }: AICreditsAnswer) {
+    room.aiCredits = { totalCredits, availableCredits, ...(writes && { writes }) };
   },
 };

@@ -1,14 +1,20 @@
 import { htmlEncode } from '../../common/utils/escaping.ts';
+import { growToText } from '../components/base/fitting-size.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
 import { mergeProperty } from '../model/sharing/merge.ts';
-import type { Builder } from './AIToolsController.ts';
+import type { AIToolsController, Builder } from './AIToolsController.ts';
+import { roomFor } from './place-freely.ts';
 
 /**
  * Writes a text into the component that `data` names by its eid. It comes as plain text, from a model. What people have added to the
  * `existingText` while that was rewritten stays. Where they have rewritten the same words, two sentences would become one that says nothing:
  * the answer stands alone, and undoing it brings theirs back.
  */
-export const writeText: Builder = async ({ editor }, { data = {} }, page) => {
+export const writeText: Builder = async (tools, { data = {} }, page) => {
+  const { editor } = tools;
+  if (!data.component) return writeInto(tools, data, page);
   const component = page.getComponentByID(String(data.component));
   if (!component) return [];
   const present = String(Reflect.get(component, 'text'));
@@ -19,5 +25,41 @@ export const writeText: Builder = async ({ editor }, { data = {} }, page) => {
   if (page === editor.page) editor.followWriting();
   return [component];
 };
+
+/** Into the texts that were selected when it was asked for, as one undo step; a new one where there were none. */
+async function writeInto(tools: AIToolsController, { components = [], generatedtext }: Written, page: QZ_Page) {
+  const { editor } = tools;
+  const text = markupOf(String(generatedtext ?? ''));
+  const texts = components.flatMap((cid) => page.getComponentByCID(cid) ?? []);
+  if (components.length === 0) return addText(tools, text, page);
+  if (texts.some((component) => component === editor.textEditor?.component)) editor.stopEditingText();
+  const write = (component: QZ_Component) => {
+    Object.assign(component, { text });
+    growToText(component);
+  };
+  QZ_ChangeManager.edit(texts, write, { page });
+  return texts;
+}
+
+async function addText(tools: AIToolsController, text: string, page: QZ_Page) {
+  const { editor } = tools;
+  const [component, room] = await Promise.all([editor.newComponent('QZ_Text'), roomFor(editor, page)]);
+  if (!component || !editor.EDITOR) return [];
+  const { x, y } = room(200, 200);
+  const add = () => {
+    Object.assign(component, { text, esize: { width: 320, height: component.height } });
+    component.moveBy(x + 50 - component.x, y - component.y);
+    page.addComponent(component);
+    growToText(component);
+  };
+  QZ_ChangeManager.edit([component], add, { page });
+  tools.noteImportedComp(component);
+  return [component];
+}
+
+interface Written {
+  readonly components?: readonly string[];
+  readonly generatedtext?: unknown;
+}
 
 export const markupOf = (text: string): string => htmlEncode(text.trim()).replaceAll(/\r?\n/g, '<br>');

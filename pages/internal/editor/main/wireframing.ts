@@ -1,6 +1,7 @@
 import { EditorController } from '../canvas/EditorController.ts';
 import { activity } from '../features/activity/feature.ts';
 import { agents } from '../features/agents/feature.ts';
+import { aiTools } from '../features/ai-tools/feature.ts';
 import { icons, illustrations, shapes } from '../features/artwork/feature.ts';
 import { assistant } from '../features/assistant/feature.ts';
 import { chat } from '../features/chat/feature.ts';
@@ -54,6 +55,7 @@ export const wireframing = defineEditor({
     images,
     web,
     interactions,
+    aiTools,
     comments,
     documents,
     specs,

@@ -190,6 +190,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     return this.MODIFYAI;
   }
 
+  /** It is a text, and nothing besides: one that the AI writes may take its place. */
+  get RICHTEXT(): boolean {
+    return false;
+  }
+
   /** Of a connector: the components, by their `cid`, or the groups at its two ends. */
   get joinedIds(): readonly string[] | undefined {
     return undefined;

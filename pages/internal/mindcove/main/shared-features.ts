@@ -1,6 +1,7 @@
 import { nothing } from 'lit';
 import { toolButton } from '../../common/widgets/controls.ts';
 import type { EditorController } from '../../editor/canvas/EditorController.ts';
+import { aiTools } from '../../editor/features/ai-tools/feature.ts';
 import { shapes } from '../../editor/features/artwork/feature.ts';
 import { exporting } from '../../editor/features/export/feature.ts';
 import type { Feature } from '../../editor/features/Feature.ts';
@@ -18,6 +19,9 @@ export const boardPages: Feature = { ...fromMenu(pages), parts: { barLeft: pages
 /** It opens from the panel of the pages. */
 export const boardPageSetup: Feature = { ...pageSetup, menus: {} };
 export const boardLayers = fromMenu(layers);
+
+/** What can be made of a component stays in its menu. */
+export const boardAITools: Feature = { ...fromMenu(aiTools), menus: { ...aiTools.menus, ...fromMenu(aiTools).menus } };
 
 /** Ctrl+E is the way back to editing. */
 export const boardExport: Feature = { ...exporting, keys: {} };

@@ -30,7 +30,7 @@ import { timer } from '../features/timer/feature.ts';
 import { tools } from '../features/tools/feature.ts';
 import { boardPencil } from '../features/tools/pencil.ts';
 import { BoardWindow } from '../window/BoardWindow.ts';
-import { artwork, boardExport, boardLayers, boardPageSetup, boardPages } from './shared-features.ts';
+import { artwork, boardAITools, boardExport, boardLayers, boardPageSetup, boardPages } from './shared-features.ts';
 
 export const whiteboard = defineEditor({
   Controller: BoardController,
@@ -66,6 +66,7 @@ export const whiteboard = defineEditor({
     boardAssistant,
     agents,
     drawn,
+    boardAITools,
     chat,
     timer,
     cursors,

@@ -6,6 +6,7 @@ import { busyLine } from '../../../common/widgets/progress.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { convertItem, jobs } from './converting.ts';
 import { promptRow } from './prompt-row.ts';
 import { QuickToolbar } from './QuickToolbar.ts';
 
@@ -51,9 +52,6 @@ export function closeToolbarOf(component: QZ_Component): void {
 type Mode =
   | { readonly type: 'createai' | 'modifyai' | 'createsimilar' }
   | { readonly type: 'convertai'; readonly tocomp: string; readonly name: string };
-
-/** What the AI is doing to components, each with what ends it. */
-const jobs = new WeakMap<QZ_Component, AbortController>();
 
 /** A quick toolbar that gives way to a prompt for the first selected component, and then waits for the answer. */
 export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
@@ -132,6 +130,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
           label: `Generate another ${noun} like this`,
           run: () => this.ask({ type: 'createsimilar' }),
         },
+        convertItem(this.editor, this.items),
         this.components[0]?.MODIFYAI && qz_main.IDEAMODE && { label: 'Ask Veka', run: () => this.askVeka() },
       ]);
     return [...super.content, noun ? toolButton('AI', 'sparkles', open) : ''];

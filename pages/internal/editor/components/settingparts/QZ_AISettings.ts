@@ -1,3 +1,5 @@
+import { openMenu } from '../../../common/widgets/menu.ts';
+import { convertItem } from '../base/converting.ts';
 import type { Generated, GeneratingToolbar } from '../base/GeneratingToolbar.ts';
 import { html } from '../base/kind.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
@@ -21,9 +23,13 @@ export class QZ_AISettings extends SettingsPart<Pick<Generated, 'generating'>> {
       if (!editor.lastQuickSetting) editor.openSetting(this.settingsHolder.items ?? components);
       (editor.lastQuickSetting as GeneratingToolbar<Generated> | null)?.ask({ type });
     };
+    const conversion = convertItem(this.editor, this.settingsHolder.items ?? this.components);
+    const convert = ({ currentTarget }: Event) =>
+      openMenu(currentTarget as HTMLElement, conversion?.items ?? [], { search: conversion?.search });
     return [
       html`<button class="qz-btn is-wide" @click=${ask('createai')}>Generate new ${noun}</button>`,
       !onlyCreates && html`<button class="qz-btn is-wide" @click=${ask('modifyai')}>Modify current ${noun}</button>`,
+      conversion && html`<button class="qz-btn is-wide" @click=${convert}>Convert with AI…</button>`,
     ];
   }
 }

@@ -8,6 +8,10 @@ export class QZ_Text extends withProperties(QZ_Component, text({ text: 'Text' })
   override readonly hasThemes = true;
   override readonly growsWithText = true;
 
+  override get RICHTEXT() {
+    return true;
+  }
+
   override draw() {
     return box(this);
   }

@@ -11,6 +11,7 @@ import { emptyState } from '../../../common/widgets/empty-state.ts';
 import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
 import { notice } from '../../../common/widgets/notice.ts';
 import { busyLine, progressBar, skeleton } from '../../../common/widgets/progress.ts';
+import { aiTools } from '../../generating/ai-tools.ts';
 import { draggedPicture } from './feature.ts';
 import type { ImageController } from './ImageController.ts';
 import { type FileKind, mediaOf } from './media-file.ts';
@@ -65,6 +66,10 @@ export const viewOperations = {
     });
   },
 
+  showLibrary(): void {
+    this.editor.openNavBarContent(panelId);
+  },
+
   /** The only file that the user uploads is also the one that they choose. */
   async uploadAnd(choose?: (image: QZ_Image) => void): Promise<void> {
     const [image, other] = await this.openFileUploadHandler();
@@ -77,10 +82,10 @@ export const viewOperations = {
       label,
       run: () => notice(`“${label}” cannot be reached from here: this service does not offer it`),
     });
-    const generate = async () => (await this.editor.use('hvoController'))?.openWithPrompt('Create image of ');
+    const generate = async () => (await aiTools(this.editor)).openToolType('generate_image');
     const items = [
       ...sources.map(source),
-      this.editor.hasFeature('hvoController') && { label: 'Generate with AI', run: () => void generate() },
+      this.editor.hasFeature('aiToolPanels') && { label: 'Generate with AI', run: () => void generate() },
     ];
     const showSources = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items);
     return html`${qz_main.FILEMODE ? nothing : html`<button class="qz-tool is-small" aria-label="Other sources" @click=${showSources}>${icon('world')}</button>`}

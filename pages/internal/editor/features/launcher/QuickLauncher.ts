@@ -1,10 +1,12 @@
 import './launcher.css';
-import { html, type TemplateResult } from 'lit';
+import { html, nothing, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { promptRow } from '../../components/base/prompt-row.ts';
 import { fidelitySwitch } from '../../window/fidelity-switch.ts';
+import { generateQuickLaunchAI, helpHint, promptHint } from './quick-prompt.ts';
 
 const icons: Readonly<Record<string, IconName>> = {
   QZ_Text: 'letter-t',
@@ -19,15 +21,47 @@ const icons: Readonly<Record<string, IconName>> = {
 
 /** A button for each kind that a key draws, and one for a section. */
 export class QuickLauncher {
+  /** The user writes to the assistant, in the place of the buttons. */
+  private isAsking = false;
+
   constructor(private readonly editor: EditorController) {}
 
   bar(): TemplateResult {
     return html`<div id="qzWireQuickLauncher" class="qz-float is-dock" role="toolbar" aria-label="Quick launcher">
-      ${Object.entries(this.editor.drawingKeys).map(([key, type]) => this.button(key, type))}
+      ${this.isAsking ? this.prompt() : this.buttons()}
+    </div>`;
+  }
+
+  private buttons(): TemplateResult {
+    const hasAssistant = this.editor.hasFeature('hvoController') && !qz_main.FILEMODE;
+    return html`${Object.entries(this.editor.drawingKeys).map(([key, type]) => this.button(key, type))}
       ${this.button('', 'QZ_Section')}
       ${toolButton('Uploaded Images', 'library-photo', () => this.editor.openNavBar('qzNavImagesBtn'))}
-      ${fidelitySwitch(this.editor)}
-    </div>`;
+      ${hasAssistant ? toolButton('Generate with AI', 'sparkles', () => this.ask(true)) : nothing}
+      ${fidelitySwitch(this.editor)}`;
+  }
+
+  /** The examples can be had without typing, too. */
+  private prompt(): unknown {
+    const field = () => document.querySelector<HTMLInputElement>('#qzWireQuickLauncher input');
+    const send = async (words = field()?.value ?? '') => {
+      if (await generateQuickLaunchAI(this.editor, words)) this.ask(false);
+    };
+    return promptRow(
+      promptHint,
+      () => void send(),
+      () => this.ask(false),
+      '',
+      toolButton(helpHint, 'help', () => void send('help')),
+    );
+  }
+
+  private ask(isAsking: boolean): void {
+    this.isAsking = isAsking;
+    this.editor.redraw();
+    requestAnimationFrame(() => {
+      if (isAsking) document.querySelector<HTMLElement>('#qzWireQuickLauncher input')?.focus();
+    });
   }
 
   private button(key: string, type: string): TemplateResult {

@@ -56,11 +56,19 @@ async function componentsIn(editor: EditorController, gdata: Envelope, width: nu
   const measured: readonly PaintObject[] =
     gdata.paintObjects ?? JSON.parse(await shell.htmlToPaintObjectsJson(String(data.html ?? ''), width));
   if (!Array.isArray(measured) || measured.length === 0) return [];
-  const objects = await keepPictures(editor, measured);
+  const objects = await keepPictures(editor, data.includeImages === false ? measured.flatMap(withoutPicture) : measured);
   const hasIcons = objects.some(({ container }) => container.type === 'icon');
   const artwork = hasIcons && (await editor.use('artworkController'));
   // A screen does without icons that cannot be had.
   const icons = (artwork && (await artwork.packs.list('icons', 'default').catch(() => []))) || [];
   const wantsHand = /\b(sketchy|hand-?drawn|rough)\b/i.test(String(data.userPrompt ?? data.prompt ?? ''));
   return componentsOf(objects, { isSketchy: isSketchy === true || wantsHand || editor.isSketchy, icons });
+}
+
+/** The place of a picture stays, and says what belongs there. An icon goes. */
+function withoutPicture({ src: _, originalSrc: __, svg, container, ...object }: PaintObject): PaintObject[] {
+  const { naturalSize: ___, styles, ...rest } = container;
+  if (svg && rest.bounds.width < 48) return [];
+  const backgroundImage = styles.backgroundImage?.filter(({ url }) => !url) ?? [];
+  return [{ ...object, container: { ...rest, ...(svg && { type: 'img' }), styles: { ...styles, backgroundImage } } }];
 }

@@ -16,7 +16,8 @@ export async function keepPictures(editor: EditorController, objects: readonly P
   return (await Promise.all(kept)).flat();
 }
 
-function fileOf(address: string): File {
+/** The picture that an address holds itself. */
+export function fileOf(address: string): File {
   const [, type = '', form = '', data = ''] = /^data:(image\/[\w.+-]+)([^,]*),(.*)$/s.exec(address) ?? [];
   const ending = type.replace(/^image\/|\+xml$/g, '');
   return new File([form.endsWith('base64') ? Uint8Array.fromBase64(data) : decodeURIComponent(data)], `Picture.${ending}`, { type });

@@ -25,15 +25,19 @@ export class BoardImageController extends ImageController {
     return html`<button class="qz-tool is-small" aria-label="Upload files" @click=${() => this.uploadAnd()}>${icon('upload')}</button>`;
   }
 
+  override showLibrary(): void {
+    qz_main.topbarController?.openLibraryType('images');
+  }
+
   // A question takes the focus, which closes the tab.
   override async renameImage(image: QZ_Image): Promise<void> {
     await super.renameImage(image);
-    qz_main.topbarController?.openLibraryType('images');
+    this.showLibrary();
   }
 
   override async delImageHandler(image: QZ_Image): Promise<void> {
     await super.delImageHandler(image);
-    qz_main.topbarController?.openLibraryType('images');
+    this.showLibrary();
   }
 
   override redraw(): void {

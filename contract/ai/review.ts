@@ -1,0 +1,15 @@
+import { z } from 'zod';
+import { name, sentence } from './limits.ts';
+
+/** What a model thinks of the design of a screen: what it sees comes first, and the score, of 10, last. */
+export const review = z.object({
+  summary: sentence,
+  strengths: z.array(sentence).min(1).max(5),
+  improvements: z
+    .array(z.object({ title: name, problem: sentence, advice: sentence }))
+    .min(1)
+    .max(8),
+  overallscore: z.number().min(1).max(10),
+});
+
+export type Review = z.output<typeof review>;

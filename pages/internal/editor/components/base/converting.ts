@@ -1,0 +1,97 @@
+import { drawnForms } from '../../../../../contract/ai/conversions.ts';
+import type { IconName } from '../../../common/icons.ts';
+import type { MenuAction } from '../../../common/widgets/menu.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { kindNames } from './kinds.ts';
+
+const shortenings: readonly (readonly [part: string, by: string])[] = [
+  ['QZ_', ''],
+  ['_ID', ''],
+  ['2', ''],
+  ['AdvancedDataGrid', 'Table'],
+  ['BoardTable', 'Table'],
+  ['DesignFrame', 'Design'],
+  ['WireframeLite', 'Wireframe'],
+  ['ImageComp', 'Image'],
+  ['DataSimulator', 'Data Simulator'],
+  ['StrategyMap', 'Strategy Map'],
+  ['FloorPlan', 'Floor Plan'],
+  ['TreeDiagram', 'Tree Diagram'],
+  ['VideoMaker', 'Video Maker'],
+  ['Markdown', 'Document'],
+];
+
+/** What a class of components, or a form that is drawn, is called where something is converted. Skills and agents know it by this name. */
+export const getContextCompName = (name: string): string => shortenings.reduce((left, [part, by]) => left.replace(part, by), name);
+
+/** The first that the name contains decides. */
+const icons: readonly (readonly [part: string, icon: IconName])[] = [
+  ['Flowchart', 'route'],
+  ['Brainstorm', 'bulb'],
+  ['Moodboard', 'palette'],
+  ['Swimlane', 'layout-rows'],
+  ['Cloud Architecture', 'stack-2'],
+  ['Sequence', 'arrows-exchange'],
+  ['Database', 'table'],
+  ['TreeDiagram', 'sitemap'],
+  ['Wireframe', 'app-window'],
+  ['Chart', 'chart-bar'],
+  ['Spreadsheet', 'table-row'],
+  ['Grid', 'table'],
+  ['Table', 'table'],
+  ['Kanban', 'layout-kanban'],
+  ['Calendar', 'calendar'],
+  ['Timeline', 'history'],
+  ['CheckList', 'list-check'],
+  ['Markdown', 'file-text'],
+  ['Document', 'file-text'],
+  ['Code', 'code'],
+  ['Map', 'map-pin'],
+  ['Journey', 'route'],
+  ['Poll', 'chart-bar'],
+  ['Upvote', 'thumb-up'],
+  ['Wheel', 'rotate-clockwise'],
+  ['Design', 'palette'],
+  ['Image', 'photo'],
+];
+
+export const getConvertIcon = (target: string): IconName => icons.find(([part]) => target.includes(part))?.[1] ?? 'components';
+
+/** What the AI can make of a component: the classes that the service writes, and what it draws of several components. */
+export function convertTargetsOf({ CONVERTAI, NAME }: QZ_Component): string[] {
+  const writes = (CONVERTAI && qz_main.rtc?.aiCredits?.writes) || [];
+  const forms = Object.keys(drawnForms).filter((form) => writes.includes(drawnForms[form] as string));
+  const all = [...forms, ...writes.filter((name) => kindNames.includes(name))];
+  // Two classes may be one thing for a user.
+  const names = all.map(getContextCompName);
+  const own = getContextCompName(NAME);
+  return all.filter((_, index) => names[index] !== own && names.indexOf(names[index] as string) === index);
+}
+
+/** What the AI is doing to components, each with what ends it. */
+export const jobs = new WeakMap<QZ_Component, AbortController>();
+
+/** For a menu, where the AI can make something else of what is selected. The quick toolbar then asks what else to mind. */
+export function convertItem(editor: EditorController, items: readonly Owner[]): MenuAction | undefined {
+  const [component] = items;
+  const isOneKind = new Set(items.map((item) => !isGroup(item) && item.NAME)).size === 1;
+  if (!component || isGroup(component) || !isOneKind || !editor.isEditing || jobs.has(component)) return undefined;
+  const convert = (target: string, name: string) => {
+    // The last answer has closed it.
+    if (!editor.lastQuickSetting) editor.openSetting(items);
+    (editor.lastQuickSetting as Converting | null)?.convertComp?.(target, name);
+  };
+  const targets = convertTargetsOf(component).map((target) => {
+    const label = getContextCompName(target).replaceAll(/(?<=[a-z])(?=[A-Z])/g, ' ');
+    return { label, icon: getConvertIcon(target), run: () => convert(target, label) };
+  });
+  if (targets.length === 0) return undefined;
+  const sorted = targets.sort((one, other) => one.label.localeCompare(other.label));
+  return { label: 'Convert with AI', icon: 'replace', items: sorted, search: 'Search components...' };
+}
+
+interface Converting {
+  convertComp?(target: string, name: string): void;
+}

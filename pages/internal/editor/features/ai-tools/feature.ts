@@ -1,0 +1,24 @@
+import { convertItem } from '../../components/base/converting.ts';
+import type { Feature } from '../Feature.ts';
+import { Lazy } from '../Lazy.ts';
+
+export const panelId = 'qzNavAIToolsBtn';
+
+const controller = new Lazy('aiToolPanels', async () => (await import('./ToolPanels.ts')).ToolPanels);
+
+/** What the AI writes, draws and looks over, each tool in its own panel; and what it can make of a component. */
+export const aiTools: Feature = {
+  controller,
+  notInSuggestMode: true,
+  notOffline: true,
+  panel: {
+    id: panelId,
+    title: 'AI tools',
+    icon: 'wand',
+    isOffered: ({ EDITOR }) => EDITOR && !qz_main.FILEMODE,
+    content: controller.draw((panels) => panels.panel()),
+  },
+  menus: {
+    selection: (editor) => [convertItem(editor, editor.selectedItems)],
+  },
+};

@@ -1,0 +1,54 @@
+import { html } from 'lit';
+import type { AIAnswer } from '../../../../../contract/ai/requests.ts';
+import { icon } from '../../../common/icons.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { aiTools } from '../../generating/ai-tools.ts';
+import type { ToolState } from './Tool.ts';
+import type { ToolPanels } from './ToolPanels.ts';
+
+/** The value of each chip: how a model for pictures is told. */
+const styles: Readonly<Record<string, string>> = {
+  Photo: 'photographic',
+  Illustration: 'flat illustration',
+  Drawing: 'pencil drawing',
+  Watercolour: 'watercolour',
+  Comic: 'comic',
+  '3D': '3D render',
+  Pixels: 'pixel art',
+  Isometric: 'isometric',
+};
+
+/** One of them, or none: a second press takes it back. */
+export function pictureStyles(state: ToolState, editor: EditorController): unknown {
+  const chip = ([name, style]: [string, string]) => {
+    const press = () => {
+      state.style = state.style === style ? '' : style;
+      editor.redraw();
+    };
+    return html`<button class="qz-btn" aria-pressed=${state.style === style} @click=${press}>${name}</button>`;
+  };
+  return html`<div class="ai-tool-chips" role="group" aria-label="Style">${Object.entries(styles).map(chip)}</div>`;
+}
+
+export const picture = {
+  read: ({ data }: AIAnswer): unknown => data?.generatedimage,
+
+  view(address: string, panels: ToolPanels): unknown {
+    const state = panels.stateOf('generate_image');
+    const add = () =>
+      panels.work('generate_image', new AbortController(), async () => {
+        const tools = await aiTools(panels.editor);
+        tools.tempimage = address;
+        if (await tools.applyImage()) state.result = undefined;
+      });
+    const again = () => {
+      state.result = undefined;
+      panels.editor.redraw();
+    };
+    return html`<img class="ai-tool-picture" src=${address} alt=${state.prompt} />
+      <div class="qz-line">
+        <button class="qz-btn is-main" @click=${add}>${icon('library-photo')}Add to images</button>
+        <button class="qz-btn" @click=${again}>New picture</button>
+      </div>`;
+  },
+};
