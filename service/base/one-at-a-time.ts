@@ -25,5 +25,8 @@ export function oneAtATime(): <Result>(work: () => Promise<Result>, asker?: stri
     });
 }
 
+const reading = oneAtATime();
+
 /** For all that reads a picture of somebody else: an interlaced one of a megabyte needs more than a thousand times as much. */
-export const withPicture = oneAtATime();
+export const withPicture = <Result>(user: { readonly username: string }, work: () => Promise<Result>): Promise<Result> =>
+  reading(work, user.username);

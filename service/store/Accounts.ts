@@ -170,8 +170,8 @@ export class Accounts {
   }
 
   /** Sets the password and ends every sign-in of the account, after `claim` has had it; false when the mailed key is used or too old. */
-  async resetPassword(key: string, password: string, claim: (user: UserRow) => void): Promise<boolean> {
-    const passwordHash = await hashPassword(password);
+  async resetPassword(key: string, password: string, claim: (user: UserRow) => void, guest?: string): Promise<boolean> {
+    const passwordHash = await hashPassword(password, guest);
     return this.database.transaction(() => {
       const reset = this.database.get<UserRow>(
         'SELECT users.* FROM passwordResets JOIN users USING (username) WHERE hash = ? AND passwordResets.createDate > ?',

@@ -26,8 +26,8 @@ export default {
 
     'POST /password': form(
       { key: text, password: newPassword },
-      anybody(async (service, { key, password }) => {
-        if (await service.accounts.resetPassword(key, password, (user) => claimAccount(service, user))) return;
+      anybody(async (service, { key, password }, _caller, cookies) => {
+        if (await service.accounts.resetPassword(key, password, (user) => claimAccount(service, user), guestOf(cookies))) return;
         throw new Refusal('This link was used or is older than one hour: ask for a new one on the sign-in page.');
       }),
     ),

@@ -34,7 +34,7 @@ export default {
       }),
       changePassword: signedIn(async ({ service: { accounts, database }, user, credentials }, { password, newPassword }) => {
         // The slow work comes first: after the check nobody may take the account over unnoticed.
-        const passwordHash = await hashPassword(newPassword);
+        const passwordHash = await hashPassword(newPassword, user.username);
         if (!(await accounts.checkPassword(user.username, password, hashSecret(credentials.password)))) return false;
         database.run('UPDATE users SET passwordHash = ? WHERE username = ?', passwordHash, user.username);
         database.run('DELETE FROM passwordResets WHERE username = ?', user.username);

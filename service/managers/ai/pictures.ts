@@ -52,7 +52,7 @@ export async function readPicture({ caller, projectId }: Pick<Asking, 'caller' |
   const content = own ? await buffer(own.read()) : (await fetchOutside(address, { largest: 25 * 2 ** 20, accept: 'image/*' })).body;
   const { default: sharp } = await import('sharp');
   const size = { width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true } as const;
-  return withPicture(() => sharp(content, { autoOrient: true }).resize(size).png().toBuffer()).catch(() => {
+  return withPicture(caller.user, () => sharp(content, { autoOrient: true }).resize(size).png().toBuffer()).catch(() => {
     throw new Refusal('This picture cannot be read.');
   });
 }

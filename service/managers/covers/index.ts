@@ -9,6 +9,7 @@ import { once } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
+import type { UserRow } from '../../store/Accounts.ts';
 import { type ReceivedFile, spaceFolder } from '../../store/Files.ts';
 import { drawings } from './drawings.ts';
 import { photoPaths } from './photos.ts';
@@ -41,7 +42,7 @@ export default {
     'POST /spacecoverupload': upload(
       { id: spaceId, imgid: id },
       inSpace('Admin', async (caller, { id }, { imgid, file }) => {
-        const { width, height, small } = await readPicture(file, { width: thumbnailWidth });
+        const { width, height, small } = await readPicture(caller.user, file, { width: thumbnailWidth });
         const { service, user } = caller;
         // Reading takes time, in which the workspace may have changed.
         const space = caller.space(id, 'Admin');
@@ -56,7 +57,7 @@ export default {
     'POST /spaceiconupload': upload(
       { id: spaceId },
       inSpace('Admin', async (caller, { id }, { file }) => {
-        const { small } = await readPicture(file, { width: 176, height: 176 });
+        const { small } = await readPicture(caller.user, file, { width: 176, height: 176 });
         await caller.service.files.save(`${spaceFolder(caller.space(id, 'Admin'))}/icon/${id}`, 'image/webp', small);
         caller.service.spaces.decorate({ ...caller.space(id, 'Admin'), icon: true });
         return 'success';
@@ -86,7 +87,7 @@ function setCover({ spaces, files }: Service, space: AtelionRecord, coverArt: st
   spaces.decorate({ ...space, coverArt });
 }
 
-async function readPicture({ location, type }: ReceivedFile, size: { width: number; height?: number }) {
+async function readPicture(user: UserRow, { location, type }: ReceivedFile, size: { width: number; height?: number }) {
   if (!/^image\/(png|apng|jpeg|gif|webp)$/.test(type)) throw new Refusal('Only images are allowed!');
   const { default: sharp } = await import('sharp');
   // A cached file would stay open after it has been moved.
@@ -94,7 +95,7 @@ async function readPicture({ location, type }: ReceivedFile, size: { width: numb
   const picture = sharp(location, { failOn: 'error', autoOrient: true });
   try {
     const { autoOrient } = await picture.metadata();
-    return { ...autoOrient, small: await withPicture(() => picture.resize(size).webp({ quality: 90 }).toBuffer()) };
+    return { ...autoOrient, small: await withPicture(user, () => picture.resize(size).webp({ quality: 90 }).toBuffer()) };
   } catch {
     throw new Refusal(pictureRefusals.damaged);
   }

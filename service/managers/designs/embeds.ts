@@ -11,6 +11,7 @@ import { answer, anybody, form, inProject, inProjectOrPublic, type Manager, sign
 import { shallow } from '../../base/shallow.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
+import type { UserRow } from '../../store/Accounts.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { deleteForGood } from '../projects/trash.ts';
@@ -42,7 +43,7 @@ export const embedCalls = answer(QZ_DesignEmbedManager, {
     return 'success';
   }),
   updateThumbnail: inProject('Editor', async (caller, project) => {
-    const picture = await offeredPicture(read(caller.service, project).origurl).catch(() => undefined);
+    const picture = await offeredPicture(caller.user, read(caller.service, project).origurl).catch(() => undefined);
     return showOnCard(caller.service, caller.project(project.id, 'Editor'), picture);
   }),
   suggest: signedIn(({ service, user }, { name }) => {
@@ -73,9 +74,9 @@ export const embedPaths: Manager['paths'] = {
 
   'POST /designembedthumbupload': upload(
     { projectid: projectId },
-    inProject('Editor', async ({ service }, project, { file }) => {
+    inProject('Editor', async ({ service, user }, project, { file }) => {
       read(service, project);
-      return showOnCard(service, project, await smallPicture(file.location));
+      return showOnCard(service, project, await smallPicture(user, file.location));
     }),
     largestDesignFile,
   ),
@@ -97,7 +98,7 @@ async function showOnCard({ files, projects }: Service, project: ProjectRecord, 
 }
 
 /** What a page wants shown where it is linked. */
-async function offeredPicture(address: string): Promise<SmallPicture | undefined> {
+async function offeredPicture(user: UserRow, address: string): Promise<SmallPicture | undefined> {
   const page = await fetchOutside(address, { largest: 2 ** 20, mayCut: true, accept: 'text/html' });
   const { Parser } = await import('htmlparser2');
   let offered: string | undefined;
@@ -106,7 +107,7 @@ async function offeredPicture(address: string): Promise<SmallPicture | undefined
   };
   new Parser(shallow({ onopentag })).end(page.body.toString());
   if (!offered) return undefined;
-  return smallPicture((await fetchOutside(new URL(offered, page.url).href, { largest: 10 * 2 ** 20 })).body);
+  return smallPicture(user, (await fetchOutside(new URL(offered, page.url).href, { largest: 10 * 2 ** 20 })).body);
 }
 
 export const embedTables: Tables = {

@@ -42,10 +42,10 @@ export const uploadPaths: Manager['paths'] = {
   /** The service cannot draw a video or a PDF: the window that uploads one brings its picture. */
   'POST /designposterupload': upload(
     { designfileid: projectId, versionid: id },
-    inProject('Editor', async ({ service }, project, { versionid, file }) => {
+    inProject('Editor', async ({ service, user }, project, { versionid, file }) => {
       const designs = service.use(DesignFiles);
       const path = `${projectFolder(project)}/${thumbnailPath(designs.version(project, versionid).id)}`;
-      await service.files.save(path, smallType, (await smallPicture(file.location)).content);
+      await service.files.save(path, smallType, (await smallPicture(user, file.location)).content);
       return designs.noteChange(project);
     }),
     largestDesignFile,
@@ -57,7 +57,7 @@ export const uploadPaths: Manager['paths'] = {
     inProject('Reviewer', async (caller, project, { markerid, file }) => {
       const { service } = caller;
       checkAuthor(caller, project, service.use(Markers).get(project, markerid).messages[0]);
-      await service.files.save(framePath(project, markerid), smallType, (await smallPicture(file.location)).content);
+      await service.files.save(framePath(project, markerid), smallType, (await smallPicture(caller.user, file.location)).content);
       return 'success';
     }),
     largestDesignFile,
@@ -70,7 +70,7 @@ async function addVersion(caller: Caller, file: ReceivedFile, category: string |
   const filetype = aliases[file.type] ?? file.type;
   const [fault] = Object.values(faultsOf({ type: filetype, size: file.size }, category));
   if (fault) throw new Refusal(fault);
-  const small = /^image\/(?!svg)/.test(filetype) ? await smallPicture(file.location) : undefined;
+  const small = /^image\/(?!svg)/.test(filetype) ? await smallPicture(user, file.location) : undefined;
   const version = { id: randomUUID(), filetype, width: small?.width ?? 0, height: small?.height ?? 0 };
   const designs = service.use(DesignFiles);
   const project = service.database.transaction(() => {

@@ -36,7 +36,7 @@ export default {
           keep(service, key, project.id, await writeArchive(service, project.id, await collectProject(service, project)), user),
         async (service, project, { key }) => {
           if (!project.enableExport) throw new Refusal('This link does not allow exports.');
-          return forVisitors(() => giveVisitor(service, project, key));
+          return forVisitors(() => giveVisitor(service, project, key), project.id);
         },
       ),
     }),

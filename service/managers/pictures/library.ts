@@ -15,7 +15,7 @@ export async function addToLibrary(
   file: ReceivedFile,
   isPicture: boolean,
 ): Promise<void> {
-  const { width = 0, height = 0, thumbnail } = isPicture ? await withPicture(() => examine(file)) : {};
+  const { width = 0, height = 0, thumbnail } = isPicture ? await withPicture(caller.user, () => examine(file)) : {};
   const { files, database } = caller.service;
   // Reading takes time, in which the project may have moved or gone.
   const folder = `${projectFolder(caller.project(projectId, 'Editor'))}/images`;

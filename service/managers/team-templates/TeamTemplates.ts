@@ -63,7 +63,7 @@ export class TeamTemplates {
     const { service } = this;
     if (!/^<library[\s>].*<component\s/s.test(data)) throw new Refusal('A template needs components.');
     const id = randomUUID();
-    await service.files.save(`${templateFolder(id)}/preview`, 'image/webp', await toPreview(picture));
+    await service.files.save(`${templateFolder(id)}/preview`, 'image/webp', await toPreview(caller.user, picture));
     const assets = await copyAssets(service, findAssets(caller, data), templateFolder(id));
     service.database.run(
       `INSERT INTO teamTemplates (${columns}, data, assets) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
@@ -86,11 +86,11 @@ export class TeamTemplates {
   }
 }
 
-async function toPreview(base64: string): Promise<Buffer> {
+async function toPreview(user: UserRow, base64: string): Promise<Buffer> {
   const { default: sharp } = await import('sharp');
   try {
     const picture = sharp(Buffer.from(base64, 'base64')).resize(1280, 800, { fit: 'inside', withoutEnlargement: true });
-    return await withPicture(() => picture.webp().toBuffer());
+    return await withPicture(user, () => picture.webp().toBuffer());
   } catch {
     throw new Refusal('The picture of the template cannot be read.');
   }
