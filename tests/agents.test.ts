@@ -1,11 +1,13 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { Client, StreamableHTTPClientTransport } from '@modelcontextprotocol/client';
 import { Client as FormerClient } from '@modelcontextprotocol/sdk/client/index.js';
 import { StreamableHTTPClientTransport as FormerTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import { sample, stringMatching } from 'fast-check';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -42,7 +44,8 @@ const connectors = {
   },
 };
 
-/** Every text is another, as most of them name something. */
+/** Most texts name something, and maps look for it. */
+const names = ['Norway', 'Peru', 'Chile', 'Kenya', 'Spain', 'Japan', 'India', 'Egypt', 'Cuba', 'Iceland', 'Nepal'];
 let texts = 0;
 
 /** A value that a schema allows, with or without what may be left out. */
@@ -51,13 +54,13 @@ function valueFor(schema: Schema, isWhole: boolean): unknown {
   if (schema.enum) return schema.enum[0];
   if (anyOf?.[0]) return valueFor(anyOf[0], isWhole);
   if (pattern) return sample(stringMatching(new RegExp(pattern)), 1)[0];
-  if (type === 'string') return `Text ${++texts}`;
+  if (type === 'string') return names[texts++ % names.length];
   if (type === 'number' || type === 'integer' || type?.[0] === 'number')
     return Math.max(schema.minimum ?? 0, Math.min(40, schema.maximum ?? 40));
   if (type === 'boolean') return isWhole;
   if (type === 'array') return Array.from({ length: Math.max(minItems, isWhole ? 1 : 0) }, () => valueFor(items, isWhole));
-  const names = isWhole ? Object.keys(properties) : required;
-  return Object.fromEntries(names.map((name) => [name, valueFor(properties[name] ?? {}, isWhole)]));
+  const fields = isWhole ? Object.keys(properties) : required;
+  return Object.fromEntries(fields.map((name) => [name, valueFor(properties[name] ?? {}, isWhole)]));
 }
 
 async function start() {
@@ -92,10 +95,13 @@ test.each(['present', 'former'] as const)(
     const { editor: wireframe, user, project } = await openProject(app);
     const board = await openEditor(app, user, project, 'mindcove-editorview');
     const wrong: string[] = [];
+    const called = new Set<string>();
     for (const [editor, window] of Object.entries({ lattico: wireframe, mindcove: board })) {
       const agent = await connectors[version](address(editor));
       const { tools } = await agent.listTools();
       for (const { name, inputSchema } of tools) {
+        // What both editors have was tried on both by the other client.
+        if (version === 'former' && called.size === called.add(name).size) continue;
         const before = await cidsOn(window);
         const given = valueFor(inputSchema as Schema, version === 'former') as Record<string, unknown>;
         const { isError, text } = await call(agent, name, given);
@@ -114,3 +120,44 @@ test.each(['present', 'former'] as const)(
     expect(wrong).toEqual([]);
   },
 );
+
+test('an agent hears why it cannot draw, and after thirty calls when to come again', async () => {
+  const { app, address } = await start();
+  const { editor } = await openProject(app);
+  const agent = await connectors.present(address('lattico'));
+  const chart = { chartData: 'Legends,May\\nOslo,3' };
+  const drawn = await call(agent, 'render_chart', chart);
+  expect(drawn.text).toContain((await cidsOn(editor))?.[0]);
+  expect(await call(await connectors.present(address('mindcove')), 'render_chart', chart)).toMatchObject({
+    text: 'No whiteboard is open that can be edited. Ask the user to open one in Quazel.',
+  });
+  const missing = { isError: true, text: 'No wireframe is open that can be edited. Ask the user to open one in Quazel.' };
+  await editor.evaluate(() => qz_main.editorController?.takeRole('Reviewer'));
+  expect(await call(agent, 'render_chart', chart)).toEqual(missing);
+  await editor.close();
+  expect(await call(agent, 'render_chart', chart)).toEqual(missing);
+
+  const post = (body: unknown, headers = {}) =>
+    fetch(address('lattico'), {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', accept: 'application/json, text/event-stream', ...headers },
+      body: JSON.stringify(body),
+    });
+  const message = (method: string, params = {}) => ({ jsonrpc: '2.0', id: 1, method, params });
+  const calls = Array.from({ length: 27 }, () => message('tools/call', { name: 'render_chart', arguments: chart }));
+  expect((await post(message('ping'), { origin: 'https://example.com' })).status).toBe(403);
+  expect((await post({ jsonrpc: '2.0', method: 'notifications/initialized' })).status).toBe(202);
+  for (const each of calls) expect((await post(each)).status).toBe(200);
+  const refused = await post(calls[0]);
+  expect([refused.status, Number(refused.headers.get('retry-after'))]).toEqual([429, expect.any(Number)]);
+  expect(await (await post(message('ping'))).json()).toEqual({ jsonrpc: '2.0', id: 1, result: {} });
+});
+
+test('in a file of this machine a screen is drawn without a service', async () => {
+  const { app, address } = await start();
+  await app.page('signin');
+  const editor = await openNewFile(app, join(app.profileFolder, 'plan.wire'));
+  const screen = { html: '<h1>Sign in</h1><button>Go</button>', device: 'mobile' };
+  expect(await call(await connectors.present(address('lattico')), 'render_screen', screen)).toMatchObject({ isError: false });
+  await editor.getByText('Sign in').waitFor();
+});

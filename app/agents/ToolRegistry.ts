@@ -22,6 +22,8 @@ export interface Tool {
   readonly clientTransform?: (given: never) => string | Transformed;
   /** It carries HTML, which is measured first. */
   readonly clientIsHtmlConversion?: boolean;
+  /** Its component needs other people, or the service: a local file has neither. */
+  readonly isOnline?: boolean;
   /** What skills call that which it draws. */
   readonly recipeOutputKeys?: readonly string[];
 }

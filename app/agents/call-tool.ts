@@ -25,7 +25,7 @@ export async function callTool(shell: Shell, editor: Editor, registry: ToolRegis
   const gdata = tool.clientIsHtmlConversion
     ? await measured(shell, tool, given as never)
     : registry.mapToolToGdata(tool.mcpToolName, given);
-  const drawing = `qz_main.editorController.use('agentController').then((agents) => agents.draw(${JSON.stringify(gdata)}))`;
+  const drawing = `qz_main.editorController.use('agentController').then((agents) => agents.draw(${JSON.stringify(gdata)}, ${tool.isOnline === true}))`;
   const { cids, problem } = Object(await window.evaluate(drawing)) as { cids?: string[]; problem?: string };
   if (!cids) throw new Error(problem ?? 'The window did not answer. Try again.');
   return `It is on the page. Its ids: ${cids.join(', ')}`;

@@ -7,7 +7,7 @@ import { journeyTool, screenTool, wireframeTool } from './tools/screen-tools.ts'
 
 /** What agents can draw on a whiteboard. */
 export const MINDCOVE_MCP_REGISTRY = new ToolRegistry([
-  screenTool('render_wireframelite'),
+  screenTool('render_wireframelite', { clientAitype: 'genwireframelite', clientComp: 'QZ_WireframeLite_ID' }),
   wireframeTool,
   ...layoutTools,
   ...diagramTools,

@@ -12,7 +12,12 @@ export function startAgents(shell: Shell, port: number): Server {
       response.end();
     });
   });
-  server.on('error', ({ message }) => console.error(`[MCP] Other programs cannot draw here: ${message}`));
+  server.once('listening', () => shell.bridge.share('agents', { url: `http://127.0.0.1:${port}/`, problem: '' }));
+  server.on('error', ({ code, message }: NodeJS.ErrnoException) => {
+    const reason = code === 'EADDRINUSE' ? `Another program uses port ${port}.` : message;
+    console.error(`[MCP] Agents cannot draw here. ${reason} QZ_AGENT_PORT names another port.`);
+    shell.bridge.share('agents', { url: '', problem: reason });
+  });
   // An open board is no reason to stay.
   return server.listen(port, '127.0.0.1').unref();
 }

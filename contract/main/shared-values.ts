@@ -16,6 +16,8 @@ export interface SharedValues {
   /** The summary of the code packs. */
   qzota: Partial<PackSummary>;
   release: Release;
+  /** Where agents of this machine reach an open board, with a slash at the end; or why they do not. Both are empty where they may not. */
+  agents: { url: string; problem: string };
   /** The window that a power-up window belongs to. */
   remoteWindowId: { id: string | null };
 }
@@ -37,6 +39,7 @@ export const initialSharedValues: SharedValues = {
   qzautoupdate: {},
   qzota: {},
   release: { version: '', platform: '', arch: '', feeds: [], downloadHost: '' },
+  agents: { url: '', problem: '' },
   remoteWindowId: { id: null },
 };
 

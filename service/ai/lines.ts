@@ -106,4 +106,4 @@ export function splitTime(line: string): { text: string; time: string } {
 }
 
 /** The day on this machine, like 2027-03-14. */
-export const dayOf = (date: Date): string => date.toLocaleDateString('sv');
+export const dayOf = (date: Date): string => date.toLocaleDateString('sv').padStart(10, '0');

@@ -25,7 +25,7 @@ export const dataTools: readonly Tool[] = [
       'A scatter chart has "Legends,X,Y" and a line for each point with its series; a bubble its size as a third number.',
     ].join(' '),
     shape: z.object({
-      chartData: z.string().refine((text) => /\d/.test(text), 'There are no values in it.'),
+      chartData: z.string().regex(/\d/, 'There are no values in it.'),
       title: z.string().optional(),
       componentType: z.enum(charts).optional(),
       chartColors: z.array(z.unknown()).optional().describe('One for each series, as "#3f7cac"'),

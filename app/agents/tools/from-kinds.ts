@@ -78,7 +78,7 @@ export const graphTools: readonly Tool[] = [
 export const workshopTools: readonly Tool[] = [
   fromKind('notes', 'Puts sticky notes on the board, in named columns.', board, 'generatedui'),
   fromKind('checklist', 'Draws a list of tasks that people tick.', checklist, 'generatedtodo'),
-  fromKind('poll', 'Asks a question, and people choose among its options.', poll, 'generatedpoll'),
-  fromKind('ideas', 'Lists ideas that people vote up.', ideas, 'generatedideas'),
-  fromKind('wheel', 'Draws a wheel that is spun to pick one of its options.', wheel, 'generatedwheel'),
+  fromKind('poll', 'Asks a question, and people choose among its options.', poll, 'generatedpoll', { isOnline: true }),
+  fromKind('ideas', 'Lists ideas that people vote up.', ideas, 'generatedideas', { isOnline: true }),
+  fromKind('wheel', 'Draws a wheel that is spun to pick one of its options.', wheel, 'generatedwheel', { isOnline: true }),
 ];

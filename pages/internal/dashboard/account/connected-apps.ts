@@ -1,10 +1,12 @@
-import { html, type TemplateResult } from 'lit';
+import { html, nothing, type TemplateResult } from 'lit';
 import type { ConnectedApp } from '../../../../contract/records/ProviderRecord.ts';
 import { icon } from '../../common/icons.ts';
 import { QZ_DerezManager } from '../../common/managers.ts';
 import { dayText } from '../../common/records/dates.ts';
+import { shared } from '../../common/shell.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
 import { skeleton } from '../../common/widgets/progress.ts';
+import { copyText } from '../../subjects/sharing/parts.ts';
 import type { AccountTab } from './AccountController.ts';
 
 export const connectedAppsTab: AccountTab = {
@@ -18,7 +20,7 @@ export const connectedAppsTab: AccountTab = {
         content = loaded;
         account.redraw();
       });
-    return () => content;
+    return () => [content, agents()];
   },
 };
 
@@ -27,4 +29,20 @@ function list(apps: ConnectedApp[]): TemplateResult {
   const row = ({ name, description, createDate }: ConnectedApp) =>
     html`<li>${icon('link', 'large')}<span class="qz-grow">${name}<small>${description}</small></span><span class="qz-quiet">Since ${dayText(createDate)}</span></li>`;
   return html`<ul class="qz-people">${apps.map(row)}</ul>`;
+}
+
+/** Where the user's own agents reach what is open. */
+function agents(): unknown {
+  const { url, problem } = shared.agents;
+  if (!url && !problem) return nothing;
+  const row = (name: string, address: string) =>
+    html`<li>
+      ${icon('sparkles', 'large')}<span class="qz-grow">${name}<small>${address}</small></span>
+      <button class="qz-tool" aria-label="Copy the address for ${name.toLowerCase()}" @click=${() => copyText(address)}>${icon('copy')}</button>
+    </li>`;
+  return html`<h3 class="qz-heading">AI agents on this computer</h3>
+    <p class="qz-quiet">
+      ${url ? 'They draw on the board that you have open. Add an address to your agent as an MCP server (HTTP).' : `They cannot reach your boards. ${problem}`}
+    </p>
+    ${url ? html`<ul class="qz-people">${row('Whiteboards', `${url}mindcove`)}${row('Wireframes', `${url}lattico`)}</ul>` : nothing}`;
 }

@@ -11,12 +11,13 @@ export const addComponent: Builder = async (tools, gdata, page) => {
   const [list, component] = await Promise.all([editor.use('componentList'), editor.newComponent(gdata.comp ?? '')]);
   if (!component || !editor.EDITOR) return [];
   if (!isFilled(component)) throw new Error(notShown);
+  const fill = component.prepareAnswer ? await component.prepareAnswer(gdata) : () => component.sendGenText(gdata, true);
   const others = page.childComponents.data.filter(({ CONNECTOR }) => !CONNECTOR);
   const add = () => {
     // Out of the way, until it has its content and so its size.
     component.moveBy(-1e6, -1e6);
     page.addComponent(component);
-    component.sendGenText(gdata, true);
+    fill?.();
     const { width, height } = component;
     const free = page === editor.page ? list?.getFinalOffsets(width, height) : undefined;
     const x = free?.offsetXPos ?? Math.max(0, ...others.map((other) => other.x + other.width)) + gap;

@@ -10,6 +10,8 @@ import { changeTexts, type Texts } from './changing.ts';
 export interface Filled extends QZ_Component {
   /** `changed` are the texts that the AI was to change. */
   sendGenText(answer: Pick<AIAnswer, 'data'>, replace: boolean, changed?: Texts): unknown;
+  /** Of one that has to look something up first. Answers what then takes the answer. */
+  prepareAnswer?(answer: Pick<AIAnswer, 'data'>): Promise<(() => void) | undefined>;
 }
 
 export const isFilled = (component: QZ_Component | null | undefined): component is Filled =>

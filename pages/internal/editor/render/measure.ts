@@ -11,6 +11,8 @@ export async function measureHTML(html: string, width: number): Promise<string> 
   const frame = document.createElement('iframe');
   // Its scripts do not run, and it cannot leave.
   frame.setAttribute('sandbox', 'allow-same-origin');
+  // Its pictures come without what the user is signed in to.
+  frame.toggleAttribute('credentialless', true);
   Object.assign(frame.style, { position: 'fixed', inset: '0 auto auto 0', border: '0', width: `${width}px`, height: '800px' });
   const loaded = new Promise((resolve) => frame.addEventListener('load', resolve, { once: true }));
   frame.srcdoc = html;

@@ -9,9 +9,9 @@ export type Drawn = { readonly cids: readonly string[] } | { readonly problem: s
 export class AgentController {
   constructor(private readonly editor: EditorController) {}
 
-  /** Answers once all is in its place. */
-  async draw(gdata: Envelope): Promise<Drawn> {
-    const problem = this.problem;
+  /** Answers once all is in its place. `isOnline` says that it needs the service. */
+  async draw(gdata: Envelope, isOnline = false): Promise<Drawn> {
+    const problem = isOnline && qz_main.FILEMODE ? 'This needs other people, and the user has a local file open.' : this.problem;
     if (problem) return { problem };
     try {
       const components = await (await aiTools(this.editor)).showResults(gdata);

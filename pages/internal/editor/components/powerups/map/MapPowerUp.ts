@@ -75,8 +75,8 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   }
   /** How the AI's prompts and answers call it. */
   protected abstract readonly answers: { readonly subject: string; readonly field: string };
-  /** Takes a map that the AI has made. */
-  protected abstract takeGenerated(generated: Readonly<Record<string, unknown>>): unknown;
+  /** Looks up what a map of the AI names. Answers what brings it onto this one; throws when nothing of it could be found. */
+  protected abstract findGenerated(generated: Readonly<Record<string, unknown>>): Promise<(() => void) | undefined>;
   /** A press on the map itself. */
   pressMap?(at: LngLat, region: string | undefined): void;
   protected readonly resetLabel: string = 'Reset Zoom';
@@ -321,16 +321,28 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   }
 
   /** What is no answer changes nothing. */
-  sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }): void {
+  sendGenText(answer: Answer): void {
     closeToolbarOf(this);
+    void this.prepareAnswer(answer).then(
+      (take) => take?.(),
+      (error) => this.showNotice(error.message, true),
+    );
+  }
+
+  /** The service knows where places are, so the answer waits for it. */
+  async prepareAnswer({ data }: Answer): Promise<(() => void) | undefined> {
     let generated: unknown;
     try {
       generated = JSON.parse(String(data?.[this.answers.field]));
     } catch {
-      return;
+      return undefined;
     }
-    if (!isRecord(generated)) return;
+    if (!isRecord(generated)) return undefined;
     this.tempTitle = String(generated.title || '');
-    void this.takeGenerated(generated);
+    return this.findGenerated(generated);
   }
+}
+
+interface Answer {
+  readonly data?: Readonly<Record<string, unknown>>;
 }

@@ -145,8 +145,8 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
   }
 
   /** The answer names places; those that are new are looked up. */
-  protected async takeGenerated({ title, markers }: Readonly<Record<string, unknown>>): Promise<void> {
-    if (!Array.isArray(markers)) return;
+  protected async findGenerated({ title, markers }: Readonly<Record<string, unknown>>): Promise<(() => void) | undefined> {
+    if (!Array.isArray(markers)) return undefined;
     const { findPlaces } = await import('../service.ts');
     const found = await Promise.all(
       markers.filter(isRecord).map(async (marker) => {
@@ -161,11 +161,13 @@ export class QZ_Maps_ID extends withProperties(MapPowerUp<MarkerMap, typeof chan
     );
     const known = found.filter((marker) => marker !== undefined);
     const generated = known.length > 0 ? this.readText(JSON.stringify({ title, markers: known })) : undefined;
-    if (!generated) return this.showNotice('None of the generated places could be found.', true);
-    this.change('genmaps', generated);
-    const lost = found.length - known.length;
-    if (lost > 0) this.showNotice(`${lost} of the generated places could not be found.`);
-    void this.resetZoom();
+    if (!generated) throw new Error('None of the generated places could be found.');
+    return () => {
+      this.change('genmaps', generated);
+      const lost = found.length - known.length;
+      if (lost > 0) this.showNotice(`${lost} of the generated places could not be found.`);
+      void this.resetZoom();
+    };
   }
 
   override pressMap(): void {

@@ -221,13 +221,15 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
   }
 
   /** The map that is there stays until the regions of the new one are found. */
-  protected async takeGenerated(generated: Readonly<Record<string, unknown>>): Promise<void> {
+  protected async findGenerated(generated: Readonly<Record<string, unknown>>): Promise<(() => void) | undefined> {
     const document = this.readText(JSON.stringify({ ...generated, regions: generated.regions ?? [] }));
-    if (!document) return;
+    if (!document) return undefined;
     const regions = await this.onlyFound(document.regions, document.level);
-    if (!regions || regions.length === 0) return this.showNotice('None of the generated regions could be found.', true);
-    this.change('genmapregions', { ...document, regions });
-    void this.resetZoom();
+    if (!regions || regions.length === 0) throw new Error('None of the generated regions could be found.');
+    return () => {
+      this.change('genmapregions', { ...document, regions });
+      void this.resetZoom();
+    };
   }
 
   override pressMap(at: LngLat, name: string | undefined): void {
