@@ -43,10 +43,15 @@ export class Clipboard<Document> {
     if (text) void navigator.clipboard.writeText(text).catch(() => {});
   }
 
+  /** In a menu, at the place that this is about. */
   pasteLast(at?: Point): void {
+    const { last } = this;
+    if (last !== undefined) this.insert(last, at);
+  }
+
+  private get last(): unknown {
     const { clipTag } = this.stage.scene;
-    const copies = readCopies((copied.get(clipTag) ?? '').slice(clipTag.length));
-    if (copies !== undefined) this.insert(copies, at);
+    return readCopies((copied.get(clipTag) ?? '').slice(clipTag.length));
   }
 
   private keep(): string | undefined {
@@ -68,13 +73,18 @@ export class Clipboard<Document> {
   }
 
   private paste(data: DataTransfer | null): boolean {
-    const { clipTag, pasteOther } = this.stage.scene;
-    const text = data?.getData('text/plain') || (data?.files.length ? '' : copied.get(clipTag)) || '';
-    if (!text.startsWith(clipTag)) return pasteOther?.call(this.stage.scene, data) ?? true;
-    const copies = readCopies(text.slice(clipTag.length));
-    const foreign = text === copied.get(clipTag) || copies === undefined ? undefined : this.stage.work.takeOver?.(copies);
-    if (foreign) void foreign.then((copies) => this.stage.lifetime.aborted || this.insert(copies));
-    else if (copies !== undefined) this.insert(copies);
+    const { scene, view, pointer, work, lifetime } = this.stage;
+    const text = data?.getData('text/plain') ?? '';
+    const isOwn = text.startsWith(scene.clipTag);
+    const given = isOwn ? readCopies(text.slice(scene.clipTag.length)) : undefined;
+    const isEmpty = text === '' && !data?.files.length;
+    // A drawing that takes nothing else has its own last copy, whatever was copied elsewhere since.
+    const copies = given ?? (isEmpty || !scene.pasteOther ? this.last : undefined);
+    if (copies === undefined) return isOwn || (scene.pasteOther?.(data) ?? true);
+    const at = scene.pastesAtPointer && pointer ? view.toDrawing(pointer) : undefined;
+    const foreign = given === undefined || text === copied.get(scene.clipTag) ? undefined : work.takeOver?.(copies);
+    if (foreign) void foreign.then((copies) => lifetime.aborted || this.insert(copies, at));
+    else this.insert(copies, at);
     return true;
   }
 }

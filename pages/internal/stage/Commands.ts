@@ -34,6 +34,11 @@ export class Commands<Document> {
     );
   }
 
+  /** Of two there is nothing to distribute. */
+  get canDistribute(): boolean {
+    return this.blocksOf(this.stage.selection.ids).length > 2;
+  }
+
   /** Leaves the same gap between neighbours; the outer two stay. */
   distribute(axis: 'x' | 'y'): void {
     const blocks = this.blocksOf(this.stage.selection.ids).sort((one, other) => one.box[axis] - other.box[axis]);
@@ -150,12 +155,17 @@ export class Commands<Document> {
   nudge(x: number, y: number): void {
     const { stage } = this;
     const ids = stage.selection.movable.map(({ id }) => id);
-    if (ids.length === 0 || stage.scene.step?.(stage.selection.ids, x, y, stage)) return;
+    const own = stage.mode?.nudge ? stage.mode : undefined;
+    if (ids.length === 0 || (!own && stage.scene.step?.(stage.selection.ids, x, y, stage))) return;
     const held = this.nudged && stage.held ? stage.held : stage.hold(ids);
     const { x: across, y: down } = this.nudged ?? { x: 0, y: 0 };
     const way = { x: across + x, y: down + y };
-    this.nudged = stage.way = way;
-    held.shift(way);
+    this.nudged = way;
+    if (!own) {
+      stage.way = way;
+      held.shift(way);
+    }
+    own?.nudge?.(way);
     stage.redraw();
   }
 
@@ -171,9 +181,9 @@ export class Commands<Document> {
 
   /** A group moves as one. */
   private blocksOf(ids: readonly string[]): Block[] {
-    const { selection } = this.stage;
+    const { selection, scene } = this.stage;
     return ids.flatMap((id) => {
-      const things = selection.partsOf([id]).filter(isMovable);
+      const things = scene.find(id)?.isPlaced ? [] : selection.partsOf([id]).filter(isMovable);
       return things.length > 0 ? { things, box: boxAround(things.map(uprightBox)) } : [];
     });
   }

@@ -45,8 +45,15 @@ export class Held<Document> {
     const at = (place: number) => (grain ? Math.round(place / grain) * grain : place);
     const moved = (thing: Thing) => placement(thing.id, { ...thing, x: at(thing.x + way.x), y: at(thing.y + way.y) });
     const fields = () => [{ things: this.things.map(moved), ...(this.host && { host: this.host }) }];
+    if (!this.step?.way) this.lift();
     this.step = { name: 'reshape', fields, way };
     this.draw();
+  }
+
+  private lift(): void {
+    if (!this.scene.lift) return;
+    this.scene.lift(this.ids);
+    this.find();
   }
 
   /** Any other change that the drawing has. */
@@ -70,6 +77,7 @@ export class Held<Document> {
   end(isKept: boolean): void {
     const { step, work, scene } = this;
     for (const element of this.elements) element.style.removeProperty('translate');
+    scene.lift?.([]);
     if (isKept && step && this.things.length > 0) work.change(step.name as never, ...(step.fields() as never));
     scene.show(work.document);
   }

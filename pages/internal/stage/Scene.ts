@@ -25,6 +25,8 @@ export interface Thing extends TurnedBox {
   readonly isGroup?: boolean;
   /** The drawing keeps no name for it. */
   readonly isNameless?: boolean;
+  /** What holds it says where it lies, so it is not put in line with others. */
+  readonly isPlaced?: boolean;
   /** Others can be put into it. */
   readonly holds?: boolean;
   /** The handles that suit it; all eight when left out. */
@@ -75,6 +77,13 @@ export interface Host {
   readonly line?: { readonly x1: number; readonly y1: number; readonly x2: number; readonly y2: number };
 }
 
+/** What a press does that a place or a mode has of its own. */
+export interface Press {
+  start(): Gesture;
+  /** In the place of the gesture, when the pointer stayed where it was. */
+  click?(): void;
+}
+
 /** What is edited on a stage. Each kind of drawing answers this for its own document. */
 export interface Scene<Document> {
   /** What of its plane the drawing shows: it fills the component. */
@@ -83,6 +92,12 @@ export interface Scene<Document> {
   readonly alignedTo?: Box;
   /** Nothing in it is ever turned. */
   readonly isUpright?: boolean;
+  /** Places are whole numbers, as far as one cannot see the difference. */
+  readonly isWhole?: boolean;
+  /** A double click on a group goes into it, and no further. */
+  readonly entersGroups?: boolean;
+  /** What is pasted comes to lie under the pointer. */
+  readonly pastesAtPointer?: boolean;
   /** The thing whose text is being written is not drawn meanwhile. */
   written: string | undefined;
   /** Draws a document. With `ids` only these things have changed since the last drawing. All that follows is answered by what is drawn. */
@@ -96,6 +111,12 @@ export interface Scene<Document> {
   elementOf(id: string): SVGElement | HTMLElement | readonly SVGElement[] | null | undefined;
   /** What is drawn anew when these things move, such as connectors. */
   attachedTo?(ids: readonly string[]): readonly string[];
+  /** The box of all that a thing draws, where that may be more than its own. */
+  drawnBox?(id: string): Box | undefined;
+  /** What attracts things that are moved, unless that is the ground and all that shows: of two that are equally near, the first does. */
+  attractorsFor?(ids: readonly string[]): readonly Box[];
+  /** These things are on their way, or with none, all are let go: a container that they leave does not cut them any more. */
+  lift?(ids: readonly string[]): void;
   /** Where these things come to lie when they are let go at this point. */
   hostAt?(point: Point, ids: readonly string[]): Host;
   /** An arrow key that has a use of its own, such as stepping along a list; false where it only moves the selection. */
@@ -103,7 +124,7 @@ export interface Scene<Document> {
   /** Keys for what only this kind of drawing does, named as `keyName` does. */
   readonly keys?: Readonly<Record<string, (stage: Stage<Document>) => unknown>>;
   /** A gesture that this place has of its own, such as drawing a room: asked before those of the stage. */
-  press?(event: PointerEvent, at: Point, stage: Stage<Document>): (() => Gesture) | undefined;
+  press?(event: PointerEvent, at: Point, stage: Stage<Document>): Press | undefined;
   /** What is written in a thing; nothing for what has no words. Of several texts it turns to the one nearest to `at`. */
   wordsOf?(id: string, at?: Point): Words | undefined;
   /** Turns to another text of a thing; false when there is none that way. */
@@ -123,10 +144,16 @@ export interface Scene<Document> {
   readonly clipTag: string;
 }
 
-/** A way of working on one thing, such as cropping a picture. It lasts until another selection, or Escape. */
+/** A way of working, such as cropping a picture or drawing a button. It lasts until another selection, or Escape. */
 export interface Mode {
+  /** Of the pointer, where that holds nothing. */
+  readonly cursor?: string;
   /** Asked before the gestures of the stage. */
-  press(event: PointerEvent, at: Point): (() => Gesture) | undefined;
+  press(event: PointerEvent, at: Point): Press | undefined;
+  /** What the handle at a side does, if not what it does otherwise. */
+  pull?(side: Side, at: Point): Gesture;
+  /** What the arrow keys do with the things that are held then: they have come so far since the first of them. */
+  nudge?(way: Point): void;
   /** Lies over the drawing. */
   marks(): SVGTemplateResult;
   /** Stand over the selection. */

@@ -40,6 +40,8 @@ export class Stage<Document = unknown> {
   hovered: string | undefined;
   /** How the selected thing is worked on now, if not as any other. */
   mode: Mode | undefined;
+  /** Where the pointer is, while it is over the drawing. */
+  pointer: ScreenPoint | undefined;
   private readonly over = new AbortController();
   private frame = 0;
   private readonly chip = new Chip();
@@ -72,6 +74,7 @@ export class Stage<Document = unknown> {
     this.writing.end();
     this.over.abort();
     cancelAnimationFrame(this.frame);
+    this.element.style.cursor = '';
     render('', this.tools);
     this.events.dispatchEvent(new Event('ended'));
   }
@@ -102,7 +105,11 @@ export class Stage<Document = unknown> {
     const thing = this.scene.find(id);
     this.selection.select([id]);
     if (!thing || thing.isLocked || thing.isGroup || this.writing.start(id, at)) return;
-    this.mode = this.scene.open?.(id, this);
+    this.begin(this.scene.open?.(id, this));
+  }
+
+  begin(mode: Mode | undefined): void {
+    this.mode = mode;
     this.redraw();
   }
 
@@ -181,6 +188,7 @@ export class Stage<Document = unknown> {
     const { matches, isComplete } = this.guides.shown;
     // The zoom of the canvas is no part of the drawing, so a line that keeps its width on the screen must be told.
     this.tools.style.setProperty('--stage-px', `${this.view.px(1)}px`);
+    this.element.style.cursor = this.mode?.cursor ?? '';
     render(overlay(this, matches), this.tools);
     if (!isComplete) this.redraw();
     this.events.dispatchEvent(new Event('drawn'));

@@ -32,6 +32,12 @@ export class View {
     return length / (Math.hypot(a, b) || 1);
   }
 
+  /** Whether half a unit is at most half a screen pixel, across and down. */
+  get hidesHalves(): boolean {
+    const { a, b } = this.matrix;
+    return Math.abs(a) + Math.abs(b) <= 1;
+  }
+
   /** How far the drawing is turned in the window, in degrees. */
   get angle(): number {
     const { a, b } = this.matrix;

@@ -11,7 +11,7 @@ export const grain = 0.1;
 
 /** Shift keeps to the direction in which the pointer is farther away, and with Alt nothing attracts. */
 export function startMoving<Document>(stage: Stage<Document>, from: ScreenPoint): Gesture {
-  const { view, guides } = stage;
+  const { view, guides, scene } = stage;
   const things = stage.selection.movable;
   const ids = things.map(({ id }) => id);
   const box = boxAround(things.map(uprightBox));
@@ -32,9 +32,9 @@ export function startMoving<Document>(stage: Stage<Document>, from: ScreenPoint)
       const pull = event.altKey ? { x: null, y: null } : guides.snap(snapping, moved, parts);
       const isSnapped = pull.x !== null || pull.y !== null;
       const way = { x: free.x + (pull.x ?? 0), y: free.y + (pull.y ?? 0) };
-      held.shift(way, isSnapped ? grain : 0);
+      held.shift(way, isSnapped ? grain : scene.isWhole && view.hidesHalves ? 1 : 0);
       stage.way = way;
-      stage.host = held.host = stage.scene.hostAt?.({ x, y }, ids);
+      stage.host = held.host = scene.hostAt?.({ x, y }, ids);
       stage.say(`${Math.round(box.x + way.x)}, ${Math.round(box.y + way.y)}`, event);
       stage.redraw();
     },
@@ -45,6 +45,7 @@ export function startMoving<Document>(stage: Stage<Document>, from: ScreenPoint)
 
 /** The lines of the ground and of all that shows and is not among these things. */
 export function snappingBeside<Document>({ scene, view }: Stage<Document>, ids: readonly string[]): Snapping {
+  if (scene.attractorsFor) return new Snapping(scene.attractorsFor(ids), view.px(reach), []);
   // What is attached to them moves too.
   const held = new Set([...ids, ...(scene.attachedTo?.(ids) ?? [])]);
   const partsIn = (holder?: string): Thing[] =>

@@ -3,6 +3,7 @@ import { html, nothing, type SVGTemplateResult, svg } from 'lit';
 import { middleOf, type TurnedBox } from './boxes.ts';
 import type { Matches } from './GuideLines.ts';
 import { handleSize, handlesFor } from './handles.ts';
+import type { Thing } from './Scene.ts';
 import type { Stage } from './Stage.ts';
 import { cursorOf } from './sides.ts';
 
@@ -12,7 +13,7 @@ export function overlay<Document>(stage: Stage<Document>, [across, down]: Matche
   const group = selection.openGroup === undefined ? undefined : scene.find(selection.openGroup);
   const [pointed, written] = [hovered, writing.id].map((id) => (id === undefined ? undefined : scene.find(id)));
   return svg`
-    ${outline({ ...scene.ground, angle: 0 }, 'is-ground')}${group ? outline(group, 'is-open') : nothing}${pointed ? outline(pointed, 'is-hovered') : nothing}
+    ${outline({ ...scene.ground, angle: 0 }, 'is-ground')}${group ? outline(group, 'is-open') : nothing}${pointed && !selection.ids.includes(pointed.id) ? outline(around(stage, pointed), 'is-hovered') : nothing}
     ${stage.mode?.marks() ?? nothing}
     <g style=${way ? `translate: ${way.x}px ${way.y}px` : nothing}>${selected(stage)}</g>
     ${hosted(stage)}
@@ -24,6 +25,13 @@ export function overlay<Document>(stage: Stage<Document>, [across, down]: Matche
             transform=${turnOf(written)}>${html`${writing.field}`}</foreignObject>`
         : nothing
     }`;
+}
+
+/** A pixel outside of all that it draws. */
+function around<Document>({ scene, view }: Stage<Document>, thing: Thing): TurnedBox {
+  const { x, y, width, height } = scene.drawnBox?.(thing.id) ?? thing;
+  const gap = view.px(1);
+  return { x: x - gap, y: y - gap, width: width + 2 * gap, height: height + 2 * gap, angle: thing.angle };
 }
 
 /** Where what is held would come to lie. */

@@ -3,8 +3,8 @@ import { isWithin } from './boxes.ts';
 import { startMarking } from './marking.ts';
 import { startMoving } from './moving.ts';
 import { startResizing } from './resizing.ts';
-import { type Gesture, runGesture } from './run-gesture.ts';
-import type { Thing } from './Scene.ts';
+import { runGesture } from './run-gesture.ts';
+import type { Press, Thing } from './Scene.ts';
 import type { Stage } from './Stage.ts';
 import type { Side } from './sides.ts';
 import { startTurning } from './turning.ts';
@@ -22,7 +22,11 @@ export function followPointer<Document>(stage: Stage<Document>): void {
   // A finger moves what it lies on, and beside that it scrolls the board.
   element.addEventListener('touchmove', (event) => isHolding && event.preventDefault(), { signal, passive: false });
   element.addEventListener('dblclick', (event) => open(stage, event), { signal });
-  element.addEventListener('pointerleave', () => stage.hover(undefined), { signal });
+  const follow = (event: PointerEvent) => {
+    stage.pointer = event.type === 'pointerleave' ? undefined : event;
+    if (!stage.pointer) stage.hover(undefined);
+  };
+  for (const type of ['pointerenter', 'pointermove', 'pointerleave'] as const) element.addEventListener(type, follow, { signal });
 }
 
 /** Answers whether it holds something. */
@@ -45,10 +49,8 @@ export function targetAt<Document>({ selection, scene, view }: Stage<Document>, 
   return selection.targetOf(scene.pick(at, view.px(slack), selection.openGroup));
 }
 
-interface Action {
-  /** What was pressed stays under the pointer, so it begins at the press and not where the pointer was first seen to move. */
-  start(): Gesture;
-  click?(): void;
+/** What was pressed stays under the pointer, so it begins at the press and not where the pointer was first seen to move. */
+interface Action extends Press {
   /** It holds nothing, and draws a marquee. */
   readonly isMarking?: boolean;
 }
@@ -57,11 +59,11 @@ interface Action {
 function actionOf<Document>(stage: Stage<Document>, event: PointerEvent): Action {
   const { selection, scene, view, writing } = stage;
   const { side, turns } = (event.target as HTMLElement).dataset;
-  if (side) return { start: () => startResizing(stage, event, side as Side) };
-  if (turns !== undefined) return { start: () => startTurning(stage, event) };
   const at = view.toDrawing(event);
+  if (side) return { start: () => stage.mode?.pull?.(side as Side, at) ?? startResizing(stage, event, side as Side) };
+  if (turns !== undefined) return { start: () => startTurning(stage, event) };
   const own = stage.mode?.press(event, at) ?? scene.press?.(event, at, stage);
-  if (own) return { start: own };
+  if (own) return own;
 
   const target = targetAt(stage, at);
   const isAdding = event.shiftKey || event.ctrlKey || event.metaKey;
@@ -91,5 +93,8 @@ function open<Document>(stage: Stage<Document>, event: MouseEvent): void {
   const target = selection.targetOf(path);
   if (!target) return;
   const member = target.isGroup ? path[path.indexOf(target) + 1] : target;
-  if (member) stage.open(member.id, at);
+  if (member && member !== target && scene.entersGroups) {
+    selection.open(target.id);
+    selection.select([member.id]);
+  } else if (member) stage.open(member.id, at);
 }

@@ -1,23 +1,30 @@
 import { render, svg } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { changes, cleanDoc, type DesignDocument, type DesignElement } from '../../../../contract/powerups/design.ts';
+import { readWireframe } from '../../../../contract/powerups/wireframe.ts';
+import type { Scene } from '../../stage/Scene.ts';
 import { Stage } from '../../stage/Stage.ts';
 import type { Work } from '../../stage/Work.ts';
 import { DesignScene, type PageDrawing } from '../components/powerups/design/DesignScene.ts';
+import { changes as widgetChanges } from '../components/powerups/wireframe/document/changes.ts';
+import { groundOf, type Screen } from '../components/powerups/wireframe/document/screen.ts';
+import { storedForm } from '../components/powerups/wireframe/drawing/stored.ts';
+import { arrange } from '../components/powerups/wireframe/layout/arrange.ts';
+import { ScreenCanvas } from '../components/powerups/wireframe/ScreenCanvas.ts';
+import { WireframeScene } from '../components/powerups/wireframe/WireframeScene.ts';
+
+interface Options {
+  readonly scale?: number;
+  readonly angle?: number;
+  readonly width?: number;
+  readonly height?: number;
+}
 
 /** For tests: a stage over plain boxes, at any zoom and angle, with an undo that keeps whole texts. */
-export function stageAtHand(els: readonly object[], { scale = 1, angle = 0, width = 400, height = 300 } = {}) {
-  const holder = document.createElement('div');
-  holder.style.cssText = `position: absolute; left: 80px; top: 60px; width: ${width}px; height: ${height}px; scale: ${scale}; rotate: ${angle}deg`;
-  holder.tabIndex = -1;
-  document.body.replaceChildren(holder);
+export function stageAtHand(els: readonly object[], { width = 400, height = 300, ...options }: Options = {}) {
   const picture = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
   picture.setAttribute('viewBox', `0 0 ${width} ${height}`);
   picture.style.cssText = 'position: absolute; inset: 0; overflow: visible';
-  const page = { id: 'page', w: width, h: height, els };
-  const state = { text: JSON.stringify(cleanDoc({ pages: [page] })), undo: [] as string[], left: false };
-  const read = () => cleanDoc(JSON.parse(state.text));
-
   const shape = ({ id, x, y, w, h, rot = 0, hidden }: DesignElement) =>
     svg`<g data-id=${id} display=${hidden ? 'none' : 'inline'}><rect x=${x} y=${y} width=${w} height=${h} fill="#cfd8ff" transform="rotate(${rot} ${x + w / 2} ${y + h / 2})" /></g>`;
   let elements: readonly DesignElement[] = [];
@@ -28,20 +35,76 @@ export function stageAtHand(els: readonly object[], { scale = 1, angle = 0, widt
   const drawing: PageDrawing = {
     draw: (shown) => draw(shown?.els ?? []),
     drawSome: (some) => draw(elements.map((element) => some.find(({ id }) => id === element.id) ?? element)),
-    elementOf: (id) => holder.querySelector(`[data-id="${id}"]`),
+    elementOf: (id) => picture.querySelector(`[data-id="${id}"]`),
   };
-  const scene = new DesignScene(drawing);
-  const work: Work<DesignDocument> = {
+  const page = { id: 'page', w: width, h: height, els };
+  const form = { changes, read: (text: string) => cleanDoc(JSON.parse(text)), write: JSON.stringify };
+  const text = form.write(cleanDoc({ pages: [page] }));
+  const { read, ...rest } = stageOver<DesignDocument>(new DesignScene(drawing), picture, text, form, { width, height, ...options });
+  return { ...rest, element: (id: string) => read().pages[0]?.els.find((each) => each.id === id) };
+}
+
+/** The same for widgets on a bare screen. */
+export function screenAtHand(nodes: readonly object[], { width = 400, height = 300, ...options }: Options = {}) {
+  const canvas = new ScreenCanvas(
+    () => {},
+    () => {},
+  );
+  canvas.svg.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%';
+  const look = { theme: 'outline', mode: 'light', accent: '', font: '' } as const;
+  const setting = { device: 'none', sizeMode: 'free', hand: { w: width, h: height } };
+  const arranged = (document: object): Screen => arrange(readWireframe(structuredClone(document)), setting, look);
+  const scene = new WireframeScene({
+    arranged,
+    draw: (screen, moving) => canvas.draw(screen, { edit: true, ...(moving && { moving }) }),
+    elementOf: (id) => canvas.elementOf(id),
+    hideWords: (words) => canvas.hideWords(words),
+  });
+  const form = {
+    changes: widgetChanges,
+    read: (text: string) => arranged(JSON.parse(text)),
+    write: (document: Screen) => JSON.stringify(storedForm(document)),
+  };
+  const text = form.write(arranged({ nodes, device: 'none' }));
+  const { read, ...rest } = stageOver<Screen>(scene, canvas.svg, text, form, { width, height, ...options });
+  return {
+    ...rest,
+    ground: groundOf(read()),
+    node: (id: string) => read().nodes.find((each) => each.id === id),
+    nodes: () => read().nodes,
+  };
+}
+
+interface Form<Document> {
+  readonly changes: object;
+  read(text: string): Document;
+  write(document: Document): string;
+}
+
+function stageOver<Document>(
+  scene: Scene<Document>,
+  picture: Element,
+  text: string,
+  form: Form<Document>,
+  { scale = 1, angle = 0, width, height }: Options,
+) {
+  const holder = document.createElement('div');
+  holder.style.cssText = `position: absolute; left: 80px; top: 60px; width: ${width}px; height: ${height}px; scale: ${scale}; rotate: ${angle}deg`;
+  holder.tabIndex = -1;
+  document.body.replaceChildren(holder);
+  const state = { text, undo: [] as string[], left: false };
+  const read = () => form.read(state.text);
+  const work: Work<Document> = {
     get document() {
       return read();
     },
     draft: read,
     change(name, ...fields) {
       const document = read();
-      const answer = Reflect.get(changes, name)(document, ...fields);
-      const text = JSON.stringify(document);
-      if (text !== state.text) state.undo.push(state.text);
-      state.text = text;
+      const answer = Reflect.get(form.changes, name)(document, ...fields);
+      const next = form.write(document);
+      if (next !== state.text) state.undo.push(state.text);
+      state.text = next;
       return answer as never;
     },
     room: { x: 0, y: 0, width: innerWidth, height: innerHeight },
@@ -51,16 +114,15 @@ export function stageAtHand(els: readonly object[], { scale = 1, angle = 0, widt
   };
   const stage = new Stage(holder, scene, work);
   holder.append(picture, stage.tools);
-  const element = (id: string) => read().pages[0]?.els.find((each) => each.id === id);
-  const store = (change: (document: DesignDocument) => void) => {
+  const store = (change: (document: Document) => void) => {
     const document = read();
     change(document);
-    state.text = JSON.stringify(document);
+    state.text = form.write(document);
     stage.show(read());
   };
   const undo = () => {
     state.text = state.undo.pop() ?? state.text;
     stage.show(read());
   };
-  return { stage, state, element, store, undo, holder };
+  return { stage, state, store, undo, holder, read };
 }

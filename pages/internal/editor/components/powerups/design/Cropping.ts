@@ -14,7 +14,7 @@ import { toolButton } from '../../../../common/widgets/controls.ts';
 import { slider } from '../../../../common/widgets/fields/slider.ts';
 import { isWithin, middleOf, turned } from '../../../../stage/boxes.ts';
 import type { Gesture } from '../../../../stage/run-gesture.ts';
-import type { Mode } from '../../../../stage/Scene.ts';
+import type { Mode, Press } from '../../../../stage/Scene.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 
 type Picture = ElementOf<'image'>;
@@ -31,10 +31,10 @@ export class Cropping implements Mode {
     void this.measure();
   }
 
-  press(_event: PointerEvent, at: Point): (() => Gesture) | undefined {
+  press(_event: PointerEvent, at: Point): Press | undefined {
     const { picture, stage } = this;
     if (!picture || !isWithin(boxOf(picture), at)) return undefined;
-    return () => {
+    const start = (): Gesture => {
       const held = stage.hold([this.id]);
       return {
         cursor: 'grabbing',
@@ -50,6 +50,7 @@ export class Cropping implements Mode {
         cancel: () => stage.letGo(false),
       };
     };
+    return { start };
   }
 
   marks() {

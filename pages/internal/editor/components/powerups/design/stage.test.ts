@@ -5,6 +5,7 @@ import { userEvent } from 'vitest/browser';
 import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
 import { nextFrame } from '../../../testing/canvas-at-hand.ts';
 import { stageAtHand } from '../../../testing/stage-at-hand.ts';
+import { handle, middleOf, type Place, plus, pull, thingAt } from '../../../testing/stage-pointer.ts';
 
 const box = (id: string, x: number, y: number, more: object = {}) => ({ id, type: 'shape', x, y, w: 40, h: 30, ...more });
 
@@ -16,35 +17,6 @@ const thirty = Array.from({ length: 30 }, (_, index) =>
     ...((index === 3 || index === 4) && { g: 'g' }),
   }),
 );
-
-type Place = readonly [x: number, y: number];
-
-/** Presses what lies there in the window, moves on in steps, and lets go. */
-async function pull(from: Place, to: Place, keys: PointerEventInit = {}, end: 'pointerup' | 'Escape' = 'pointerup', scroll = 0) {
-  const at = ([x, y]: Place) => ({ clientX: x, clientY: y, bubbles: true, cancelable: true, ...keys });
-  // With Shift a press would add to the selection.
-  document.elementFromPoint(...from)?.dispatchEvent(new PointerEvent('pointerdown', { ...at(from), shiftKey: false }));
-  for (const share of from === to ? [] : [0.3, 0.7, 1]) {
-    const step: Place = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share];
-    dispatchEvent(new PointerEvent('pointermove', at(step)));
-    await nextFrame();
-  }
-  if (scroll) {
-    scrollBy(0, scroll);
-    await nextFrame();
-  }
-  if (end === 'Escape') dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
-  else dispatchEvent(new PointerEvent('pointerup', at(to)));
-  await nextFrame();
-}
-
-const middleOf = (element: Element | null | undefined): Place => {
-  const { x, y, width, height } = (element as Element).getBoundingClientRect();
-  return [x + width / 2, y + height / 2];
-};
-const thingAt = (id: string) => middleOf(document.querySelector(`[data-id="${id}"]`));
-const handle = (side: string) => middleOf(document.querySelector(side === 'turn' ? '[data-turns]' : `[data-side="${side}"]`));
-const plus = ([x, y]: Place, dx: number, dy: number): Place => [x + dx, y + dy];
 
 /** To a pixel: what was grabbed at its very edge may lie on either side of the pointer. */
 const isAt = (selector: string, place: Place) =>

@@ -43,9 +43,8 @@ export class LayersPanel {
     const options = { signal: stage.lifetime };
     element.addEventListener('pointerover', (event) => stage.hover(this.tree.itemAt(event)?.id), options);
     element.addEventListener('pointerleave', () => stage.hover(undefined), options);
-    const { element: drawing, scene, view } = stage;
-    const point = (event: PointerEvent) => this.tree.element.isConnected && this.tree.hint(scene.pick(view.toDrawing(event), 0).at(-1)?.id);
-    drawing.addEventListener('pointermove', point, options);
+    const { element: drawing } = stage;
+    drawing.addEventListener('pointermove', (event) => this.followPointer(event), options);
     drawing.addEventListener('pointerleave', () => this.tree.hint(undefined), options);
     // A group may have been opened or closed.
     for (const type of ['click', 'keyup']) element.addEventListener(type, () => stage.redraw(), options);
@@ -66,6 +65,17 @@ export class LayersPanel {
     tree.select(ids);
     // All of them show, and the first one is in view.
     for (const id of ids.toReversed()) tree.reveal(id);
+  }
+
+  /** What lies under the pointer in the drawing is outlined, and its row marked. */
+  private followPointer(event: PointerEvent): void {
+    const { stage, tree } = this;
+    const { scene, selection, view, writing, mode } = stage;
+    if (!tree.element.isConnected) return;
+    const isFree = !mode && !writing.has(event.target);
+    const id = isFree ? scene.pick(view.toDrawing(event), 0, selection.openGroup).at(-1)?.id : undefined;
+    stage.hover(id);
+    tree.hint(id);
   }
 
   content(): unknown {

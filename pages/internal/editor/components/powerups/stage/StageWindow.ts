@@ -3,7 +3,7 @@ import { html, nothing } from 'lit';
 import { icon } from '../../../../common/icons.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
 import { toolButton } from '../../../../common/widgets/controls.ts';
-import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
+import { isMenuKey, type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
 import { checkSelection } from '../../../../stage/boxes.ts';
 import { groupNotifier } from '../../../../stage/group-notifier.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
@@ -26,6 +26,8 @@ export interface Filling {
   tools?(): unknown;
   /** Buttons of its own for what is selected. */
   selectionTools?(): unknown;
+  /** All buttons for several things, where the usual ones are not what this kind has. */
+  severalTools?(): unknown;
   /** Sections of the properties after place and size, for what is selected; with nothing selected, for the whole drawing. */
   properties?(): unknown;
   /** Stand in the head of the properties. */
@@ -184,6 +186,7 @@ export class StageWindow {
         ${icon(sign)}
       </button>`;
     if (commands.haveFlag('locked')) return toolButton('Unlock', 'lock-open', () => commands.toggleFlag('locked'));
+    if (other && filling.severalTools) return filling.severalTools();
     const group = only?.isGroup && !other ? only : undefined;
     return [
       filling.selectionTools?.() ?? nothing,
@@ -209,7 +212,8 @@ export class StageWindow {
     event.stopPropagation();
     if (stage.writing.has(event.target)) return;
     stage.pressForMenu(event);
-    openMenu(event, stageItems(stage, this.filling.menuItems?.() ?? []));
+    const at = isMenuKey(event) ? undefined : stage.view.toDrawing(event);
+    openMenu(event, stageItems(stage, this.filling.menuItems?.() ?? [], at));
   }
 
   /** Another selection shows itself in the properties, and what opens out of them belongs to them. */

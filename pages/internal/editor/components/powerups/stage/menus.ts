@@ -1,3 +1,4 @@
+import type { Point } from '../../../../common/utils/geometry.ts';
 import { ctrl } from '../../../../common/utils/platform.ts';
 import type { MenuItem } from '../../../../common/widgets/menu.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
@@ -44,10 +45,10 @@ export const alignItems = ({ commands, selection }: Stage): MenuItem[] => [
   },
 ];
 
-/** What a right click on the drawing offers: for the selection, or for all of it. */
-export function stageItems(stage: Stage, own: readonly MenuItem[]): MenuItem[] {
+/** What a right click on the drawing offers: for the selection, or for all of it. What is pasted comes to lie there. */
+export function stageItems(stage: Stage, own: readonly MenuItem[], at?: Point): MenuItem[] {
   const { commands, selection, clipboard, scene } = stage;
-  const paste = { label: 'Paste', shortcut: ctrl('V'), disabled: !clipboard.hasCopies, run: () => clipboard.pasteLast() };
+  const paste = { label: 'Paste', shortcut: ctrl('V'), disabled: !clipboard.hasCopies, run: () => clipboard.pasteLast(at) };
   if (selection.ids.length === 0)
     return [paste, { label: 'Select all', shortcut: ctrl('A'), run: () => commands.selectAll() }, 'line', ...own];
   return [

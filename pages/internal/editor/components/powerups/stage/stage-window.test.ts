@@ -17,7 +17,7 @@ const els = [
 /** Somebody works inside a design; places are those of its drawing. */
 async function openDesign() {
   await screen.viewport(1280, 800);
-  const { editor, page, add, doubleClick, drag } = await canvasAtHand();
+  const { editor, page, add, doubleClick, drag, send } = await canvasAtHand();
   const design = await add<QZ_Design_ID>('QZ_Design_ID', {
     ecoordinates: { x: 300, y: 60 },
     designData: encodeDocument({ pages: [{ w: 1080, h: 1080, els }] }),
@@ -29,7 +29,7 @@ async function openDesign() {
   await expect.poll(() => design.stage).toBeTruthy();
   await nextFrame();
   const element = (id: string) => design.document?.pages[0]?.els.find((each) => each.id === id);
-  return { editor, page, design, at, drag, doubleClick, element, selected: () => design.stage?.selection.ids };
+  return { editor, page, design, at, drag, send, doubleClick, element, selected: () => design.stage?.selection.ids };
 }
 
 const tools = screen.getByRole('toolbar', { name: 'Design tools' });
@@ -159,6 +159,18 @@ test('rows of the layers select, name and move things, and follow what is select
   expect(element('t')).toMatchObject({ text: 'Hello Ada', lock: true });
   await search.fill('hello');
   await expect.poll(() => layers.getByRole('treeitem').all().length).toBe(1);
+});
+
+test('while the layers are open, what lies under the pointer is outlined and its row marked', async () => {
+  const { at, send } = await openDesign();
+  const outlined = () => document.querySelector('.stage-outline.is-hovered') !== null;
+  send('pointermove', at(110, 100));
+  await nextFrame();
+  expect(outlined()).toBe(false);
+  await tools.getByRole('button', { name: 'Layers' }).click();
+  send('pointermove', at(110, 100));
+  await expect.poll(outlined).toBe(true);
+  await expect.poll(() => layers.element().querySelector('.is-hinted')?.getAttribute('data-id')).toBe('a');
 });
 
 test.each([

@@ -3,6 +3,7 @@ import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { searchField } from '../../../../common/widgets/controls.ts';
 import { TileGrid, type TileGroup } from '../../../../common/widgets/lists/TileGrid.ts';
 import { openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
+import { snappingBeside } from '../../../../stage/moving.ts';
 import { type Gesture, runGesture } from '../../../../stage/run-gesture.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import { popupBand, spotForProperties } from '../stage/placing.ts';
@@ -99,21 +100,27 @@ export class WidgetDrawer {
     ghost.innerHTML = tile(key, draft.look, w + 12, h + 12, { w, h, props: { ...draft.nodes[0]?.props } });
     document.body.append(ghost);
     let at: { x: number; y: number } | undefined;
+    const snapping = snappingBeside(stage, []);
     const end = (isKept: boolean) => {
       ghost.remove();
-      stage.host = undefined;
-      stage.redraw();
+      stage.letGo(false);
       if (!isKept || !at) return;
       const added = stage.change<typeof changes, 'addwidget'>('addwidget', { key, ...at, props });
       if (added) stage.selection.select([added]);
     };
     return {
       cursor: 'grabbing',
-      move({ clientX, clientY }) {
-        ghost.style.transform = `translate(${clientX}px, ${clientY}px) translate(-50%, -50%) scale(${scale})`;
-        const place = view.toDrawing({ clientX, clientY });
+      move(event) {
+        const place = view.toDrawing(event);
         const { x, y, width, height } = scene.ground;
-        at = place.x >= x && place.y >= y && place.x <= x + width && place.y <= y + height ? place : undefined;
+        const isOver = place.x >= x && place.y >= y && place.x <= x + width && place.y <= y + height;
+        stage.guides.clear();
+        const box = { x: place.x - w / 2, y: place.y - h / 2, width: w, height: h };
+        const pull = isOver && !event.altKey ? stage.guides.snap(snapping, box) : { x: null, y: null };
+        const held = { x: place.x + (pull.x ?? 0), y: place.y + (pull.y ?? 0) };
+        const { x: left, y: top } = view.toWindow(held);
+        ghost.style.transform = `translate(${left}px, ${top}px) translate(-50%, -50%) rotate(${view.angle}deg) scale(${scale})`;
+        at = isOver ? held : undefined;
         stage.host = at && scene.hostAt?.(at, []);
         stage.redraw();
       },

@@ -3,26 +3,29 @@ import type { IconName } from '../../../../common/icons.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
 import type { Host, Scene, Thing, Turn, Words } from '../../../../stage/Scene.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
-import { blockOf, isLocked, type Rect } from './document/blocks.ts';
+import { blockOf, type Rect } from './document/blocks.ts';
 import { changes } from './document/changes.ts';
-import { isContainer, isGroup, isStack } from './document/containers.ts';
+import { heldWhole, isContainer, isGroup, isStack } from './document/containers.ts';
 import { groundOf, type Screen, screenOf } from './document/screen.ts';
 import { gridOf } from './document/tables.ts';
+import { inkSize } from './drawing/ink.ts';
 import type { Look } from './drawing/looks/themes.ts';
 import { picProp, textProp, WIDGETS } from './drawing/registry.ts';
-import { containersOf, hiddenIds, type Nodes, nodeMap, visibleBox } from './drawing/tree.ts';
+import { clipChain, containersOf, hiddenIds, lockedIds, type Nodes, nodeMap, visibleBox } from './drawing/tree.ts';
 import { listOf, textOf } from './drawing/values.ts';
 import { richPlain } from './drawing/words/rich-text.ts';
 import { hostAt } from './layout/slots.ts';
 import { stackOf } from './layout/stacks.ts';
 import { freeThem, stackThem } from './stack-actions.ts';
 import { isSamePath, nearestTo, pathAfter, type Text, textsOf, wordsIn } from './texts.ts';
+import { toolKeys } from './WidgetTool.ts';
 
 /** What works out and draws a screen. */
 export interface ScreenDrawing {
   /** The screen as it shows; a drawn document may lack what follows from it. */
   arranged(document: Wireframe): Screen;
-  draw(screen: Screen): void;
+  /** Those on their way are not cut by a container that they leave. */
+  draw(screen: Screen, moving?: ReadonlySet<string>): void;
   elementOf(id: string): SVGElement | null;
   /** The field in which they are written stands in their place. */
   hideWords(words: { readonly id: string; readonly box: Rect } | undefined): void;
@@ -33,7 +36,10 @@ export class WireframeScene implements Scene<Screen> {
   readonly edits = changes;
   readonly clipTag = 'quazel-wireframe:';
   readonly isUpright = true;
-  readonly keys = { 'Shift+a': stackThem, 'Alt+Shift+a': freeThem };
+  readonly isWhole = true;
+  readonly pastesAtPointer = true;
+  readonly entersGroups = true;
+  readonly keys = { 'Shift+a': stackThem, 'Alt+Shift+a': freeThem, ...toolKeys };
   written: string | undefined;
   /** Which text of a widget is written, or was last. */
   private text: { readonly id: string; readonly part: Text } | undefined;
@@ -42,6 +48,8 @@ export class WireframeScene implements Scene<Screen> {
   private screen: Screen | undefined;
   private byId: Nodes = new Map();
   private hidden: ReadonlySet<string> = new Set();
+  private locked: ReadonlySet<string> = new Set();
+  private moving: ReadonlySet<string> | undefined;
   private readonly things = new Map<string, Thing>();
 
   constructor(private readonly drawing: ScreenDrawing) {}
@@ -63,8 +71,9 @@ export class WireframeScene implements Scene<Screen> {
     this.byId = nodeMap(screen.nodes);
     this.followText(before);
     this.hidden = hiddenIds(screen.nodes, this.byId);
+    this.locked = lockedIds(screen.nodes, this.byId);
     this.things.clear();
-    this.drawing.draw(screen);
+    this.drawing.draw(screen, this.moving);
     const isWritten = this.text && this.text.id === this.written;
     this.drawing.hideWords(isWritten && this.text ? { id: this.text.id, box: this.text.part } : undefined);
   }
@@ -75,6 +84,10 @@ export class WireframeScene implements Scene<Screen> {
     return this.things.get(id);
   }
 
+  nodeOf(id: string): WireframeNode | undefined {
+    return this.byId.get(id);
+  }
+
   childrenOf(id?: string): readonly Thing[] {
     return this.nodes.flatMap((node) => (node.parent === id ? (this.find(node.id) ?? []) : []));
   }
@@ -82,7 +95,7 @@ export class WireframeScene implements Scene<Screen> {
   /** All of a widget's box counts, also where it draws only lines. A gap in a group leads to what lies behind. */
   pick(point: Point, tolerance: number, group?: string): readonly Thing[] {
     const isHit = (node: WireframeNode, slack: number) => {
-      if (this.hidden.has(node.id) || isGroup(node) || isLocked(this.nodes, node)) return false;
+      if (this.hidden.has(node.id) || isGroup(node) || this.locked.has(node.id)) return false;
       if (group !== undefined && !containersOf(node, this.byId).some(({ id }) => id === group)) return false;
       const box = visibleBox(node, this.byId);
       if (!box) return false;
@@ -93,6 +106,32 @@ export class WireframeScene implements Scene<Screen> {
     if (!hit) return [];
     const groups = containersOf(hit, this.byId).filter(isGroup).reverse();
     return [...groups, hit].flatMap(({ id }) => this.find(id) ?? []);
+  }
+
+  /** Words may run past their box. */
+  drawnBox(id: string): Box | undefined {
+    const node = this.byId.get(id);
+    if (!node) return undefined;
+    const ink = inkSize(node, this.look);
+    return { x: node.x, y: node.y, width: Math.max(node.w, ink.w), height: Math.max(node.h, ink.h) };
+  }
+
+  /** What moves along attracts nothing, nor does a group that it belongs to. The screen comes last. */
+  attractorsFor(ids: readonly string[]): readonly Box[] {
+    const moving = new Set(blockOf(this.nodes, ids));
+    const around = new Set([...moving].flatMap((node) => containersOf(node, this.byId).filter(isGroup)));
+    const still = this.nodes.filter((node) => !this.hidden.has(node.id) && !moving.has(node) && !around.has(node));
+    return [...still.flatMap(({ id }) => this.drawnBox(id) ?? []), this.alignedTo];
+  }
+
+  lift(ids: readonly string[]): void {
+    const moving = blockOf(
+      this.nodes,
+      heldWhole(this.nodes, ids).map(({ id }) => id),
+    );
+    const isCut = moving.some((node) => clipChain(node, this.byId).some((container) => !moving.includes(container)));
+    this.moving = isCut ? new Set(moving.map(({ id }) => id)) : undefined;
+    if (isCut && this.screen) this.drawing.draw(this.screen, this.moving);
   }
 
   hostAt(point: Point, ids: readonly string[]): Host {
@@ -110,7 +149,7 @@ export class WireframeScene implements Scene<Screen> {
 
   wordsOf(id: string, at?: Point): Words | undefined {
     const node = this.byId.get(id);
-    const texts = node && !isLocked(this.nodes, node) ? textsOf(node, this.look) : [];
+    const texts = node && !this.locked.has(id) ? textsOf(node, this.look) : [];
     if (!node) return undefined;
     const isOpen = this.written === id || this.turned === id;
     this.turned = undefined;
@@ -172,7 +211,7 @@ export class WireframeScene implements Scene<Screen> {
     this.text = path && { id, part: place ?? { ...part, path } };
   }
 
-  private get look(): Look {
+  get look(): Look {
     return this.screen?.look ?? {};
   }
 
@@ -184,12 +223,14 @@ export class WireframeScene implements Scene<Screen> {
     const { id, type, x, y, w, h, name, parent } = node;
     const widget = WIDGETS.get(type);
     const words = mainWords(node);
+    const holder = this.byId.get(parent ?? '');
     return {
       ...{ id, label: widget?.label ?? type, kind: type, icon: iconOf(node), x, y, width: w, height: h, angle: 0 },
-      ...{ isHidden: this.hidden.has(id), isLocked: isLocked(this.nodes, node), holds: isContainer(node), isGroup: isGroup(node) },
+      ...{ isHidden: this.hidden.has(id), isLocked: this.locked.has(id), holds: isContainer(node), isGroup: isGroup(node) },
       ...(name && { name }),
       ...(words && { words }),
       ...(parent !== undefined && { parent }),
+      ...(holder && isStack(holder) && { isPlaced: true }),
     };
   }
 }

@@ -21,27 +21,37 @@ export interface Added {
   readonly props?: Readonly<Record<string, unknown>> | undefined;
   /** What its picture measures. */
   readonly natural?: Size | undefined;
+  /** As it was drawn, at whatever place. */
+  readonly size?: Size | undefined;
 }
 
 /** Puts a new widget on the screen and answers its id; nothing for a key that no widget has. */
-export function addwidget(screen: Screen, { key, x, y, near, props: given = {}, natural }: Added): string | undefined {
+export function addwidget(screen: Screen, { key, x, y, near, props: given = {}, natural, size: drawn }: Added): string | undefined {
   const widget = WIDGETS.get(key);
   if (!widget) return undefined;
   const { _preset, ...own } = given;
   const preset = widget.presets?.find(({ id }) => id === _preset);
   const props = { ...preset?.props, ...own };
   const room = screenOf(screen);
-  const size = sizeFor(widget, preset ?? widget, natural, room);
+  const size = drawn ? { w: leastOf(drawn.w), h: leastOf(drawn.h) } : sizeFor(widget, preset ?? widget, natural, room);
   const node: WireframeNode = { id: crypto.randomUUID(), type: key, x: 0, y: 0, ...size, ...(Object.keys(props).length > 0 && { props }) };
   node.h = Math.max(node.h, widget.fit ? neededHeight(node, screen.look) : 0);
   const at = { x: x ?? near?.x ?? room.w / 2, y: y ?? near?.y ?? room.h / 2 };
+  if (drawn) return put(screen, Object.assign(node, { x: Math.round(at.x - drawn.w / 2), y: Math.round(at.y - drawn.h / 2) }));
   node.x = Math.round(within(at.x - node.w / 2, node.w, room.w));
   node.y = Math.round(Math.max(0, at.y - node.h / 2));
   const edge = widget.shell === 'bottom' ? footFor(node, screen) : 0;
   if (widget.shell && (y === undefined || Math.abs(node.y - edge) < node.h)) node.y = edge;
   else if (x === undefined) stepAside(node, screen.nodes);
-  screen.nodes.push(node);
-  letGo(screen.nodes, [node.id], hostAt(screen.nodes, { x: node.x + node.w / 2, y: node.y + node.h / 2 }, [node.id]));
+  return put(screen, node);
+}
+
+const leastOf = (length: number) => Math.max(GRID, Math.round(length));
+
+/** Into whatever lies beneath its middle. */
+function put({ nodes }: Screen, node: WireframeNode): string {
+  nodes.push(node);
+  letGo(nodes, [node.id], hostAt(nodes, { x: node.x + node.w / 2, y: node.y + node.h / 2 }, [node.id]));
   return node.id;
 }
 

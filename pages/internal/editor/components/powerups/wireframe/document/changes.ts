@@ -6,6 +6,7 @@ import { textProp, WIDGETS } from '../drawing/registry.ts';
 import { addwidget } from './adding.ts';
 import { isLocked } from './blocks.ts';
 import { isStack } from './containers.ts';
+import { cropChanges } from './cropping.ts';
 import { layerChanges } from './layers.ts';
 import type { Screen } from './screen.ts';
 import { followLayout, stackChanges } from './stacking.ts';
@@ -20,6 +21,7 @@ export const changes = {
   ...layerChanges,
   ...stackChanges,
   ...tableChanges,
+  ...cropChanges,
   addwidget,
 
   /** One of the texts of a widget: its main words, unless `path` names others. The box of a paragraph stays, and cuts what is too long. */

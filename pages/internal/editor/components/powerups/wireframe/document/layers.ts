@@ -1,6 +1,7 @@
 import { readWireframe, type WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
 import type { Point } from '../../../../../common/utils/geometry.ts';
 import type { Flag, Host, Order, Placement } from '../../../../../stage/Scene.ts';
+import { hostAt } from '../layout/slots.ts';
 import { blockOf, boundsOf, childrenOf, insertBeside, isLocked, outermost, takeOut } from './blocks.ts';
 import { groupProps, heldWhole, isContainer, isGroup, isStack, leaveStack } from './containers.ts';
 import { applyPins, GRID, moveInside } from './pins.ts';
@@ -17,9 +18,10 @@ export const layerChanges = {
       if (!node || isLocked(nodes, node)) continue;
       const old = { x: node.x, y: node.y, w: node.w, h: node.h };
       const [w, h] = [Math.max(GRID / 2, Math.round(width)), Math.max(GRID / 2, Math.round(height))];
-      if (w !== Math.round(old.w) || h !== Math.round(old.h)) sizeByHand(nodes, node, w !== Math.round(old.w), h !== Math.round(old.h));
-      Object.assign(node, { x: Math.round(x), y: Math.round(y), w, h });
-      if (isStack(node)) moveInside(nodes, node, node.x - old.x, node.y - old.y);
+      const [isWide, isTall] = [w !== Math.round(old.w), h !== Math.round(old.h)];
+      if (isWide || isTall) sizeByHand(nodes, node, isWide, isTall);
+      Object.assign(node, { x: tenths(x), y: tenths(y), w: isWide ? w : old.w, h: isTall ? h : old.h });
+      if (isStack(node) || !(isWide || isTall)) moveInside(nodes, node, node.x - old.x, node.y - old.y);
       else applyPins(nodes, node, old);
     }
     if (host)
@@ -104,7 +106,7 @@ export const layerChanges = {
 
   /**
    * Adds copies with ids of their own and answers those of the outermost. They lie beside what they were made of and in the same
-   * container, or with their middle `at` a place, or in the open group.
+   * container, or with their middle `at` a place and in what lies there. In an open group they stay within that.
    */
   paste(screen: Screen, { copies, group, at }: { copies: unknown; group?: string; at?: Readonly<Point> }): readonly string[] {
     const { nodes } = screen;
@@ -118,8 +120,9 @@ export const layerChanges = {
       const source = nodes.find(({ id }) => id === top.id);
       const block = blockOf(read, [top.id]).map((node) => ({ ...node, x: node.x + way.x, y: node.y + way.y }));
       const [first] = block as [WireframeNode];
-      const parent = group ?? (at ? undefined : source?.parent);
-      const holder = nodes.find((node) => node.id === parent);
+      const own = at ? undefined : source?.parent;
+      const isInGroup = group === undefined || blockOf(nodes, [group]).some(({ id }) => id === own);
+      const holder = nodes.find(({ id }) => id === (isInGroup ? own : group));
       if (holder && isContainer(holder)) first.parent = holder.id;
       else delete first.parent;
       for (const node of block) {
@@ -129,7 +132,9 @@ export const layerChanges = {
       if (!holder) nodes.push(...block);
       else insertBeside(nodes, block, source?.parent === holder.id ? source : holder, true);
     }
-    return tops.map(({ id }) => ids.get(id) as string);
+    const added = tops.map(({ id }) => ids.get(id) as string);
+    if (at && group === undefined) letGo(nodes, added, hostAt(nodes, at, added));
+    return added;
   },
 
   /** Moves a widget on by one place in the stack that holds it. */
@@ -197,6 +202,8 @@ export function letGo(nodes: WireframeNode[], ids: readonly string[], { parent, 
   dissolveEmpty(nodes, left);
 }
 
+const tenths = (place: number) => Math.round(place * 10) / 10;
+
 const idsOf = (nodes: readonly WireframeNode[]) => nodes.map(({ id }) => id);
 
 export const movable = (nodes: readonly WireframeNode[], ids: readonly string[]) =>
@@ -213,7 +220,7 @@ export function dissolveEmpty(nodes: WireframeNode[], left: readonly Pick<Wirefr
 }
 
 /** Who pulls at a side says how long it is: what followed from a stack or from its content does so no more. */
-function sizeByHand(nodes: readonly WireframeNode[], node: WireframeNode, isWide: boolean, isTall: boolean): void {
+export function sizeByHand(nodes: readonly WireframeNode[], node: WireframeNode, isWide: boolean, isTall: boolean): void {
   const { layout, sizing } = node.props ?? {};
   if (isStack(node) && sizing === 'hug' && (isTall || (isWide && layout === 'horizontal'))) node.props = { ...node.props, sizing: 'fixed' };
   if (!nodes.some((holder) => holder.id === node.parent && isStack(holder))) return;

@@ -15,10 +15,15 @@ export function containersOf(node: WireframeNode, byId: Nodes): WireframeNode[] 
 }
 
 /** What is not drawn: a hidden container hides what it holds. */
-export function hiddenIds(nodes: readonly WireframeNode[], byId = nodeMap(nodes)): Set<string> {
-  if (!nodes.some(({ hidden }) => hidden)) return new Set();
-  const isHidden = (node: WireframeNode) => node.hidden || containersOf(node, byId).some(({ hidden }) => hidden);
-  return new Set(nodes.filter(isHidden).map(({ id }) => id));
+export const hiddenIds = (nodes: readonly WireframeNode[], byId = nodeMap(nodes)): Set<string> => flagged(nodes, byId, 'hidden');
+
+/** A lock holds for all that lies in what has it. */
+export const lockedIds = (nodes: readonly WireframeNode[], byId = nodeMap(nodes)): Set<string> => flagged(nodes, byId, 'locked');
+
+function flagged(nodes: readonly WireframeNode[], byId: Nodes, flag: 'hidden' | 'locked'): Set<string> {
+  if (!nodes.some((node) => node[flag])) return new Set();
+  const isIn = (node: WireframeNode) => node[flag] || containersOf(node, byId).some((container) => container[flag]);
+  return new Set(nodes.filter(isIn).map(({ id }) => id));
 }
 
 /** The containers that cut a node, from the inside to the outside. */

@@ -192,7 +192,7 @@ export class Pen {
 
 export const codeFont = "'JetBrains Mono', ui-monospace, Menlo, Consolas, monospace";
 /** The width of its letters, in ems. */
-const codeW = 0.6;
+export const codeW = 0.6;
 
 const isBold = ({ weight }: { weight: number }) => weight >= 600;
 

@@ -1,0 +1,111 @@
+import { html, type SVGTemplateResult, svg } from 'lit';
+import { type IconName, icon } from '../../../../common/icons.ts';
+import { boxBetween, type Point } from '../../../../common/utils/geometry.ts';
+import { snappingBeside } from '../../../../stage/moving.ts';
+import type { Gesture } from '../../../../stage/run-gesture.ts';
+import type { Mode, Press } from '../../../../stage/Scene.ts';
+import type { Snapping } from '../../../../stage/Snapping.ts';
+import type { Stage } from '../../../../stage/Stage.ts';
+import type { changes } from './document/changes.ts';
+import type { Screen } from './document/screen.ts';
+
+/** What the toolbar draws, with the keys that the canvas has for the same. */
+const TOOL_WIDGETS: Readonly<
+  Record<string, { readonly key: string; readonly label: string; readonly icon: IconName; readonly letter: string }>
+> = {
+  text: { key: 'text', label: 'Text', icon: 'letter-t', letter: 't' },
+  button: { key: 'button', label: 'Button', icon: 'click', letter: 'b' },
+  field: { key: 'input', label: 'Field', icon: 'forms', letter: 'f' },
+  box: { key: 'box', label: 'Box', icon: 'rectangle', letter: 'r' },
+  picture: { key: 'image', label: 'Picture', icon: 'photo', letter: 'i' },
+};
+
+export const toolKeys = Object.fromEntries(
+  Object.entries(TOOL_WIDGETS).map(([tool, { letter }]) => [letter, (stage: Stage<Screen>) => pickTool(stage, tool)]),
+);
+
+/** Draws one widget: as large as the pointer says, or with a click as large as it usually is. */
+export class WidgetTool implements Mode {
+  readonly cursor: string;
+  private readonly key: string;
+
+  constructor(
+    private readonly stage: Stage<Screen>,
+    readonly tool: string,
+  ) {
+    this.key = TOOL_WIDGETS[tool]?.key ?? '';
+    this.cursor = tool === 'text' ? 'text' : 'crosshair';
+  }
+
+  press(_event: PointerEvent, at: Point): Press {
+    return { start: () => this.draw(at), click: () => this.add({ ...at }) };
+  }
+
+  marks(): SVGTemplateResult {
+    return svg``;
+  }
+
+  tools(): undefined {
+    return undefined;
+  }
+
+  private draw(at: Point): Gesture {
+    const { stage, cursor } = this;
+    const { guides, view } = stage;
+    const snapping = snappingBeside(stage, []);
+    const start = snapped(stage, snapping, at);
+    let end = start;
+    const finish = (isKept: boolean) => {
+      const { x, y, width, height } = boxBetween(start, end);
+      stage.band = undefined;
+      stage.letGo(false);
+      if (isKept) this.add({ x: x + width / 2, y: y + height / 2, size: { w: Math.max(1, width), h: Math.max(1, height) } });
+    };
+    return {
+      cursor,
+      move: (event) => {
+        guides.clear();
+        const free = view.toDrawing(event);
+        end = event.altKey ? free : snapped(stage, snapping, free);
+        stage.band = boxBetween(start, end);
+        stage.say(`${Math.round(stage.band.width)} × ${Math.round(stage.band.height)}`, event);
+        stage.redraw();
+      },
+      end: () => finish(true),
+      cancel: () => finish(false),
+    };
+  }
+
+  private add(added: { x: number; y: number; size?: { w: number; h: number } }): void {
+    const { stage, key, tool } = this;
+    const id = stage.change<typeof changes, 'addwidget'>('addwidget', { key, ...added });
+    stage.endMode();
+    if (id === undefined) return;
+    stage.selection.select([id]);
+    if (tool === 'text') stage.open(id);
+  }
+}
+
+/** A corner on whole numbers, or on a line that is near. */
+function snapped({ guides }: Stage<Screen>, snapping: Snapping, { x, y }: Point): Point {
+  const pull = guides.snap(snapping, { x, y, width: 0, height: 0 }, { x: [0], y: [0] });
+  return { x: pull.x === null ? Math.round(x) : x + pull.x, y: pull.y === null ? Math.round(y) : y + pull.y };
+}
+
+/** In the toolbar. */
+export const widgetTools = (stage: Stage<Screen>): unknown =>
+  Object.entries(TOOL_WIDGETS).map(([tool, { label, icon: sign, letter }]) => {
+    const isPresent = stage.mode instanceof WidgetTool && stage.mode.tool === tool;
+    return html`<button class="qz-tool" aria-label="${label} (${letter.toUpperCase()})" aria-pressed=${isPresent} @click=${() => pickTool(stage, tool)}>
+      ${icon(sign)}
+    </button>`;
+  });
+
+/** Takes up a tool, or puts it away when it was the present one. */
+function pickTool(stage: Stage<Screen>, tool: string): void {
+  const isPresent = stage.mode instanceof WidgetTool && stage.mode.tool === tool;
+  stage.writing.end();
+  stage.selection.select([]);
+  if (!isPresent) stage.begin(new WidgetTool(stage, tool));
+  stage.focus();
+}

@@ -1,0 +1,30 @@
+import { nextFrame } from './canvas-at-hand.ts';
+
+export type Place = readonly [x: number, y: number];
+
+/** For tests of a stage: presses what lies there in the window, moves on in steps, and lets go. */
+export async function pull(from: Place, to: Place, keys: PointerEventInit = {}, end: 'pointerup' | 'Escape' = 'pointerup', scroll = 0) {
+  const at = ([x, y]: Place) => ({ clientX: x, clientY: y, bubbles: true, cancelable: true, ...keys });
+  // With Shift a press would add to the selection.
+  document.elementFromPoint(...from)?.dispatchEvent(new PointerEvent('pointerdown', { ...at(from), shiftKey: false }));
+  for (const share of from === to ? [] : [0.3, 0.7, 1]) {
+    const step: Place = [from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share];
+    dispatchEvent(new PointerEvent('pointermove', at(step)));
+    await nextFrame();
+  }
+  if (scroll) {
+    scrollBy(0, scroll);
+    await nextFrame();
+  }
+  if (end === 'Escape') dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+  else dispatchEvent(new PointerEvent('pointerup', at(to)));
+  await nextFrame();
+}
+
+export const middleOf = (element: Element | null | undefined): Place => {
+  const { x, y, width, height } = (element as Element).getBoundingClientRect();
+  return [x + width / 2, y + height / 2];
+};
+export const thingAt = (id: string) => middleOf(document.querySelector(`[data-id="${id}"]`));
+export const handle = (side: string) => middleOf(document.querySelector(side === 'turn' ? '[data-turns]' : `[data-side="${side}"]`));
+export const plus = ([x, y]: Place, dx: number, dy: number): Place => [x + dx, y + dy];
