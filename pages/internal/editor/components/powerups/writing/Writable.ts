@@ -5,6 +5,7 @@ import { canViewPictures, viewPictures } from '../../../../common/utils/loading.
 import { caretSigns } from '../../../../common/utils/merge-words.ts';
 import type { FileKind } from '../../../features/images/media-file.ts';
 import { openAddress } from '../../base/open-address.ts';
+import { fitSoon } from '../base/fitting.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
 import { picturesInStore } from '../base/store-pictures.ts';
 import { type PeerCaret, PeerCarets } from './PeerCarets.ts';
@@ -76,7 +77,7 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
   constructor() {
     super();
     // Pictures and videos find their size when they arrive.
-    for (const type of ['load', 'loadedmetadata', 'error']) this.ground.addEventListener(type, () => this.fitToText(), { capture: true });
+    for (const type of ['load', 'loadedmetadata', 'error']) this.ground.addEventListener(type, () => fitSoon(this), { capture: true });
   }
 
   /** Where the caret stands in the source; null while nobody writes. */
