@@ -165,14 +165,16 @@ test.each([
   expect(changes?.as === 'lines' && changes.write({ title: '', lines }, {}).generatedtext).toMatch(dates);
 });
 
-test('a row that the AI adds to a spreadsheet calculates like the one above it, and counts in the sum below', () => {
-  const present = { data: { A1: 'Item', B1: '2', C1: '=B1*2', A2: 'Total', C2: '=SUM(C1:C1)' }, rows: 3, cols: 3 };
+test('a row that the AI adds to a spreadsheet calculates and looks like the one above it, and counts in the sum below', () => {
+  const data = { A1: 'Item', B1: '2', C1: '=B1*2', A2: 'Total', C2: '=SUM(C1:C1)' };
+  const present = { data, rows: 3, cols: 3, cellFormats: { C1: 'currency' }, cellFormatOptions: { C1: { currency: 'EUR' } } };
   const { changes } = kinds.get('spreadsheet') ?? {};
   if (changes?.as !== 'lines') throw new Error('Its changes are lines');
   const [first, total] = changes.read(present).lines;
-  const lines = [first, { text: 'Gym | 5 | =B7*2' }, total].filter((line) => line !== undefined);
-  const { data } = JSON.parse(String(changes.write({ title: '', lines }, present).generatedtext));
-  expect(data).toEqual({ A1: 'Item', B1: '2', C1: '=B1*2', A2: 'Gym', B2: '5', C2: '=B2*2', A3: 'Total', C3: '=SUM(C1:C2)' });
+  const lines = [first, { text: '2 Gym | 5 | =B7*2' }, total].filter((line) => line !== undefined);
+  const changed = JSON.parse(String(changes.write({ title: '', lines }, present).generatedtext));
+  expect(changed.data).toEqual({ A1: 'Item', B1: '2', C1: '=B1*2', A2: 'Gym', B2: '5', C2: '=B2*2', A3: 'Total', C3: '=SUM(C1:C2)' });
+  expect(changed.cellFormatOptions).toEqual({ C1: { currency: 'EUR' }, C2: { currency: 'EUR' } });
 });
 
 test('a changed design keeps what no line speaks of, and its words can be read on a new ground', () => {

@@ -91,16 +91,30 @@ function withLines(sheet: Sheet, lines: readonly Line[]): Sheet {
     if (at >= 0) order.splice(at, 1);
     order.splice(row, 0, of);
     if (typeof of === 'number' && before[of] === text) continue;
-    const cells = text.split('|').map((cell, col): [string, string] => {
+    // A small model writes the number of a new line too.
+    const written = of === undefined ? text.replace(new RegExp(`^${row + 1} (?=\\p{L})`, 'u'), '') : text;
+    const cells = written.split('|').map((cell, col): [string, string] => {
       const above = sheet.data[getCellId(row - 1, col)];
       // The model does not know the numbers of the rows: a new one calculates like the one above it.
       const isLikeAbove = of === undefined && isFormula(cell.trim()) && isFormula(above);
       return [getCellId(row, col), isLikeAbove ? shiftReferences(above, { row: 1, col: 0 }) : cell.trim()];
     });
     changes.setcells(sheet, { values: Object.fromEntries(cells) });
-    if (of === undefined) takeIntoTotals(sheet, row);
+    if (of !== undefined) continue;
+    takeFormats(sheet, row);
+    takeIntoTotals(sheet, row);
   }
   return sheet;
+}
+
+/** A new row shows its numbers like the one above it. */
+function takeFormats({ cols, cellFormats, cellFormatOptions }: Sheet, row: number): void {
+  for (let col = 0; col < cols; col++) {
+    const [above, id] = [getCellId(row - 1, col), getCellId(row, col)];
+    const { [above]: format } = cellFormats;
+    if (format) Object.assign(cellFormats, { [id]: format });
+    if (format) Object.assign(cellFormatOptions, { [id]: cellFormatOptions[above] ?? {} });
+  }
 }
 
 /** A sum right below a new row that ended above it counts that too. */
