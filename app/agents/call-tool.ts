@@ -39,6 +39,6 @@ async function measured(
   return {
     ...{ aitype, ...(comp && { comp }), apptype: device, viewportWidth: width },
     [clientDataField]: JSON.parse(await measureHTML(shell, page, width)),
-    data: { prompt: title || clientPrompt, ...(title && { wireframeTitle: title }) },
+    data: { prompt: clientPrompt, ...(title && { wireframeTitle: title }) },
   };
 }

@@ -24,7 +24,7 @@ export const screenTool = (mcpToolName: string, own: Pick<Partial<Tool>, 'client
     mcpDescription:
       'Draws a screen of an application from HTML. Each text, button, field and picture becomes a thing that people can edit. Charts: <div data-chart="line" data-values=\'{"labels":["May"],"datasets":[{"label":"Oslo","data":[3]}]}\'>.',
     shape: html,
-    ...{ clientAitype: 'genui', clientPrompt: 'wireframe', clientPromptField: 'title', clientDataField: 'paintObjects' },
+    ...{ clientAitype: 'genui', clientPrompt: 'wireframe', clientDataField: 'paintObjects' },
     clientIsHtmlConversion: true,
     recipeOutputKeys: ['wireframelite'],
     ...own,
