@@ -5,9 +5,11 @@ import type { Asking } from './Requests.ts';
 /** What a window reads. */
 export const diagramReply = (diagram: Diagram): Record<string, unknown> => ({ generateddiagram: JSON.stringify(diagram) });
 
-type Form = DiagramKind | 'board' | 'screen';
+type Form = DiagramKind | 'board' | 'screen' | 'design' | 'mood';
 
 const named: readonly (readonly [Form, RegExp])[] = [
+  ['mood', /\bmood ?boards?\b/i],
+  ['design', /\b(posters?|flyers?|invitations?|banners?)\b/i],
   ['sequence', /\bsequence\b/i],
   ['dbdiagram', /\b(databases?|schema|er diagram|entity)\b/i],
   ['cloudarchitecture', /\b(architecture|infrastructure|aws|azure|google cloud|gcp|kubernetes|cluster)\b/i],
@@ -26,7 +28,7 @@ const forms = {
 
 /** The form that fits the words. Where they do not name it, a first, tiny request asks the model. */
 export async function formFor(words: string, { model, data, signal }: Asking, isDiagram = false): Promise<Form> {
-  const isOffered = (form: Form) => !isDiagram || (form !== 'board' && form !== 'screen');
+  const isOffered = (form: Form) => !isDiagram || !['board', 'screen', 'design', 'mood'].includes(form);
   const [known] = named.find(([form, pattern]) => isOffered(form) && pattern.test(words)) ?? [];
   if (known) return known;
   const shown = examples.filter(({ answer }) => isOffered(forms[answer.form]));

@@ -8,6 +8,7 @@ import { ServiceStore } from '../../pages/internal/editor/store/ServiceStore.ts'
 import { editAtRandom, pageOfSomeKinds, randomNumbers } from '../../pages/internal/editor/testing/random-edits.ts';
 import { BoardMain } from '../../pages/internal/mindcove/main/BoardMain.ts';
 import { useDesign } from './use-design.ts';
+import { useFrames } from './use-frames.ts';
 import { usePowerUps } from './use-powerups.ts';
 import { useWidgets } from './use-widgets.ts';
 
@@ -43,13 +44,17 @@ const hands = {
   },
 
   /** So many steps, at the pace of a very quick user. */
-  async actOften(times: number, on: 'anything' | 'widgets' | 'power-ups' | 'designs' = 'anything'): Promise<void> {
-    const use = { anything: usePowerUps, widgets: useWidgets, 'power-ups': usePowerUps, designs: useDesign }[on];
+  async actOften(times: number, on: 'anything' | 'widgets' | 'power-ups' | 'designs' | 'frames' = 'anything'): Promise<void> {
+    const use = { anything: usePowerUps, widgets: useWidgets, 'power-ups': usePowerUps, designs: useDesign, frames: useFrames }[on];
     for (let time = 0; time < times; time++) {
       if (on === 'anything') hands.act();
-      else if (editor.page && editor.pageloaded) use(editor.page, random);
+      else if (editor.page && editor.pageloaded) await use(editor.page, random);
       await new Promise((resolve) => setTimeout(resolve, random.next(30)));
     }
+  },
+
+  undoAll(): void {
+    while (editor.page?.undo.length) QZ_ChangeManager.execUndo();
   },
 
   /** An outage of so many milliseconds. */

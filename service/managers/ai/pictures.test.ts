@@ -97,3 +97,21 @@ test('the events of a timeline get pictures as covers when that is asked for', a
   const [picture] = (await images.list(ada.company, 'board')).filter(({ name }) => name.startsWith('First kite, Kites'));
   expect([event.coverType, event.coverFileID]).toEqual(['image', picture?.id]);
 });
+
+test('a design is rendered after its snapshot, with all that it says', async () => {
+  const { data: snapshot } = await draw(ada, { prompt: 'a sketch' });
+  const designData = JSON.stringify({
+    c: [
+      { t: 'QZ_Text', text: 'Don&#039;t <b>miss</b> it' },
+      { t: 'QZ_ImageComp', text: 'A kite' },
+    ],
+  });
+  const snapshotUrl = `${service.url}files/app/lattico/company/${ada.company}/projects/board/images/${snapshot?.imageID}`;
+  const request = { prompt: 'at night', designData, designTitle: 'Kites', snapshotUrl, renderStyle: 'photo', renderModel: '' };
+  const { data } = await draw(ada, request, 'gendesignrender');
+  const { url, body = '' } = asked.at(-1) ?? {};
+  expect(url).toBe('/v1/images/edits');
+  for (const words of ['"Don\'t miss it"', 'Its pictures show: A kite.', 'Photographic', 'at night']) expect(body).toContain(words);
+  expect(data).toMatchObject({ generateddesignrender: expect.stringContaining(String(data?.renderImageID)), renderReferenced: true });
+  expect(await images.list(ada.company, 'board')).toContainEqual(expect.objectContaining({ id: data?.renderImageID, name: 'Kites.png' }));
+});

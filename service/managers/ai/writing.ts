@@ -41,8 +41,8 @@ export function tools(aitype: string): Tool {
 
 /** A frame is filled by a builder, which the answer names; any other component takes its fields itself. */
 export async function fillComponent(comptype: string, asking: Asking): ReturnType<Tool> {
-  const aitype = Object.hasOwn(frames, comptype) && frames[comptype];
-  if (aitype) return { aitype, data: await writeComponent(aitype, asking) };
+  const aitype = frames.get(comptype);
+  if (aitype) return layOut(aitype, asking);
   if (comptype === 'gendesignrender') return { data: await renderDesign(asking) };
   if (comptype === 'QZ_WireframeLite_ID') return drawWireframe(asking);
   const isSection = comptype === 'QZ_Section';
@@ -51,18 +51,24 @@ export async function fillComponent(comptype: string, asking: Asking): ReturnTyp
 }
 
 /** What fills a frame of each class with a layout. */
-const frames: Readonly<Record<string, string>> = {
-  QZ_DesignFrame_ID: 'gendesigner2',
-  QZ_MoodFrame_ID: 'genmoodboard',
-  QZ_WhiteboardFrame_ID: 'genwhiteboard',
-};
+const frames: ReadonlyMap<string, string> = new Map([
+  ['QZ_DesignFrame_ID', 'gendesigner2'],
+  ['QZ_MoodFrame_ID', 'genmoodboard'],
+  ['QZ_WhiteboardFrame_ID', 'genwhiteboard'],
+]);
+
+/** A layout for a frame, or for the board. */
+async function layOut(aitype: string, asking: Asking): ReturnType<Tool> {
+  return { aitype, data: await writeComponent(aitype, asking) };
+}
 
 /** In the form that fits the words. */
 async function draw(asking: Asking): ReturnType<Tool> {
   const { userPrompt, prompt } = asking.data;
   const form = await formFor(userPrompt ?? prompt, asking);
   if (form === 'screen') return drawScreen(asking);
-  return form === 'board' ? { aitype: 'genwhiteboard', data: await writeComponent('genwhiteboard', asking) } : drawDiagram(asking, form);
+  if (form === 'design' || form === 'mood') return layOut(form === 'mood' ? 'genmoodboard' : 'gendesigner2', asking);
+  return form === 'board' ? layOut('genwhiteboard', asking) : drawDiagram(asking, form);
 }
 
 /** Changes the diagram that is there, or draws the kind that the words ask for. */
@@ -121,12 +127,7 @@ const byType: Record<string, Tool> = {
   gendraw: draw,
   genui: drawScreen,
   genwireframelite: drawWireframe,
-  ...Object.fromEntries(
-    Object.values(frames).map((aitype): [string, Tool] => [
-      aitype,
-      async (asking) => ({ aitype, data: await writeComponent(aitype, asking) }),
-    ]),
-  ),
+  ...Object.fromEntries([...frames.values()].map((aitype): [string, Tool] => [aitype, (asking) => layOut(aitype, asking)])),
   genuiscreen: (asking) => drawScreen(about(asking, 'The screen in this picture, with all that stands on it.')),
   gendesigner: async (asking) => ({ aitype: 'gencomp', comp: 'QZ_Design_ID', data: await writeComponent('QZ_Design_ID', asking) }),
   gencolors: async (asking) => ({ data: await writeComponent('gencolors', asking) }),
@@ -161,10 +162,12 @@ const byType: Record<string, Tool> = {
     // The photo of a board, which no component holds.
     if (rest.pretype === 'whiteboard') return tools('genwhiteboard')(about(asking, 'All notes in this picture, in their groups.'));
     const comp = String(tocomptype);
-    const content = present === undefined ? undefined : contentOf(String(fromcomptype), present);
+    const content = present === undefined ? undefined : contentOf(frames.get(String(fromcomptype)) ?? String(fromcomptype), present);
     const data = { ...rest, userPrompt: userPrompt || `All of this as a ${tocomp}`, content };
     const form = Object.hasOwn(drawnForms, comp) && drawnForms[comp];
     if (form) return tools(form)({ ...asking, data });
+    const aitype = frames.get(comp);
+    if (aitype) return { aitype, data: { ...(await writeComponent(aitype, { ...asking, data })), container: true } };
     const written = await writeComponent(comp, { ...asking, data });
     return { aitype: 'gencomp', comp, charts: 'generatedcharts' in written, data: written };
   },

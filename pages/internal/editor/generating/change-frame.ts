@@ -4,6 +4,7 @@ import { compactOf, type Layout } from '../model/compact-form.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
+import { makeRoom } from './fill-frame.ts';
 import { prepareLayout } from './place-layout.ts';
 
 /** Says only what changes in a frame, by the ids of the page. Places are seen from the frame's content. */
@@ -33,9 +34,14 @@ export async function changeFrame(
       page.connections.removeLoose(component);
     }
     const known = new Map(c.flatMap(({ id }) => there(id) ?? []).map((component) => [component.cid, component]));
-    place({ page, known, at: frame.getClipRect() });
+    const placed = place({ page, known, at: frame.getClipRect() });
     if (title) Object.assign(frame, { text: title });
-    frame.fitFrameToChildren?.();
+    // What was added may lie below its foot.
+    const children = [...frame.children, ...placed.filter(({ CONNECTOR }) => !CONNECTOR)];
+    const size = children.length > 0 && frame.fittedSize?.(children);
+    if (!size) return;
+    makeRoom(page, frame, size, placed);
+    frame.esize = size;
   };
   QZ_ChangeManager.edit([frame], change, { page });
   editor.addFonts(page);

@@ -92,11 +92,18 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
   return [added];
 }
 
-/** What a larger frame would cover goes to the right or down, or it would lie in the frame from now on. */
-function makeRoom(page: QZ_Page, frame: Frame, size: { readonly width: number; readonly height: number }): void {
+/** What a larger frame would cover goes to the right or down, or it would lie in the frame from now on. `own` belongs there. */
+export function makeRoom(
+  page: QZ_Page,
+  frame: Frame,
+  size: { readonly width: number; readonly height: number },
+  own: readonly QZ_Component[] = [],
+): void {
   const before = outerBox(frame);
   const all = new Set(page.childComponents.data.filter(({ CONNECTOR }) => !CONNECTOR).map((each) => rootGroupOf(each) ?? each));
-  const others = [...all].filter((item) => !isLocked(item) && !areOverlapping(outerBox(item), before));
+  const others = [...all].filter(
+    (item) => !isLocked(item) && !own.includes(item as QZ_Component) && !areOverlapping(outerBox(item), before),
+  );
   for (const [axis, length] of [['x', 'width'] as const, ['y', 'height'] as const]) {
     const end = before[axis] + before[length];
     const grown = size[length] - before[length];

@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { QZ_DesignFrame_ID } from '../components/sections/designs/QZ_DesignFrame_ID.ts';
 import type { CompactComponent } from '../model/compact-form.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
 import { openTestEditor } from '../testing/openTestEditor.ts';
 import { aiTools } from './ai-tools.ts';
 
@@ -45,4 +46,40 @@ test.each([
   expect(page.formXML()).toBe(before);
   QZ_ChangeManager.execRedo();
   expect(page.formXML()).toBe(after);
+});
+
+test('a change names only what changes: what people do meanwhile stays, and is undone by itself', async () => {
+  const { page, draw } = await open();
+  const frame = await draw('gendesigner2', { title: 'Party', c });
+  const [ground, text] = frame.children;
+  const edit = (component: QZ_Component | undefined, values: object) =>
+    QZ_ChangeManager.edit([component], () => Object.assign(component ?? {}, values));
+  edit(text, { text: 'Winter party' });
+  const before = page.formXML();
+  const changes = {
+    c: [
+      { id: ground?.cid, fc: ['#0000ff'] },
+      { id: 'gone', text: 'x' },
+      { ...c[1], y: 300 },
+    ],
+    removed: [{ id: 'lost' }],
+  };
+  await draw('genmoodboard', changes, { frame: frame.cid });
+  expect([Reflect.get(text ?? {}, 'text'), Reflect.get(ground ?? {}, 'fillColors')[0], frame.children.length]).toEqual([
+    ...['Winter party', '#0000ff', 3],
+  ]);
+  expect(frame.height).toBe(frame.headingHeight + 340);
+  QZ_ChangeManager.execUndo();
+  expect(page.formXML()).toBe(before);
+});
+
+test('what is put into a frame after the AI was asked is not replaced', async () => {
+  const { page, draw } = await open();
+  const frame = await draw('gendesigner2', { c });
+  const held = frame.children.map(({ cid }) => cid);
+  const mine = frame.children[1];
+  QZ_ChangeManager.edit([null], () => page.removeComponent(frame.children[0]?.eid ?? ''));
+  await draw('gendesigner2', { c: [c[0]] }, { frame: frame.cid, held: held.filter((cid) => cid !== mine?.cid) });
+  expect(frame.children.map(({ NAME }) => NAME).sort()).toEqual(['QZ_Rectangle2', 'QZ_Text']);
+  expect(mine?.onPage).toBe(page);
 });

@@ -1,4 +1,5 @@
 import { tellProblem } from '../../../common/problems.ts';
+import { QZ_Permission } from '../../../common/QZ_Permission.ts';
 import { isPromptTooLong, requireAI } from '../../../common/utils/ai.ts';
 import { toggleButton, toolButton } from '../../../common/widgets/controls.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
@@ -102,6 +103,11 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
 
   /** Controls of the kind's own before the prompt for generating or modifying. */
   protected promptOptions?(isNew: boolean): unknown;
+
+  /** What is drawn goes into the library, which not everybody may add to. */
+  protected get canIllustrate(): boolean {
+    return !QZ_Permission.deny(this.editor.projectObj, 'canUploadImage');
+  }
 
   protected imagesToggle(): unknown {
     const write = (enableImages: boolean) => {

@@ -1,6 +1,7 @@
 import { boxAround } from '../../model/box-around.ts';
 import { compressForAI, type Layout } from '../../model/compact-form.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { Generated } from '../base/GeneratingToolbar.ts';
 import { fill, font, html, look, sideBorder, withProperties } from '../base/kind.ts';
 import { Frame } from './Frame.ts';
@@ -51,11 +52,15 @@ export abstract class FilledFrame extends withProperties(Frame, own) implements 
   }
 
   /** Grows or shrinks to its content. Its corner stays. */
-  override fitFrameToChildren(extent = boxAround(this.children)): void {
-    if (this.children.length === 0) return;
-    const width = Math.max(1, Math.ceil(extent.x + extent.width - this.x + this.contentMargin));
-    const height = Math.max(1, Math.ceil(extent.y + extent.height - this.y + this.contentMargin));
-    QZ_ChangeManager.edit([this], () => Object.assign(this, { esize: { width, height } }));
+  fitFrameToChildren(): void {
+    const { children } = this;
+    if (children.length > 0) QZ_ChangeManager.edit([this], () => Object.assign(this, { esize: this.fittedSize(children) }));
+  }
+
+  override fittedSize(children: readonly QZ_Component[]): { width: number; height: number } {
+    const { x, y, width, height } = boxAround(children);
+    const length = (end: number) => Math.max(1, Math.ceil(end) + this.contentMargin);
+    return { width: length(x + width - this.x), height: length(y + height - this.y) };
   }
 
   abstract getModifyPrompt(prompt: string): { readonly prompt: string; readonly modifyData: object };

@@ -18,8 +18,8 @@ export abstract class Frame extends withProperties(QZ_Component, { stackType: 'n
   abstract readonly headingHeight: number;
   /** Between its edge and what the AI puts into it. */
   readonly contentMargin: number = 30;
-  /** Of a frame that is as large as its content. */
-  fitFrameToChildren?(): void;
+  /** Of a frame that is as large as its content: how large that is. */
+  fittedSize?(children: readonly QZ_Component[]): { width: number; height: number };
 
   /** What lies directly in it, bottom first. */
   get children(): QZ_Component[] {

@@ -1,7 +1,6 @@
 import './powerups.css';
 import { html, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../../../../common/icons.ts';
-import { QZ_Permission } from '../../../../common/QZ_Permission.ts';
 import { downloadWithNotice } from '../../../../common/utils/download.ts';
 import { type ColorProperty, type Property, switchBox, toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
 import { openColorPicker } from '../../../../common/widgets/fields/color-picker.ts';
@@ -51,11 +50,6 @@ export class IllustratedToolbar<C extends Controlled> extends PowerUpToolbar<C> 
 
   protected override requestFields(userPrompt: string, isConversion: boolean): object {
     return { ...super.requestFields(userPrompt, isConversion), enableImages: this.enableImages && this.canIllustrate };
-  }
-
-  /** What is drawn goes into the library, which not everybody may add to. */
-  private get canIllustrate(): boolean {
-    return !QZ_Permission.deny(this.editor.projectObj, 'canUploadImage');
   }
 }
 

@@ -28,6 +28,8 @@ export class QZ_DesignFrame_ID
 
   /** A screen size does not rename it. */
   readonly keepsTitle: boolean = false;
+  /** What the AI puts into it may have pictures. */
+  readonly hasPictures: boolean = true;
   lastRenderOpts: RenderOptions | undefined;
   /** Counts what was added by a click. */
   _clickAdds = 0;

@@ -20,6 +20,7 @@ export class QZ_WireframeLite_ID extends withProperties(QZ_DesignFrame_ID, {
 }) {
   override readonly kindTitle = 'WireframeLite';
   override readonly keepsTitle = true;
+  override readonly hasPictures = false;
   protected override readonly words = {
     noun: 'wireframe',
     hint: 'Enter prompt to generate wireframe',
@@ -55,10 +56,9 @@ export class QZ_WireframeLite_ID extends withProperties(QZ_DesignFrame_ID, {
       : "There is no wireframe content to modify yet. Use 'Generate wireframe' to create one first.";
   }
 
-  override fitFrameToChildren(): void {
-    super.fitFrameToChildren();
-    const { _pinnedFrameWidth: width } = this;
-    if (width > 0) QZ_ChangeManager.edit([this], () => Object.assign(this, { esize: { ...this.esize, width: Math.ceil(width) } }));
+  override fittedSize(children: readonly QZ_Component[]) {
+    const { width, height } = super.fittedSize(children);
+    return { width: Math.ceil(this._pinnedFrameWidth) || width, height };
   }
 
   getPaletteConfig() {

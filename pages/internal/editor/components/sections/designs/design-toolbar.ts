@@ -34,7 +34,7 @@ export class QZ_DesignFrame_IDQuickSettings<C extends QZ_DesignFrame_ID = QZ_Des
         <i></i>
       </button>`,
       toolButton('Size', 'aspect-ratio', ({ currentTarget }) => this.chooseSize(currentTarget as HTMLElement)),
-      !qz_main.FILEMODE && qz_main.rtc && toolButton('Render as a picture', 'photo-edit', () => this.renderPicture()),
+      !qz_main.FILEMODE && qz_main.rtc && this.canIllustrate && toolButton('Render as a picture', 'photo-edit', () => this.renderPicture()),
       toolButton('Add to the frame', 'plus', ({ currentTarget }) => this.offerItems(currentTarget as HTMLElement)),
     ];
   }
@@ -55,15 +55,11 @@ export class QZ_DesignFrame_IDQuickSettings<C extends QZ_DesignFrame_ID = QZ_Des
 
   /** Only a new design gets pictures. */
   protected override promptOptions(isNew: boolean): unknown {
-    return isNew && this.hasPictures ? this.imagesToggle() : '';
+    return isNew && this.canIllustrate && this.components[0]?.hasPictures ? this.imagesToggle() : '';
   }
 
   protected override requestFields(userPrompt: string, isConversion: boolean): object {
-    return { ...super.requestFields(userPrompt, isConversion), enableImages: this.enableImages };
-  }
-
-  private get hasPictures(): boolean {
-    return this.components[0]?.NAME === 'QZ_DesignFrame_ID' || this.components[0]?.NAME === 'QZ_MoodFrame_ID';
+    return { ...super.requestFields(userPrompt, isConversion), enableImages: this.enableImages && this.canIllustrate };
   }
 
   protected override get takeover(): unknown {

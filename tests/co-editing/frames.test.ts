@@ -1,0 +1,29 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { Stage } from './Stage.ts';
+import { Windows } from './Windows.ts';
+
+const stage = await Stage.build();
+afterAll(() => stage.close());
+
+/** `QZ_ROUNDS=80` is the long form; `QZ_SEED` gives other edits. */
+const rounds = Number(process.env.QZ_ROUNDS ?? 3);
+const firstSeed = Number(process.env.QZ_SEED ?? 1);
+
+test('whatever the AI answers and two people do to its frames, both boards are equal; one alone can undo all of it', {
+  timeout: 900_000,
+}, async () => {
+  const windows = await Windows.start(stage, { drawingType: 'mindcove' });
+  onTestFinished(() => windows.end());
+  const owner = await windows.open(firstSeed);
+  const board = () => owner.evaluate(() => hands.main.editorController.page?.formXML());
+  const before = await board();
+  await owner.evaluate(() => hands.actOften(30, 'frames'));
+  await owner.evaluate(() => hands.undoAll());
+  expect(await board()).toBe(before);
+
+  await windows.open(firstSeed + 1, await windows.addMember('grace@example.com', 'Editor'));
+  for (let round = 0; round < rounds; round++) {
+    await Promise.all(windows.pages.map((page) => page.evaluate(() => hands.actOften(30, 'frames'))));
+    expect(await windows.differences(() => []), `round ${round}`).toEqual([]);
+  }
+});
