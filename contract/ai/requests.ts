@@ -40,6 +40,7 @@ export interface AIAnswer {
   charts?: boolean;
   /** The device that a screen is for. */
   apptype?: unknown;
+  /** The fields that the component reads. A `problem` among them says what the answer lacks. */
   data?: Record<string, unknown>;
 }
 

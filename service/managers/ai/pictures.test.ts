@@ -19,11 +19,13 @@ const picture = (width: number, height: number) =>
 
 /** Draws a picture of this size, and keeps what it was asked. */
 let drawn = { width: 64, height: 32 };
+let isBroken = false;
 const asked: { url?: string; body: string }[] = [];
 const server = createServer(async (request, response) => {
   if (request.url === '/v1/models') return response.end('{"data":[{"id":"brush"}]}');
   asked.push({ url: request.url, body: await text(request) });
   response.setHeader('content-type', 'application/json');
+  if (isBroken) return response.writeHead(400).end('{"error":{"message":"No paint"}}');
   return response.end(JSON.stringify({ created: 1, data: [{ b64_json: (await picture(drawn.width, drawn.height)).toString('base64') }] }));
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
@@ -88,7 +90,14 @@ test('a document has drawn pictures in it when that is asked for', async () => {
   const { data } = await draw(ada, { prompt: 'kites', enableImages: true }, 'QZ_Markdown2_ID');
   const [picture] = (await images.list(ada.company, 'board')).filter(({ name }) => name.includes('kite'));
   expect(data?.generatedDoc).toBe(`# Kites\n\n- Paper\n- String\n\n![A red kite](${picture?.id})\n\nFly.`);
-  expect((await draw(ada, { prompt: 'kites' }, 'QZ_Markdown2_ID')).data?.generatedDoc).toBe('# Kites\n\n- Paper\n- String\n\nFly.');
+  const plain = '# Kites\n\n- Paper\n- String\n\nFly.';
+  expect((await draw(ada, { prompt: 'kites' }, 'QZ_Markdown2_ID')).data).toEqual({ generatedDoc: plain });
+  isBroken = true;
+  onTestFinished(() => {
+    isBroken = false;
+  });
+  const { data: half } = await draw(ada, { prompt: 'kites', enableImages: true }, 'QZ_Markdown2_ID');
+  expect(half).toEqual({ generatedDoc: plain, problem: expect.stringMatching(/^The pictures are missing\. \S/) });
 });
 
 test('the events of a timeline get pictures as covers when that is asked for', async () => {

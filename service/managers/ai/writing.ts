@@ -29,7 +29,14 @@ export async function writeComponent(comptype: string, asking: Asking): Promise<
   const pictures = picture ? [picture] : [];
   const request = { asked: comptype, words, present, content, instructions, pictures, model: modeltype, data, signal };
   const written = await writeKind(model, name, request);
-  return illustrate ? illustrate(asking, written) : written;
+  if (!illustrate) return written;
+  try {
+    return await illustrate(asking, written);
+  } catch (error) {
+    // What has been written is there all the same.
+    if (signal.aborted || !(error instanceof Refusal)) throw error;
+    return { ...written, problem: `The pictures are missing. ${error.message}` };
+  }
 }
 
 /** What answers a request of this `aitype`. */

@@ -1,6 +1,6 @@
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { type Builder, notShown } from './AIToolsController.ts';
-import { isFilled } from './fill-component.ts';
+import { isFilled, tellLack } from './fill-component.ts';
 
 /** Between what is on a page and what is put beside it. */
 const gap = 50;
@@ -27,6 +27,7 @@ export const addComponent: Builder = async (tools, gdata, page) => {
   QZ_ChangeManager.edit([component], add, { page });
   editor.addFont(component);
   tools.noteImportedComp(component);
+  tellLack(gdata);
   void editor.saveProject();
   return [component];
 };

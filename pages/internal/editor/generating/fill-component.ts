@@ -1,4 +1,5 @@
 import type { AIAnswer } from '../../../../contract/ai/requests.ts';
+import { notice } from '../../common/widgets/notice.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
@@ -16,6 +17,11 @@ export interface Filled extends QZ_Component {
 
 export const isFilled = (component: QZ_Component | null | undefined): component is Filled =>
   typeof Reflect.get(component ?? {}, 'sendGenText') === 'function';
+
+/** An answer may lack something that was asked for. */
+export function tellLack({ data }: Pick<AIAnswer, 'data'>): void {
+  if (typeof data?.problem === 'string') notice(data.problem, { time: 8000 });
+}
 
 /**
  * Gives the answer to the component that asked from this page, as one undo step. The user may have gone to another page meanwhile, where
@@ -40,4 +46,5 @@ export async function fillComponent(
   const fill = () => component.sendGenText(answer, true, changed);
   QZ_ChangeManager.edit([component], () => (changed ? changeTexts(component, changed, fill) : fill()), { page: holder });
   if (holder === editor.page) editor.followWriting();
+  tellLack(answer);
 }

@@ -46,8 +46,9 @@ test('an answer reaches its component on the page that the user has left, where 
   expect(sent[0]).toMatchObject({ cmd: 'gencompdata', app: 'lattico', comptype: 'QZ_VerticalBarChart', compid: 'chart', charts: true });
   expect([[...room.genPending.keys()], editor.leaveWarning()]).toEqual([['chart'], editor.leaveWarnings.generation]);
   await editor.viewPage(second);
-  answer({ data: rain });
+  answer({ data: { ...rain, problem: 'The pictures are missing.' } });
   await asking;
+  await expect.element(screen.getByText('The pictures are missing.').first()).toBeVisible();
   expect([chart.title, first.undo.length, second.undo.length, first.changed, editor.leaveWarning()]).toEqual(['Rain', 1, 0, true, '']);
   expect(sent.slice(1).map(({ pageid }) => pageid)).toEqual(expect.arrayContaining(['one']));
   expect(sent.slice(1).map(({ pageid }) => pageid)).not.toContain('two');
