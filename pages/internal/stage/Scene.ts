@@ -129,6 +129,8 @@ export interface Scene<Document> {
   wordsOf?(id: string, at?: Point): Words | undefined;
   /** Turns to another text of a thing; false when there is none that way. */
   turnWords?(id: string, turn: Turn, stage: Stage<Document>): boolean;
+  /** Puts copied cells into the one that was written and those after it. */
+  pasteCells?(id: string, text: string, stage: Stage<Document>): void;
   /** What a double click and Enter do to a thing without words. It may begin a `Mode`. */
   open?(id: string, stage: Stage<Document>): Mode | undefined;
   /** Takes what was copied elsewhere. Answers whether it has a use for it. */

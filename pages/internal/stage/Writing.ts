@@ -1,4 +1,5 @@
 import type { Point } from '../common/utils/geometry.ts';
+import { hasCells } from '../common/utils/has-cells.ts';
 import { indentSelected } from '../common/utils/indenting.ts';
 import { mergeWords } from '../common/utils/merge-words.ts';
 import { restShortcuts, wakeShortcuts } from '../common/widgets/canvas-focus.ts';
@@ -23,6 +24,7 @@ export class Writing<Document> {
     const options = { signal: stage.lifetime };
     field.addEventListener('keydown', (event) => this.press(event), options);
     field.addEventListener('focusout', (event) => this.leave(event), options);
+    field.addEventListener('paste', (event) => this.paste(event), options);
     // It may have grown.
     field.addEventListener('input', () => stage.redraw(), options);
     document.addEventListener('selectionchange', () => this.id !== undefined && stage.redraw(), options);
@@ -129,6 +131,23 @@ export class Writing<Document> {
     if (key === 'Tab' && this.stage.scene.turnWords) return () => this.turn(shiftKey ? 'previous' : 'next');
     if (key === 'Enter' && words?.isCell) return () => this.turn(shiftKey ? 'above' : 'below');
     return key === 'Enter' && words?.isLine ? () => this.end() : undefined;
+  }
+
+  /** Words come without what they looked like elsewhere. */
+  private paste(event: ClipboardEvent): void {
+    const { id, words, stage } = this;
+    const text = event.clipboardData?.getData('text/plain') ?? '';
+    const isBlock = words?.isCell === true && stage.scene.pasteCells !== undefined && hasCells(text);
+    if (id === undefined || !(isBlock || words?.form)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (!isBlock) {
+      document.execCommand('insertText', false, text);
+      return;
+    }
+    this.end();
+    stage.scene.pasteCells?.(id, text, stage);
+    this.open(id);
   }
 
   private turn(turn: Turn): void {

@@ -92,6 +92,7 @@ export class StageWindow {
   }
 
   toggle(name: PanelName): void {
+    if (name === 'properties') this.filling.panel?.()?.close();
     if (this.panels.has(name)) this.close(name);
     else this.open(name);
   }

@@ -183,6 +183,13 @@ export class WireframeScene implements Scene<Screen> {
     return part !== undefined;
   }
 
+  pasteCells(id: string, text: string, stage: Stage<Screen>): void {
+    const { i = 0, j } = this.text?.part.path ?? {};
+    const place = j === undefined ? { row: -1, column: i } : { row: i, column: j };
+    stage.writing.join(() => stage.change<typeof changes, 'pastecells'>('pastecells', { id, text, ...place }));
+    this.turned = id;
+  }
+
   /** What has no words has its properties. */
   open(_id: string, stage: Stage<Screen>): undefined {
     stage.showProperties();

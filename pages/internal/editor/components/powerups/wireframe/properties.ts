@@ -17,7 +17,7 @@ import type { Screen } from './document/screen.ts';
 import { gridOf } from './document/tables.ts';
 import { solidOf } from './drawing/looks/colors.ts';
 import { STYLE } from './drawing/looks/style.ts';
-import { colorUses, styleNatural, styleUses } from './drawing/looks/style-uses.ts';
+import { colorUses, styleNatural, usualUses } from './drawing/looks/style-uses.ts';
 import { look, styleable } from './drawing/looks/themes.ts';
 import { parts } from './drawing/parts.ts';
 import { crop, type Prop, picture, propKind } from './drawing/props.ts';
@@ -115,8 +115,7 @@ const asNumbers = ({ value, write, preview }: Property<unknown>): Property<strin
 function colorControls(selected: Selected, first: WireframeNode, spec: Screen['look']): unknown[] {
   const { theme } = spec;
   const colors = styleable(theme) ? [...colorUses(first.type)] : [];
-  const uses = styleable(theme) ? styleUses(first, spec) : new Set<string>();
-  const numbers = (['radius', 'lineW'] as const).filter((key) => uses.has(key));
+  const numbers = (['radius', 'lineW'] as const).filter((key) => styleable(theme) && usualUses(first.type).has(key));
   const color = (key: string) => {
     const property = selected.style(key, (value) => (value === undefined ? '' : solidOf(String(value)))) as Property<string>;
     const isSet = property.value !== '';

@@ -210,8 +210,12 @@ test('who writes from cell to cell stays in their row when a co-editor puts one 
   changes.insertrow(theirs, { id: 't', at: 0 });
   changes.write(theirs, { id: 't', text: 'A', path: { k: 'rows', i: 1, j: 0 } });
   receive(powerUp, theirs);
-  await userEvent.keyboard('2{Tab}3{Tab}{Tab}new{Escape}');
-  const after = [['', ''], ['A', ''], ['B', '12'], ['3', ''], ['new', '']]; // biome-ignore format: a small table
+  await userEvent.keyboard('2{Tab}3{Tab}{Tab}new');
+  const copied = new DataTransfer();
+  copied.setData('text/plain', 'new\t"5"\r\n');
+  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData: copied, bubbles: true, cancelable: true }));
+  await userEvent.keyboard('{Escape}');
+  const after = [['', ''], ['A', ''], ['B', '12'], ['3', ''], ['new', '5']]; // biome-ignore format: a small table
   expect([powerUp.document?.nodes[0]?.props?.rows, editor.page?.undo.length]).toEqual([after, 1]);
   QZ_ChangeManager.execUndo();
   expect(powerUp.document?.nodes[0]?.props?.rows).toEqual([['', ''], ['A', ''], ['b', ''], ['', '']]); // biome-ignore format: a small table

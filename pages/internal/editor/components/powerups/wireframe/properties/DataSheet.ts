@@ -4,6 +4,7 @@ import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '../../../../../common/icons.ts';
 import { ItemNames } from '../../../../../common/utils/differences.ts';
 import { areOverlapping, type Box, type Point } from '../../../../../common/utils/geometry.ts';
+import { hasCells } from '../../../../../common/utils/has-cells.ts';
 import { mergePlainWords } from '../../../../../common/utils/merge-words.ts';
 import { storingWhileWritten } from '../../../../../common/utils/storing-while-written.ts';
 import { restShortcuts, wakeShortcuts } from '../../../../../common/widgets/canvas-focus.ts';
@@ -265,7 +266,7 @@ export class DataSheet {
   private paste(event: ClipboardEvent): void {
     const { target, clipboardData } = event;
     const text = clipboardData?.getData('text/plain') ?? '';
-    if (!(target instanceof HTMLInputElement) || !/[\t\r\n]/.test(text.replace(/\r\n?$|\n$/, ''))) return;
+    if (!(target instanceof HTMLInputElement) || !hasCells(text)) return;
     event.preventDefault();
     const [row, column] = placeOf(target);
     this.change('pastecells', { row, column, text }, [row, column]);

@@ -39,20 +39,18 @@ export function hasTypography(type: string): boolean {
   return widget !== undefined && wordsIn(drawn({ type, w: widget.w, h: widget.h }, look()).notes).length > 0;
 }
 
-const uses = new Map<string, ReadonlySet<ColorKey>>();
+const uses = new Map<string, ReadonlySet<StyleKey>>();
 
-/** The colours that a widget paints with. */
-export function colorUses(type: string): ReadonlySet<ColorKey> {
+/** The fields that a kind of widget uses as it comes. */
+export function usualUses(type: string): ReadonlySet<StyleKey> {
   const widget = WIDGETS.get(type);
-  if (!widget) return new Set();
-  let known = uses.get(type);
-  if (!known) {
-    const all = styleUses({ type, w: widget.w, h: widget.h }, 'hifi');
-    known = new Set(COLOR_KEYS.filter((key) => all.has(key)));
-    uses.set(type, known);
-  }
+  const known = uses.get(type) ?? (widget ? styleUses({ type, w: widget.w, h: widget.h }, 'hifi') : new Set());
+  uses.set(type, known);
   return known;
 }
+
+/** The colours that a widget paints with. */
+export const colorUses = (type: string): ReadonlySet<ColorKey> => new Set(COLOR_KEYS.filter((key) => usualUses(type).has(key)));
 
 /** Moves each colour that a widget does not paint with to one that it does, as far as one is free. */
 export function fitStyle<Style extends Readonly<Record<string, unknown>> | undefined>(type: string, style: Style): Style {
