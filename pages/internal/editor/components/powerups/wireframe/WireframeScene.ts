@@ -10,7 +10,8 @@ import { groundOf, type Screen, screenOf } from './document/screen.ts';
 import { gridOf } from './document/tables.ts';
 import { inkSize } from './drawing/ink.ts';
 import type { Look } from './drawing/looks/themes.ts';
-import { picProp, textProp, WIDGETS } from './drawing/registry.ts';
+import { isWords } from './drawing/props.ts';
+import { drawnProps, picProp, textProp, WIDGETS } from './drawing/registry.ts';
 import { clipChain, containersOf, hiddenIds, lockedIds, type Nodes, nodeMap, visibleBox } from './drawing/tree.ts';
 import { listOf, textOf } from './drawing/values.ts';
 import { richPlain } from './drawing/words/rich-text.ts';
@@ -147,6 +148,11 @@ export class WireframeScene implements Scene<Screen> {
     return true;
   }
 
+  hasWords(id: string): boolean {
+    const node = this.byId.get(id);
+    return node !== undefined && !this.locked.has(id) && !isGroup(node) && textsOf(node, this.look).length > 0;
+  }
+
   wordsOf(id: string, at?: Point): Words | undefined {
     const node = this.byId.get(id);
     const texts = node && !this.locked.has(id) ? textsOf(node, this.look) : [];
@@ -246,8 +252,10 @@ const longestWords = 60;
 
 /** Its main words, without their marks. */
 function mainWords({ type, props }: WireframeNode): string {
-  const value = props?.[textProp(type) ?? ''];
-  return richPlain(Array.isArray(value) ? listOf(value).join(' ') : textOf(value))
+  const values = drawnProps(type, props);
+  const lists = Object.entries(WIDGETS.get(type)?.props ?? {}).filter(([key, each]) => isWords(key, each));
+  const value = values[textProp(type) ?? lists[0]?.[0] ?? ''];
+  return richPlain(Array.isArray(value) ? listOf(value).join(' ').replaceAll('|', ' ') : textOf(value))
     .replace(/\s+/g, ' ')
     .trim()
     .slice(0, longestWords);

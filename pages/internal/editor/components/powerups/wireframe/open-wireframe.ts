@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit';
 import { icon } from '../../../../common/icons.ts';
+import { toolButton } from '../../../../common/widgets/controls.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import { openStage } from '../stage/open-stage.ts';
 import type { Screen } from './document/screen.ts';
@@ -41,7 +42,13 @@ export function openWireframe(wireframe: QZ_Wireframe_ID): Stage<Screen> {
       ],
     propertiesTools: () => stage.selection.ids.length > 0 && stateOf(stage).sections.tool(),
     panel: () => sheet?.panel(),
-    selectionTools: () => [pictureTools(wireframe, stage, scene), stackTools(stage)],
+    selectionTools: () => [
+      stage.selection.ids.some((id) => scene.hasWords(id))
+        ? toolButton('Edit text', 'cursor-text', () => stage.open(stage.selection.ids[0] ?? ''))
+        : nothing,
+      pictureTools(wireframe, stage, scene),
+      stackTools(stage),
+    ],
     severalTools: () => severalTools(stage),
     menuItems: () => stackItems(stage),
   });
