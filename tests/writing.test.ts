@@ -11,7 +11,7 @@ import { startApplication } from './harness/start-application.ts';
 
 const red =
   'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAoAAAAKCAYAAACNMs+9AAAAFUlEQVR42mP8z8BQz0AEYBxVSF+FABJADveWkH6oAAAAAElFTkSuQmCC';
-const text = `# Launch plan\n\n![Red](${red})\n\n- [x] Interviews\n\n> A quote\n`;
+const text = `# Launch plan\n\n![Red](${red})\n\n- [x] Interviews\n\n> A quote\n\n- One\n  - Two\n    - Three\n      - Four\n`;
 const stored = (ops: readonly Op[]) => htmlEncode(JSON.stringify(withOps({}, ops)));
 const texts = [
   `<component type="QZ_Markdown2_ID" eid="m" cid="m" x="40" y="40" w="420" h="300"><settings><property name="markdowntext" type="String">${text.replace('>', '&gt;')}</property></settings></component>`,
@@ -36,7 +36,9 @@ test('a document is printed, and a visitor copies code and opens a picture in fu
   await editor.locator('.editor-settings').getByRole('button', { name: 'Export', exact: true }).click();
   await editor.getByRole('menuitem', { name: 'PDF', exact: true }).click();
   await editor.getByText('PDF exported').waitFor();
-  expect(execFileSync('pdftotext', ['-layout', file, '-']).toString()).toMatch(/Launch plan\s+\[x\] +Interviews\s+A quote/);
+  expect(execFileSync('pdftotext', ['-layout', file, '-']).toString()).toMatch(
+    /Launch plan\s+\[x\] +Interviews\s+A quote\s+• One\s+- Two\s+• Three\s+- Four/,
+  );
 
   await (await app.service())
     .manager<QZ_ProjectManager>('QZ_ProjectManager', user)
