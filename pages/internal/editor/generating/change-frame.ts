@@ -24,6 +24,7 @@ export async function changeFrame(
   const there = (id: string | undefined) => (id ? page.getComponentByCID(id) : null);
   // Somebody may have deleted one meanwhile: it does not come back.
   const c = compactOf(layout).filter(({ id }) => !id || there(id));
+  if (c.length === 0 && removed.length === 0 && !title) throw new Error('The AI has found nothing to change. Say it in other words.');
   const place = await prepareLayout(editor, { c });
   if (!editor.EDITOR || !frame.onPage) return [];
   const change = () => {

@@ -72,7 +72,7 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
       page.addComponent(added);
       if (page.frames) page.place(added, page.frames.levelFor(added));
     }
-    if (filling.width) Object.assign(added, { _pinnedFrameWidth: filling.width });
+    if ('_pinnedFrameWidth' in added) Object.assign(added, { _pinnedFrameWidth: filling.width ?? 0 });
     makeRoom(page, added, size);
     added.esize = size;
     const { text } = added as Frame & { text?: string };

@@ -214,7 +214,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const changes = mode.type === 'modifyai' && { modify: true, userPrompt: prompt, present };
     const words = generating?.words && { userPrompt: prompt };
     const asked = changes ? component.getModifyPrompt(prompt) : (generating?.words ?? '') + prompt;
-    const request = { ...fieldsOf(asked), ...generating?.fields, ...words, ...changes, ...this.requestFields(prompt, false) };
+    const request = { ...generating?.fields, ...fieldsOf(asked), ...words, ...changes, ...this.requestFields(prompt, false) };
     return rtc?.generateAIComp(request, eid, NAME, signal);
   }
 

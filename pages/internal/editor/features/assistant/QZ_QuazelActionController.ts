@@ -132,6 +132,6 @@ async function change(component: QZ_Component, all: readonly QZ_Component[], wor
     return rtc?.aiToolSync({ prompt: words, layout: compressForAI(all.length > 0 ? all : [component]) }, 'genselection', signal);
   const { eid, NAME, generating, generatedContent: present, getModifyPrompt } = component as Generated;
   const asked = getModifyPrompt.call(component, words);
-  const request = { ...(typeof asked === 'string' ? { prompt: asked } : asked), ...generating?.fields };
+  const request = { ...generating?.fields, ...(typeof asked === 'string' ? { prompt: asked } : asked) };
   return rtc?.generateAIComp({ ...request, modify: true, replace: true, userPrompt: words, present: present as never }, eid, NAME, signal);
 }

@@ -31,6 +31,8 @@ export const drawWireframe: Builder = async (tools, gdata, page) => {
   const { data = {} } = gdata;
   if (data.generatedui !== undefined) return drawLayout(tools, gdata, page);
   const width = widthOf(gdata);
+  // One that was measured elsewhere says itself whether its width is that of a device.
+  const isPinned = gdata.paintObjects === undefined || viewportOf(gdata) > 0;
   // Screens that arrive together go in one after the other.
   return inTurn(async () => {
     const named = (cid: unknown) => page.getComponentByCID(String(cid ?? '')) as QZ_WireframeLite_ID | null;
@@ -41,15 +43,15 @@ export const drawWireframe: Builder = async (tools, gdata, page) => {
     // In a frame everything can be taken by itself.
     const c = reusePictures(found, reference).map(({ g: _, ...component }) => component as CompactComponent);
     return fillFrame(editor, page, {
-      ...{ frame, kind: 'QZ_WireframeLite_ID', width, layout: { c }, beside: sibling ?? undefined },
+      ...{ frame, kind: 'QZ_WireframeLite_ID', ...(isPinned && { width }), layout: { c }, beside: sibling ?? undefined },
       title: htmlEncode(String(data.wireframeTitle ?? '')),
       goes: frame ? heldBy(frame, data) : [],
     });
   });
 };
 
-const widthOf = ({ viewportWidth, apptype = 'desktop', data }: Envelope): number =>
-  Number(viewportWidth ?? data?.viewportWidth) || (widths[String(apptype)] ?? 1280);
+const viewportOf = ({ viewportWidth, data }: Envelope): number => Number(viewportWidth ?? data?.viewportWidth) || 0;
+const widthOf = (gdata: Envelope): number => viewportOf(gdata) || (widths[String(gdata.apptype ?? 'desktop')] ?? 1280);
 
 async function componentsIn(editor: EditorController, gdata: Envelope, width: number): Promise<CompactComponent[]> {
   const { data = {}, isSketchy } = gdata;
