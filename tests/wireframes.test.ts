@@ -4,11 +4,13 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, inject, test } from 'vitest';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { encodeDocument } from '../contract/powerups/document.ts';
 import { catalogText } from '../pages/internal/editor/components/powerups/wireframe/drawing/catalogue.ts';
 import { render } from '../pages/internal/editor/components/powerups/wireframe/drawing/screen.ts';
 import { startService } from '../service/server.ts';
-import { openProject } from './harness/open-project.ts';
+import { Hand } from './harness/Hand.ts';
+import { openEditor, openProject, pageXML } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -103,3 +105,60 @@ test('two people write in one table at one moment: every letter is there once, i
   await ada.keyboard.press('Control+z');
   await expect.poll(() => rows(grace)).toEqual([['Jonas Weber', 'stuvwxyz', 'Away'], expect.anything(), ['Zoe', 'Designer', 'Active']]);
 }, 120_000);
+
+const frame = (nodes: readonly object[]) => `<component type="QZ_Wireframe_ID" eid="w" cid="w" x="40" y="20" w="390" h="872"><settings>
+  <property name="wireframeData" type="String">${encodeDocument({ version: 1, nodes, device: 'phone' })}</property></settings></component>`;
+
+/** Goes into the wireframe, and presses the keys of the clipboard there. */
+async function useClipboard(window: Page, type: 'copy' | 'paste', text = ''): Promise<string> {
+  return window.evaluate(
+    ([type, text]) => {
+      const clipboardData = new DataTransfer();
+      if (text) clipboardData.setData('text/plain', text);
+      document.activeElement?.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }));
+      return clipboardData.getData('text/plain');
+    },
+    [type, text] as const,
+  );
+}
+
+test('a group goes into a wireframe of another project with the picture that it shows', async () => {
+  const app = await startApplication();
+  const { user, project, editor } = await openProject(app, []);
+  const service = await app.service();
+  const square = await sharp({ create: { width: 300, height: 200, channels: 3, background: '#2f6b4f' } })
+    .png()
+    .toBuffer();
+  const picture = { project: project.id, uid: 'photo', filename: 'photo.png', mime: 'image/png' };
+  await service.upload(user, 'upload', picture, new Uint8Array(square));
+  const src = `${project.id}/${project.id}/images/photo`;
+  const group = { id: 'g', type: 'box', x: 40, y: 100, w: 240, h: 220, props: { layout: 'none', border: 'none', fill: 'none', pad: 0 } };
+  const nodes = [
+    group,
+    { id: 'p', type: 'image', x: 40, y: 100, w: 240, h: 160, parent: 'g', props: { src: `/${src}` } },
+    { id: 'b', type: 'button', x: 40, y: 280, w: 140, h: 40, parent: 'g' },
+  ];
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.savePage(user, { projectid: project.id, eid: 'first', name: 'First', data: pageXML([frame(nodes)]) });
+  await editor.reload();
+  const enter = async (window: Page) => {
+    await window.waitForFunction(() => qz_main.editorController?.pageloaded);
+    await window.evaluate(() => qz_main.editorController?.showBox({ x: 0, y: 0, width: 500, height: 500 }));
+    await new Hand(window).doubleClick([300, 460]);
+    await window.locator('#w .stage-tools').waitFor({ state: 'attached' });
+  };
+  await enter(editor);
+  await new Hand(editor).click([150, 200]);
+  const copied = await useClipboard(editor, 'copy');
+  await editor.close();
+
+  const data = '<qzproject><page eid="other" pageName="Other"></page></qzproject>';
+  await projects.create(user, { id: 'other', title: 'Other', projectType: 'uidrawing', drawingType: 'wireframe', data });
+  await projects.savePage(user, { projectid: 'other', eid: 'other', name: 'Other', data: pageXML([frame([])]) });
+  const other = await openEditor(app, user, await projects.getProjectInfoData(user.company, 'other'));
+  await enter(other);
+  await useClipboard(other, 'paste', copied);
+  const shown = () => other.evaluate(() => document.querySelector('#w image')?.getAttribute('xlink:href') ?? '');
+  await expect.poll(shown).toContain('/projects/other/images/photo');
+  expect(await other.locator('#w .wf-node').count()).toBe(3);
+});

@@ -53,7 +53,7 @@ export class WidgetDrawer {
       this.grid.show(this.groups());
     };
     render(
-      html`<div class="qz-side-tools" @keydown=${this.grid.followSearch}>${searchField('Search widgets', { value: '', write: find })}</div>
+      html`<div class="qz-side-tools" @keydown=${(event: KeyboardEvent) => this.press(event, find)}>${searchField('Search widgets', { value: '', write: find })}</div>
         ${this.grid.element}`,
       element,
     );
@@ -61,6 +61,20 @@ export class WidgetDrawer {
     this.place(element);
     this.grid.show(this.groups());
     element.querySelector('input')?.focus();
+  }
+
+  /** Escape leaves a search first, and then the drawer. */
+  private press(event: KeyboardEvent, find: (search: string) => void): void {
+    const field = event.target as HTMLInputElement;
+    if (event.key !== 'Escape' || !field.value) {
+      this.grid.followSearch(event);
+      return;
+    }
+    event.preventDefault();
+    event.stopPropagation();
+    field.value = '';
+    find('');
+    this.grid.element.focus();
   }
 
   /** Beside the screen: what a click adds there can be seen. */
