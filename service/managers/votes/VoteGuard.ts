@@ -148,7 +148,8 @@ export class VoteGuard {
     return this.service.pages.find(project, pageid)?.data ?? '';
   }
 
-  private async readAhead(xml: string): Promise<readonly Ballot[]> {
+  /** A large page takes a while, in which others are served. */
+  async readAhead(xml: string): Promise<readonly Ballot[]> {
     const ballots = this.lastRead.get(xml) ?? (await readBallotsInPieces(xml));
     return ballots.length > 0 ? this.remember(xml, ballots) : ballots;
   }
