@@ -33,14 +33,23 @@ export const illustrators: Readonly<Record<string, (asking: Asking, written: Fie
 
 type Fields = Record<string, unknown>;
 
-/** Has the empty pictures of a layout drawn. Each says what it is to show. */
+/** Has the empty pictures of a layout drawn. Each says what it is to show, also when it alone cannot be had. */
 async function illustrateLayout(asking: Asking, written: Fields): Promise<Fields> {
   const layout = JSON.parse(String(written.generatedui));
-  for (const piece of piecesIn(layout)) {
-    if (piece.t !== 'QZ_ImageComp' || piece.iid) continue;
-    const { imageID, width, height } = await drawFor(asking, wordsOf(piece));
-    Object.assign(piece, { iid: imageID, showAltText: false, oes: { width, height } });
+  const slots = piecesIn(layout).filter(({ t, iid }) => t === 'QZ_ImageComp' && !iid);
+  let failure: unknown;
+  let missing = 0;
+  for (const slot of slots) {
+    try {
+      const { imageID, width, height } = await drawFor(asking, wordsOf(slot));
+      Object.assign(slot, { iid: imageID, showAltText: false, oes: { width, height } });
+    } catch (error) {
+      asking.signal.throwIfAborted();
+      failure = error;
+      missing++;
+    }
   }
+  if (missing > 0 && missing === slots.length) throw failure;
   return { ...written, generatedui: JSON.stringify(layout) };
 }
 

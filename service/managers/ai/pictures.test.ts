@@ -36,6 +36,8 @@ const model = await startTestModel(({ messages }) =>
       ? { pictures: [{ behind: 2, shows: 'A [red] kite' }] }
       : {
           title: 'Kites',
+          ...{ words: ['Light', 'High', 'Free'], colours: ['#ffffff', '#88ccff', '#3366aa', '#112233'], heading: 'Anton', text: 'Lato' },
+          photos: ['A kite', 'A beach', 'Hands with string'],
           events: ['First kite', 'Last kite'].map((title) => ({ title, date: '1901', description: 'It flew.' })),
           markdown: '# Kites\n\n- Paper\n- String\n\nFly.',
         },
@@ -123,4 +125,11 @@ test('a design is rendered after its snapshot, with all that it says', async () 
   for (const words of ['"Don\'t miss it"', 'Its pictures show: A kite.', 'Photographic', 'at night']) expect(body).toContain(words);
   expect(data).toMatchObject({ generateddesignrender: expect.stringContaining(String(data?.renderImageID)), renderReferenced: true });
   expect(await images.list(ada.company, 'board')).toContainEqual(expect.objectContaining({ id: data?.renderImageID, name: 'Kites.png' }));
+});
+
+test('a mood board has its pictures drawn when that is asked for', async () => {
+  const { data } = await draw(ada, { prompt: 'Kites', enableImages: true }, 'QZ_MoodFrame_ID');
+  const pictures = JSON.parse(String(data?.generatedui)).c.filter(({ t }: { t: string }) => t === 'QZ_ImageComp');
+  expect(pictures).toHaveLength(3);
+  expect(pictures[0]).toMatchObject({ iid: expect.stringMatching(/^[\w-]+$/), oes: { width: expect.any(Number) }, showAltText: false });
 });

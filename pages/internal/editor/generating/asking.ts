@@ -43,7 +43,7 @@ export const askingOperations = {
     if (!component) return this.askAI('gencompdata', asking, compid ?? 'comp', signal);
     const { page } = editor;
     const changed = data.present === undefined ? undefined : textsOf(component);
-    const held = component.SECTION ? (component as Frame).children.map(({ cid }) => cid) : undefined;
+    const held = component.SECTION ? (component as Frame).contents.map(({ cid }) => cid) : undefined;
     return this.glowing(component.eid, async () => {
       const answer = await this.askAI('gencompdata', asking, component.eid, signal);
       if (answer.aitype) await this.showAnswer(answer, { frame: component.cid, isChange: changed !== undefined, held }, page);

@@ -35,8 +35,8 @@ export const isFilledAnew = (frame: Frame | null, { isChange }: { readonly isCha
   frame !== null && (frame.NAME !== 'QZ_Section' || isChange === true);
 
 /** What lies in a frame of what it held when the AI was asked: what people have put into it since then is not the AI's. */
-export const heldBy = ({ children }: Frame, { held }: { readonly held?: unknown }): QZ_Component[] =>
-  Array.isArray(held) ? children.filter(({ cid }) => held.includes(cid)) : children;
+export const heldBy = ({ contents }: Frame, { held }: { readonly held?: unknown }): QZ_Component[] =>
+  Array.isArray(held) ? contents.filter(({ cid }) => held.includes(cid)) : contents;
 
 /**
  * Puts a layout into a frame, as one undo step; what stays lies above it. The frame fits itself to it, though a section only grows, and

@@ -45,9 +45,9 @@ export abstract class FilledFrame extends withProperties(Frame, own) implements 
   }
 
   protected get layout(): Layout | undefined {
-    const { children, x, y, headingHeight } = this;
-    if (children.length === 0) return undefined;
-    const within = [...children, ...(this.onPage?.connections.between(children) ?? [])];
+    const { contents, x, y, headingHeight } = this;
+    if (contents.length === 0) return undefined;
+    const within = [...contents, ...(this.onPage?.connections.between(contents) ?? [])];
     return compressForAI([...new Set(within)], { x, y: y + headingHeight });
   }
 

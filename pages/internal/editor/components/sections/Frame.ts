@@ -26,6 +26,11 @@ export abstract class Frame extends withProperties(QZ_Component, { stackType: 'n
     return this.onPage?.frames?.childrenByFrame().get(this) ?? [];
   }
 
+  /** All that lies in it, also in the frames there. */
+  get contents(): QZ_Component[] {
+    return this.children.flatMap((child) => (child.SECTION ? [child, ...(child as Frame).contents] : [child]));
+  }
+
   /** Where its children show. */
   getClipRect(): Box {
     const { x, y, width, height, headingHeight } = this;

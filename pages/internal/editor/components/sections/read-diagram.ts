@@ -52,13 +52,13 @@ export function readDiagramIn(frame: Frame & { readonly text: string }, kind: Di
 
 /** What belongs to the diagram in a frame. On a section, what stands by itself is none of it. */
 export function shapesOfDiagram(frame: Frame): QZ_Component[] {
-  const shapes = contentsOf(frame);
+  const shapes = frame.contents;
   if (frame.NAME !== 'QZ_Section') return shapes;
   const ends = new Set(frame.onPage?.connections.between(shapes).flatMap((connector) => connector.joinedIds ?? []));
   // The head of a lifeline is in one group with it.
   const groups = new Set(shapes.flatMap(({ cid, GROUPID }) => (ends.has(cid) && GROUPID ? [GROUPID] : [])));
   const isPart = (shape: QZ_Component): boolean =>
-    ends.has(shape.cid) || groups.has(shape.GROUPID) || (isFrame(shape) && contentsOf(shape).some(isPart));
+    ends.has(shape.cid) || groups.has(shape.GROUPID) || (isFrame(shape) && shape.contents.some(isPart));
   return shapes.filter(isPart);
 }
 
@@ -66,7 +66,7 @@ export function shapesOfDiagram(frame: Frame): QZ_Component[] {
 export function diagramOn(section: Frame & { readonly text: string }): Diagram | undefined {
   const isShape = (shape: QZ_Component) => !isFrame(shape);
   const nodes = shapesOfDiagram(section).filter(isShape);
-  const all = contentsOf(section).filter((shape) => isShape(shape) && (nodes.includes(shape) || wordsOf(shape)));
+  const all = section.contents.filter((shape) => isShape(shape) && (nodes.includes(shape) || wordsOf(shape)));
   if (2 * nodes.length <= all.length) return undefined;
   const isLifeline = ({ NAME, width, height }: QZ_Component) => NAME === 'QZ_Rectangle2' && height > 5 * width;
   if (nodes.some(isLifeline)) return readDiagramIn(section, 'sequence', 'sequence');
@@ -82,9 +82,6 @@ export function diagramOn(section: Frame & { readonly text: string }): Diagram |
 }
 
 /** All that lies in a frame and in the frames within it, but for connectors. */
-export const contentsOf = (frame: Frame): QZ_Component[] =>
-  frame.children.flatMap((child) => (isFrame(child) ? [child, ...contentsOf(child)] : [child]));
-
 /** From the top, and in a row from the left. */
 const byPlace = (one: QZ_Component, other: QZ_Component) =>
   Math.abs(one.y - other.y) < Math.min(one.height, other.height) / 2 ? one.x - other.x : one.y - other.y;

@@ -76,8 +76,10 @@ export class RenderDialog {
       },
       footer: () => this.footer(),
     });
-    void this.takeSnapshot();
+    const taken = this.takeSnapshot();
     await ended;
+    // It may come later than the user goes.
+    await taken;
     if (this.snapshot) URL.revokeObjectURL(this.snapshot.shown);
   }
 

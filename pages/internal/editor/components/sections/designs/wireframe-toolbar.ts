@@ -1,3 +1,4 @@
+import { tellProblem } from '../../../../common/problems.ts';
 import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { openDialog } from '../../../../common/widgets/dialog.ts';
@@ -13,7 +14,7 @@ export class QZ_WireframeLite_IDQuickSettings extends QZ_DesignFrame_IDQuickSett
   protected override readonly added = wireframeItems;
 
   override controls() {
-    return [...super.controls(), toolButton('Copy AI prompt', 'copy', () => void this.copyPrompt())];
+    return [...super.controls(), toolButton('Copy AI prompt', 'copy', () => void this.copyPrompt().catch(tellProblem))];
   }
 
   protected override whyNotChanged(frame: QZ_WireframeLite_ID): string | undefined {
