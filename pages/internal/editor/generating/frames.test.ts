@@ -1,5 +1,6 @@
 import '../../../styles/index.css';
 import { beforeEach, expect, test } from 'vitest';
+import type { QZ_ImageComp } from '../components/pictures/QZ_ImageComp.ts';
 import type { QZ_DesignFrame_ID } from '../components/sections/designs/QZ_DesignFrame_ID.ts';
 import type { CompactComponent } from '../model/compact-form.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
@@ -82,4 +83,18 @@ test('what is put into a frame after the AI was asked is not replaced', async ()
   await draw('gendesigner2', { c: [c[0]] }, { frame: frame.cid, held: held.filter((cid) => cid !== mine?.cid) });
   expect(frame.children.map(({ NAME }) => NAME).sort()).toEqual(['QZ_Rectangle2', 'QZ_Text']);
   expect(mine?.onPage).toBe(page);
+});
+
+test('a picture that is drawn for an empty box in a frame fills that box', async () => {
+  const { draw } = await open();
+  const frame = await draw('gendesigner2', { c: [{ t: 'QZ_ImageComp', x: 0, y: 0, w: 200, h: 200, iid: '', text: 'A kite' }] });
+  const [picture] = frame.children as QZ_ImageComp[];
+  picture?.sendGenText({ data: { imageID: 'kite', width: 1000, height: 500 } });
+  expect(picture).toMatchObject({
+    imageID: 'kite',
+    width: 200,
+    height: 200,
+    crop: '0,100,0,25',
+    originalEsize: { width: 1000, height: 500 },
+  });
 });

@@ -259,7 +259,10 @@ export class QZ_ImageComp extends withProperties(
     const { imageID, width, height } = data ?? {};
     if (!imageID) return;
     const size = width && height && { width, height };
-    QZ_ChangeManager.edit([this], () => Object.assign(this, { imageID }, size && { originalEsize: size, esize: size, crop: '' }));
+    // In a layout of the AI its box was made for it.
+    const isInLayout = this.isBlank && this.onPage?.frames?.ownerOf(this)?.fittedSize !== undefined;
+    const shown = size && (isInLayout ? { crop: cropOf(cover(size, this.esize), this.esize) } : { esize: size, crop: '' });
+    QZ_ChangeManager.edit([this], () => Object.assign(this, { imageID }, shown && { originalEsize: size, ...shown }));
     qz_main.rtc?.imageSync('refreshImageListing');
     qz_main.imageController?.refresh();
   }

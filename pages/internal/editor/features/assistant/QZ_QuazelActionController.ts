@@ -5,6 +5,7 @@ import type { PlannedItem, WindowAction, WindowCall, WindowCalls } from '../../.
 import { thingOf } from '../../../../../contract/ai/things.ts';
 import type { Generated } from '../../components/base/GeneratingToolbar.ts';
 import { kindTitleOf } from '../../components/base/layers.ts';
+import type { Frame } from '../../components/sections/Frame.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import { askFor, type Wanted } from '../../generating/batch/ask-for.ts';
 import { compressForAI } from '../../model/compact-form.ts';
@@ -45,7 +46,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
 
       change: async ({ words }, signal) => {
         const { asked, editor } = this.assistant;
-        const components = asked.filter(({ onPage }) => onPage);
+        const components = withoutContents(asked.filter(({ onPage }) => onPage));
         const [only, other] = components;
         if (!only || !editor.EDITOR) return 'There is nothing here that I can change.';
         const what = other ? `${components.length} things` : `the ${kindTitleOf(only).toLowerCase()}`;
@@ -123,6 +124,13 @@ function saidOf(items: readonly PlannedItem[], count: number, areOnPages: boolea
   if (count === 0) return '';
   if (items.length === 1 && only) return `Here is your ${thingOf(only.kind).label.toLowerCase()}.`;
   return areOnPages ? `I have made ${count} new pages.` : `I have made ${count} things.`;
+}
+
+/** A frame that the AI fills changes what lies in it. */
+function withoutContents(components: readonly QZ_Component[]): readonly QZ_Component[] {
+  const frames = components.filter(({ SECTION, MODIFYAI }) => SECTION && MODIFYAI) as Frame[];
+  const contents = new Set(frames.flatMap((frame) => frame.contents));
+  return components.filter((component) => !contents.has(component));
 }
 
 /** One that holds content of its own changes that; any others change as a layout. */
