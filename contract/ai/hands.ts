@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import type { ArtworkKind } from '../artwork.ts';
 import { name, sentence } from './limits.ts';
 import { thingNames } from './things.ts';
 
@@ -12,12 +13,13 @@ export const wish = z.object({ wish: z.enum(wishes) });
 /** Any of these words may stand on the board. */
 export const finding = z.object({ words: z.array(z.string().min(1).max(60)).min(1).max(6) });
 
-/** Things by the numbers of their lines; each group comes to lie together. */
+/** What each line of a board speaks of, its topic, and which topics come to lie together. A small model that only names lines names wrong ones. */
 export const arranging = z.object({
-  groups: z
-    .array(z.object({ about: name, items: z.array(z.int().min(1).max(999)).min(1).max(60) }))
+  things: z
+    .array(z.object({ line: z.int().min(1).max(999), says: z.string().min(1).max(30), topic: z.string().min(1).max(30) }))
     .min(1)
-    .max(8),
+    .max(80),
+  together: z.array(z.string().min(1).max(30)).min(1).max(12),
 });
 
 const item = z.object({ kind: z.enum(thingNames), title: name, brief: sentence });
@@ -41,19 +43,27 @@ export type IntakeQuestion = z.output<typeof question>;
 /** What an answer can open or do in the window, when the user presses it. */
 export type WindowAction = 'copyComponent' | 'pasteComponent' | 'gotoView' | 'openChat' | 'startMeeting' | 'gotoLayers' | 'gotoTeamchat';
 
+/** What new things are to be made of: a file's text, what was selected, a picture that came with the question. */
+export interface Material {
+  readonly content?: string | undefined;
+  readonly imageurl?: string | undefined;
+}
+
 /** What the service has the window do at the end of a turn, by name. */
 export interface WindowCalls {
   /** Quick questions, whose answers come with the next turn. */
   ask: { readonly questions: readonly IntakeQuestion[]; readonly words: string };
   /** Things that the user may choose from before they are made. */
-  plan: { readonly title: string; readonly items: readonly PlannedItem[]; readonly content?: string; readonly canDraw: boolean };
-  create: { readonly items: readonly PlannedItem[]; readonly content?: string };
+  plan: Material & { readonly title: string; readonly items: readonly PlannedItem[]; readonly canDraw: boolean };
+  create: Material & { readonly items: readonly PlannedItem[] };
   /** What is selected changes as the words say. */
   change: { readonly words: string };
   /** Places on the board that the answer is about. */
   show: { readonly components: readonly { readonly cid: string; readonly label?: string; readonly type?: string }[] };
   /** What the answer speaks of, to press. */
   actions: { readonly actions: readonly WindowAction[] };
+  /** Pictures of the libraries to choose from. */
+  artwork: { readonly kind: ArtworkKind; readonly words: string };
   /** Pictures of web pages, from which the user may take some. */
   webimages: { readonly images: readonly { readonly url: string; readonly title?: string }[] };
 }

@@ -37,6 +37,8 @@ export const editorAnnouncements = {
   sortboard: board,
   sortworkflowItem: board,
   moveworkflowItem: board.extend({ srcBoardID: text, dstBoardID: text }),
+  /** What the sender is dragging or resizing; nothing once it is released. */
+  heldComponents: z.object({ cids: z.array(text).max(1000) }),
   /** The service has new pictures of these pages. */
   pagePictures: z.object({ pages: z.array(text) }),
 };

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { type WindowCall, wishes } from '../ai/hands.ts';
 import { flag, id, longText, text } from '../shapes.ts';
 
 /** What the service takes of a message of the team chat. Who wrote it and when is the service's to say. */
@@ -24,6 +25,8 @@ export const forVeka = z.object({
   context: z.object({ selected: z.array(component).max(8).optional(), pointed: component.optional() }).nullable(),
   /** What stands on the board. */
   page: longText,
+  /** What the window can do for her. */
+  can: z.array(z.enum(wishes)).max(20).optional(),
 });
 export type ForVeka = z.output<typeof forVeka>;
 
@@ -37,6 +40,8 @@ export const handoffReport = z.object({ handoff: text, state: text, components: 
 export interface Handoff {
   handoff: string;
   state: 'start' | 'end';
+  /** What the window is to do before it reports. */
+  functions?: readonly WindowCall[];
 }
 
 export interface ChatMessage extends z.output<typeof newChatMessage> {

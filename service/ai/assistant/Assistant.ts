@@ -44,9 +44,10 @@ export class Assistant {
     });
   }
 
-  /** An answer for a chat in which several people talk. */
-  async reply(asking: Asking, query: Question): Promise<string> {
-    return (await this.talk(asking, query, () => {})).answer ?? '';
+  /** An answer for a chat in which several people talk, and what the window of who asked is to do. */
+  reply(socket: RoomSocket, asking: Asking, query: Question): Promise<AssistantReply> {
+    const ask: Window['ask'] = (name, fields) => askWindow(socket, name, fields, asking.signal);
+    return this.talk(asking, query, () => {}, undefined, ask);
   }
 
   /** Whether a question is about what is selected. It costs nothing, and who cannot tell says that it is not. */

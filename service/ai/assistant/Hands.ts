@@ -1,6 +1,17 @@
 import type { z } from 'zod';
 import type { AssistantReply, AssistantStep, Question } from '../../../contract/ai/assistant.ts';
-import { arranging, asking, creating, finding, planning, type WindowCalls, type Wish, wish } from '../../../contract/ai/hands.ts';
+import {
+  arranging,
+  asking,
+  creating,
+  finding,
+  type Material,
+  planning,
+  type WindowCalls,
+  type Wish,
+  wish,
+} from '../../../contract/ai/hands.ts';
+import type { ArtworkKind } from '../../../contract/artwork.ts';
 import type { QueryAnswer, QueryName } from '../../../contract/rooms/queries.ts';
 import { instructionsOf } from '../kinds.ts';
 import { Pictures } from '../Pictures.ts';
@@ -16,6 +27,9 @@ export interface Window {
 
 /** What a question comes to when it is about more than words. `found` is what the answer is to be about. */
 export type Done = Pick<AssistantReply, 'answer' | 'functions'> & { readonly found?: string };
+
+/** The model says something of each. */
+const mostArranged = 50;
 
 /** Of a board, as the window tells it. */
 interface Listed {
@@ -46,6 +60,9 @@ export class Hands {
     if (can.length === 0) return undefined;
     const address = can.includes('create') && pageWanted(words);
     if (address) return this.showPictures(address);
+    const artwork = can.includes('create') && artworkWanted(words);
+    if (artwork) return { answer: 'Press one to place it.', functions: [call('artwork', artwork)] };
+    if (!this.query.skipIntake && isQuestion.test(words)) return undefined;
     const wanted = this.query.skipIntake ? 'plan' : (await this.fill(wish, 'wish', words)).wish;
     if (!can.includes(wanted)) return undefined;
     return this.ways[wanted]?.(words, content);
@@ -66,13 +83,19 @@ export class Hands {
 
     arrange: async (words) => {
       const { components } = await this.window.ask('boardsearch', { limit: 400 });
-      const things = listOf(components).filter(({ text, title }) => text || title);
+      const things = listOf(components)
+        .filter(({ text, title }) => text || title)
+        .slice(0, mostArranged);
       const numbered = things.map((thing, index) => `${index + 1} ${thing.label}: ${wordsOf(thing)}`).join('\n');
-      const { groups } = await this.fill(arranging, 'arranging', words, cutTo(this.room * 0.6, numbered));
-      const named = groups.map(({ items }) => ({ items: [...new Set(items)].flatMap((number) => things[number - 1]?.cid ?? []) }));
-      const { ok, moved, stays } = await this.step('Arranging', groups.map(({ about }) => about).join(', '), () =>
-        this.window.ask('arrange', { groups: named }),
-      );
+      const { things: told, together } = await this.fill(arranging, 'arranging', words, cutTo(this.room * 0.5, numbered));
+      // The first is what the user has named; a small model goes on with others.
+      const topics = [...new Set(together.map(plain))].slice(0, isSorting.test(words) ? together.length : 1);
+      const groups = topics.map((topic) => ({
+        items: [...new Set(told.filter((thing) => plain(thing.topic) === topic).map(({ line }) => things[line - 1]?.cid ?? ''))].filter(
+          Boolean,
+        ),
+      }));
+      const { ok, moved, stays } = await this.step('Arranging', topics.join(', '), () => this.window.ask('arrange', { groups }));
       const [movedCids, staying] = [moved, stays].map((cids) => (Array.isArray(cids) ? cids : []));
       const left = staying?.length ? ` ${countOf(staying.length)} locked or in use, and ${staying.length === 1 ? 'stays' : 'stay'}.` : '';
       if (!ok || !movedCids?.length) return { answer: `Nothing was moved.${left}` };
@@ -85,18 +108,24 @@ export class Hands {
 
     create: async (words, content) => {
       const { items } = await this.fill(creating, 'creating', words, cutTo(this.room * 0.5, content));
-      return { functions: [call('create', { items, ...(content && { content }) })] };
+      return { functions: [call('create', { items, ...this.materialOf(content) })] };
     },
 
     plan: async (words, content) => {
-      if (!this.query.skipIntake) {
+      // Who brings a file or a picture has said what there is to say.
+      if (!this.query.skipIntake && !content && !this.query.attachedImageUrl) {
         const { questions } = await this.step('Preparing', 'quick questions', () => this.fill(asking, 'asking', words));
         return { functions: [call('ask', { questions, words })] };
       }
       const { title, items } = await this.fill(planning, 'planning', words, cutTo(this.room * 0.5, content));
-      return { functions: [call('plan', { title, items, canDraw: new Pictures().isThere, ...(content && { content }) })] };
+      return { functions: [call('plan', { title, items, canDraw: new Pictures().isThere, ...this.materialOf(content) })] };
     },
   };
+
+  private materialOf(content: string): Material {
+    const { attachedImageUrl: imageurl } = this.query;
+    return { ...(content && { content }), ...(imageurl && { imageurl }) };
+  }
 
   private async showPictures(address: string): Promise<Done> {
     const images = await this.step('Looking at', address, () => picturesOf(address));
@@ -126,6 +155,21 @@ export class Hands {
   }
 }
 
+/** More than one topic is meant. */
+const isSorting = /\b(?:sort\w*|tidy|order|organi[sz]e|arrange|topics?|themes?|groups|categor\w+|by|each)\b/i;
+
+/** Nothing is to be done, which a small model overhears in "How do I start a meeting?". */
+const isQuestion = /^\s*(?:how (?:do|can|could|should|does|to|much|many|long)|why|who|when|what(?:'s| is| are| does| do| did| was))\b/i;
+
+/** "An icon of a dog", "find illustrations about travelling": the libraries have them ready. */
+function artworkWanted(words: string): WindowCalls['artwork'] | undefined {
+  const [, kind = '', about = ''] =
+    /^(?:(?:please|find|search|show|give|add|get|insert|me|i need|an?|some|the)\s+)*(icon|illustration|shape)s?\s+(?:of|for|with|about)\s+(?:an?\s+|the\s+)?([^.!?\n]{2,40})[.!?]?$/i.exec(
+      words.trim(),
+    ) ?? [];
+  return about ? { kind: `${kind.toLowerCase()}s` as ArtworkKind, words: about.trim() } : undefined;
+}
+
 const call = <Name extends keyof WindowCalls>(name: Name, result: WindowCalls[Name]) => ({ name, result });
 
 const listOf = (components: unknown) => (Array.isArray(components) ? (components as Listed[]) : []);
@@ -137,4 +181,5 @@ const pointerOf = (thing: Listed) => ({
   type: thing.type,
   label: thing.title || wordsOf(thing).slice(0, 60) || thing.label,
 });
+const plain = (topic: string) => topic.trim().toLowerCase();
 const countOf = (count: number) => (count === 1 ? '1 is' : `${count} are`);

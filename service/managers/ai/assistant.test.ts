@@ -196,7 +196,10 @@ async function joinWithHands() {
 
 test('things are put together by their numbers, and the answer tells what was done', async () => {
   const { ask, queries } = await joinWithHands();
-  const answers = [{ wish: 'arrange' }, { groups: [{ about: 'Prices', items: [1, 3, 3, 99] }] }];
+  const answers = [
+    { wish: 'arrange' },
+    { things: [1, 2, 3, 3, 99].map((line) => ({ line, says: 'this', topic: line === 2 ? 'login' : 'Prices' })), together: ['prices'] },
+  ];
   script = () => JSON.stringify(answers.shift() ?? fail());
   expect(await ask('Put the notes about prices together')).toMatchObject({
     data: {
@@ -234,6 +237,13 @@ test('something larger is asked about first and then planned; who may only look 
   });
   expect(await ask('Plan our party\nPlace: Here', { skipIntake: true })).toMatchObject({
     data: { functions: [{ name: 'plan', result: { title: 'Party', items, canDraw: false } }] },
+  });
+  answers.unshift({ wish: 'plan' }, { title: 'Party', items });
+  expect(await ask('Plan this\n\nForty guests come.', { userPrompt: 'Plan this' })).toMatchObject({
+    data: { functions: [{ name: 'plan', result: { content: expect.stringContaining('Forty guests') } }] },
+  });
+  expect(await ask('Find an icon of a cake')).toMatchObject({
+    data: { functions: [{ name: 'artwork', result: { kind: 'icons', words: 'cake' } }] },
   });
   expect(await ask('Plan our party', { can: ['answer', 'find'] })).toMatchObject({ data: { answer: '"Begin with a list."' } });
 });

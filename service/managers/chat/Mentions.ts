@@ -19,7 +19,7 @@ export class Mentions {
 
   constructor(private readonly service: Service) {}
 
-  async answer(socket: RoomSocket, { id, message }: ChatMessage, { reqid, context, page }: ForVeka): Promise<void> {
+  async answer(socket: RoomSocket, { id, message }: ChatMessage, { reqid, context, page, can }: ForVeka): Promise<void> {
     const { rooms } = this.service;
     const { projectId } = socket.data;
     const tell = (state: AgentStatus['state']) => rooms.tell(projectId, { cmd: 'teamchatagent', state });
@@ -30,7 +30,9 @@ export class Mentions {
     this.running.add(projectId);
     const handoff = randomUUID();
     this.handoffs.set(socket, handoff);
-    const hand = (state: Handoff['state']) => rooms.answer(socket, { cmd: 'teamchathandoff', handoff, state });
+    let functions: Handoff['functions'];
+    const hand = (state: Handoff['state']) =>
+      rooms.answer(socket, { cmd: 'teamchathandoff', handoff, state, ...(state === 'end' && functions && { functions }) });
     const question =
       textOf(message)
         .replace(/@veka\b[,:]?\s*/gi, '')
@@ -40,12 +42,14 @@ export class Mentions {
       `Said in the team chat before:\n${this.before(projectId, id)}`,
       about.length > 0 && `The question is about: ${about.join(', ')}`,
     ];
-    const query = { reqid, question, sessionid: '', page, content: content.filter(Boolean).join('\n\n') };
+    const query = { reqid, question, sessionid: '', page, can, content: content.filter(Boolean).join('\n\n') };
     await this.service.use(Requests).answer(socket, 'teamchatagent', { reqid, prompt: question }, async (asking) => {
       tell('start');
       hand('start');
       try {
-        this.say(socket, { message: escaped(await this.service.use(Assistant).reply(asking, query)) });
+        const reply = await this.service.use(Assistant).reply(socket, asking, query);
+        functions = reply.functions;
+        this.say(socket, { message: escaped(reply.answer ?? 'I am on it.') });
         tell('end');
         return {};
       } catch (error) {

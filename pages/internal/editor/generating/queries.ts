@@ -41,7 +41,9 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
     const { page, draggedComponents } = editor;
     // What somebody else holds, and what this user may only look at, stays as it is.
     if (!page || !editor.EDITOR || editor.pageEditorLocked) return failed;
-    const arranged = arrangeBoard(page, readArrangement(groups), draggedComponents);
+    const others = [...(qz_main.rtc?.lockedComponents.values() ?? [])].flat();
+    const held = [...draggedComponents, ...others.flatMap((cid) => page.getComponentByCID(cid) ?? [])];
+    const arranged = arrangeBoard(page, readArrangement(groups), held);
     editor.resizePage();
     if (arranged.moved.length > 0) void editor.saveProject();
     return { ...arranged };

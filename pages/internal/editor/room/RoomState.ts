@@ -59,6 +59,8 @@ export class RoomState {
   readonly events = new EventTarget();
   /** The user name of each live connection, by the connection's name. */
   onlineSessions = new Map<string, string>();
+  /** What co-editors are dragging or resizing, by the connection's name. Whoever rearranges the page leaves it to them. */
+  readonly lockedComponents = new Map<string, readonly string[]>();
   /** What the AI was asked and has not answered yet, by its `reqid`. */
   readonly asked = new Map<string, Waiting>();
   /** Each of these functions adds what it knows to every request to the AI, in this order. */

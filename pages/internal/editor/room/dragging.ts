@@ -1,7 +1,9 @@
 import type { Change } from '../../../../contract/rooms/changes.ts';
 import { releaseGesture } from '../../stage/run-gesture.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { RoomController } from './RoomController.ts';
+import type { Received, Receiver } from './receivers.ts';
 import { subjectsOf } from './writes.ts';
 
 /** A change by somebody else never leaves the user holding something that is no longer so. */
@@ -15,6 +17,11 @@ export const draggingOperations = {
     return dragged.some(({ cid, GROUPID }) => subjects.has(cid) || isInSubject(GROUPID));
   },
 
+  /** The others leave these alone until they are released. */
+  tellHeld(components: readonly QZ_Component[]): void {
+    if (this.isShared && this.isSharing) this.send('heldComponents', { cids: components.slice(0, 1000).map(({ cid }) => cid) });
+  },
+
   /** Ends the drag where it is, as if the button were released, and lets go of the selection. */
   resetDragSelector(): void {
     releaseGesture();
@@ -22,3 +29,10 @@ export const draggingOperations = {
     this.editor.clearSelection();
   },
 } satisfies ThisType<RoomController>;
+
+export const draggingReceivers = {
+  heldComponents({ lockedComponents }, { cids }: Received<{ cids: string[] }>, name: string) {
+    if (cids.length > 0) lockedComponents.set(name, cids);
+    else lockedComponents.delete(name);
+  },
+} satisfies Record<string, Receiver>;

@@ -8,6 +8,7 @@ import type { RoomController } from './RoomController.ts';
 export const presenceOperations = {
   showPresence({ members, sessions }: Presence): void {
     this.onlineSessions = new Map(sessions.map((name) => [name, userOf(name)]));
+    for (const name of this.lockedComponents.keys()) if (!this.onlineSessions.has(name)) this.lockedComponents.delete(name);
     const hadCompany = this.sessionCount > 1;
     this.sessionCount = sessions.length;
     this.hadCompany ||= sessions.length > 1;

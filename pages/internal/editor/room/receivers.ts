@@ -1,5 +1,6 @@
 import type { RoomMessage } from '../../../../contract/rooms/room.ts';
 import { answerReceivers } from '../generating/asking.ts';
+import { draggingReceivers } from './dragging.ts';
 import { editReceivers } from './edits.ts';
 import { lockReceivers } from './locks.ts';
 import type { RoomController } from './RoomController.ts';
@@ -12,6 +13,7 @@ export type Receiver = (room: RoomController, message: never, name: string) => v
 export const receivers: Record<string, Receiver | undefined> = {
   ...editReceivers,
   ...lockReceivers,
+  ...draggingReceivers,
   ...answerReceivers,
   ...signalReceivers,
 };

@@ -100,10 +100,12 @@ export const movingOperations = {
     classList.add('is-changing');
     this.draggedComponents = components;
     for (const component of components) component.hold();
+    qz_main.rtc?.tellHeld?.(components);
     this.lastSetting?.close();
     const panel = setInterval(() => this.lastSetting?.renderPlace(), panelPause);
     const finish = () => {
       this.draggedComponents = [];
+      qz_main.rtc?.tellHeld?.([]);
       clearInterval(panel);
       classList.remove('is-changing');
       for (const component of components) component.release();

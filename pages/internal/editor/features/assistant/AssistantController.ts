@@ -86,7 +86,10 @@ export class AssistantController<Editor extends EditorController = EditorControl
 
   /** What carries out the calls of an answer, loaded with the first. */
   protected async actions(): Promise<QZ_QuazelActionController> {
-    this.actionController ??= await this.loadActions();
+    this.actionController ??= await this.loadActions().catch((error) => {
+      reportError(error);
+      throw new Error('This window could not load what it needs for that. Reload it and ask again.');
+    });
     return this.actionController;
   }
 

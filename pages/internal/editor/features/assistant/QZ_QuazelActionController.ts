@@ -12,6 +12,7 @@ import { compressForAI } from '../../model/compact-form.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { AssistantController } from './AssistantController.ts';
 import { _friendlyCompLabel, ComponentCards } from './component-cards.ts';
+import { OfferedArtwork } from './OfferedArtwork.ts';
 import { WebPictures } from './WebPictures.ts';
 
 type Reply = AssistantReply & { readonly function: WindowCall };
@@ -38,9 +39,9 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
 
   protected get calls(): { readonly [Name in keyof WindowCalls]?: Carry<WindowCalls[Name]> } {
     return {
-      create: ({ items, content }, signal) =>
+      create: ({ items, ...material }, signal) =>
         this.create(
-          items.map((item) => ({ ...item, content })),
+          items.map((item) => ({ ...item, ...material })),
           signal,
         ),
 
@@ -66,6 +67,12 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
           html`<button class="qz-btn qzHVOActionCls" @click=${() => this.execAction(action)}>${this.actions[action]?.label}</button>`;
         if (offered.length > 0)
           this.assistant.conversation.addCard(() => html`<div class="hands-cards is-chips">${offered.map(button)}</div>`);
+        return undefined;
+      },
+
+      artwork: (wanted) => {
+        const offered = new OfferedArtwork(this.assistant, wanted);
+        this.assistant.conversation.addCard(() => offered.draw());
         return undefined;
       },
 

@@ -52,7 +52,8 @@ export const agentOperations = {
   forVeka(item: QZ_VideoTextChatItem, text: string): ForVeka | undefined {
     if (!qz_main.IDEAMODE || !/(?:^|\s)@veka(?![\w@-])/i.test(text)) return undefined;
     const page = wordsOf(this.editor.page?.childComponents.data ?? [], 60_000);
-    return { reqid: `ai_${crypto.randomUUID()}`, context: this.vekaContext(item), page };
+    const can = this.editor.EDITOR ? (['answer', 'find', 'arrange', 'create'] as const) : (['answer', 'find'] as const);
+    return { reqid: `ai_${crypto.randomUUID()}`, context: this.vekaContext(item), page, can: [...can] };
   },
 
   /** What a message is about: the selection, and what lies at its spot. */

@@ -1,21 +1,26 @@
-import type { PlannedItem } from '../../../../../contract/ai/hands.ts';
+import type { Material, PlannedItem } from '../../../../../contract/ai/hands.ts';
 import { thingOf } from '../../../../../contract/ai/things.ts';
 import type { Envelope } from '../AIToolsController.ts';
 
 /** Something that the assistant makes. */
-export interface Wanted extends PlannedItem {
-  /** What it is to be made of, such as a file. */
-  readonly content?: string | undefined;
+export interface Wanted extends PlannedItem, Material {
   readonly withPictures?: boolean | undefined;
 }
 
 /** Has the service write one thing. Answers what `showResults` brings onto a page. */
-export async function askFor({ kind, title, brief, content, withPictures }: Wanted, signal: AbortSignal): Promise<Envelope> {
+export async function askFor({ kind, title, brief, content, imageurl, withPictures }: Wanted, signal: AbortSignal): Promise<Envelope> {
   const { rtc } = qz_main;
   if (!rtc) throw new Error('There is no connection to the service.');
   const { comp, aitype = 'gencomp', label } = thingOf(kind);
   const prompt = brief || title || label;
-  const data = { prompt, userPrompt: prompt, ...(content && { content }), ...(withPictures && { enableImages: true }), container: true };
+  const data = {
+    prompt,
+    userPrompt: prompt,
+    ...(content && { content }),
+    ...(imageurl && { imageurl }),
+    ...(withPictures && { enableImages: true }),
+    container: true,
+  };
   const key = `hands:${crypto.randomUUID()}`;
   if (!comp) {
     const answer = await rtc.askAI('aitool', { aitype, data }, key, signal);

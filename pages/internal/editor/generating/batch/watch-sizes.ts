@@ -1,6 +1,5 @@
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { rootGroupOf } from '../../components/sections/holding.ts';
-import { outerBox } from '../../model/box-around.ts';
+import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked, isPresent, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -11,63 +10,59 @@ import { pack } from '../board/pack.ts';
 /** Between the things of a batch, and around them. */
 export const [gap, margin] = [48, 40];
 
+/** What was made for one wish: mostly a single component or group. */
+export type Piece = readonly Owner[];
+
+export const boxOf = (piece: Piece) => boxAround(piece.map(outerBox));
+
 const [pause, checks, mostPacks, tolerance] = [1000, 15, 2, 8];
 
 /** The batch that was placed last: an older one is left as it is. */
 let latest: QZ_Component | null = null;
 
-/** Packs new things again that still grow. As soon as somebody has moved one of them, all stay where they are. */
-export function watchSizes(
-  editor: EditorController,
-  page: QZ_Page,
-  section: QZ_Component,
-  components: readonly QZ_Component[],
-  step: OneStep,
-): void {
+/** Packs new things again that still grow. As soon as somebody has touched one of them, all stay where they are. */
+export function watchSizes(editor: EditorController, page: QZ_Page, section: QZ_Component, pieces: readonly Piece[], step: OneStep): void {
   latest = section;
-  const items = [...new Set<Owner>(components.map((component) => rootGroupOf(component) ?? component))];
-  const places = new Map<Owner, string>();
-  const note = () => {
-    for (const item of [section, ...items]) places.set(item, placeOf(item));
-  };
-  const recorded = new Map(items.map((item) => [item, outerBox(item)]));
+  const all = [section, ...pieces.flat()];
+  const placesNow = () => all.map((item) => `${Math.round(outerBox(item).x)} ${Math.round(outerBox(item).y)}`).join();
+  let places = placesNow();
+  let sizes = pieces.map(boxOf);
   let [count, packs, isPending] = [0, 0, false];
-  note();
   const check = () => {
-    const isTouched = [section, ...items].some((item) => !isPresent(item) || isLocked(item) || placeOf(item) !== places.get(item));
+    const isTouched = all.some((item) => !isPresent(item) || isLocked(item)) || placesNow() !== places;
     if (latest !== section || isTouched || editor.lifetime.aborted || !editor.EDITOR || editor.draggedComponents.length > 0) return;
-    const late = items.filter((item) => {
-      const [now, before] = [outerBox(item), recorded.get(item)];
-      return Math.abs(now.width - (before?.width ?? 0)) > tolerance || Math.abs(now.height - (before?.height ?? 0)) > tolerance;
+    const now = pieces.map(boxOf);
+    const isLate = now.some(({ width, height }, index) => {
+      const before = sizes[index];
+      return before !== undefined && Math.max(Math.abs(width - before.width), Math.abs(height - before.height)) > tolerance;
     });
-    for (const item of late) recorded.set(item, outerBox(item));
+    if (isLate) sizes = now;
+    isPending ||= isLate;
     const isLast = ++count >= checks;
-    isPending ||= late.length > 0;
-    if (isPending && (late.length === 0 || isLast) && packs < mostPacks) {
+    if (isPending && (!isLate || isLast) && packs < mostPacks) {
       packs++;
       isPending = false;
-      step.add(page.undo, () => QZ_ChangeManager.edit([null], () => packAgain(page, section, items), { page }));
-      note();
+      step.add(page.undo, () => QZ_ChangeManager.edit([section], () => packInto(page, section, pieces), { page }));
+      places = placesNow();
     }
     if (!isLast) setTimeout(check, pause);
   };
   setTimeout(check, pause);
 }
 
-function packAgain(page: QZ_Page, section: QZ_Component, items: readonly Owner[]): void {
-  const boxes = items.map(outerBox);
-  const { places, width, height } = pack(boxes, gap);
+/** Lays them out in a section, which becomes as large as they need. It is a part of an edit. */
+export function packInto(page: QZ_Page, section: QZ_Component, pieces: readonly Piece[]): void {
   const heading = section.getFrameLabelOffset?.() ?? 0;
-  const moves = items.map((item) => page.groupManager.componentsOf(page.frames?.withContents([item]) ?? [item]));
-  for (const [index, members] of moves.entries()) {
-    const [{ x, y } = section, to = { x: 0, y: 0 }] = [boxes[index], places[index]];
-    const all = new Set([...members, ...page.connections.between(members)]);
-    for (const member of all) member.moveBy(section.x + margin + to.x - x, section.y + heading + margin + to.y - y);
+  const boxes = pieces.map(boxOf);
+  const { places, width, height } = pack(boxes, gap);
+  // Nothing lies in another's frame on its way.
+  const members = pieces.map((piece) => {
+    const components = page.groupManager.componentsOf(page.frames?.withContents(piece) ?? piece);
+    return new Set([...components, ...page.connections.between(components)]);
+  });
+  for (const [index, components] of members.entries()) {
+    const [from = section, to = { x: 0, y: 0 }] = [boxes[index], places[index]];
+    for (const component of components) component.moveBy(section.x + margin + to.x - from.x, section.y + heading + margin + to.y - from.y);
   }
-  section.esize = { width: Math.max(section.width, width + 2 * margin), height: Math.max(section.height, height + 2 * margin + heading) };
+  section.esize = { width: width + 2 * margin, height: height + 2 * margin + heading };
 }
-
-const placeOf = (item: Owner) => {
-  const { x, y } = outerBox(item);
-  return `${Math.round(x)} ${Math.round(y)}`;
-};

@@ -5,6 +5,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { randomNumbers } from '../../testing/random-edits.ts';
+import { queries } from '../queries.ts';
 import { arrangeBoard } from './arrange.ts';
 import { sliceLines } from './lines.ts';
 import { plainTextFromRich } from './plain-text.ts';
@@ -175,4 +176,26 @@ test('on random boards no two units come to overlap, what belongs to one moves b
     if (page.formXML() !== before) QZ_ChangeManager.execUndo();
     expect([seed, page.formXML() === before]).toEqual([seed, true]);
   }
+});
+
+test('the service hears of the board through this window, and leaves alone what others hold or this user may only look at', async () => {
+  const { editor, find } = await open({ id: 'a', at: [0, 0] }, { id: 'b', at: [900, 0] }, { id: 'c', at: [900, 600] });
+  Object.assign(qz_main, { rtc: { lockedComponents: new Map([['Grace', ['b']]]) } });
+  const groups = [{ items: ['a', { cid: 'b' }, 'c', 7] }];
+  expect(await queries.arrange(editor, { groups })).toMatchObject({ ok: true, moved: ['a', 'c'], stays: ['b'] });
+  expect(find('b')).toMatchObject({ x: 900, y: 0 });
+  Object.assign(editor, { EDITOR: false });
+  expect(await queries.arrange(editor, { groups })).toEqual({ ok: false });
+  expect(await queries.boardsearch(editor, { query: 'c' })).toMatchObject({
+    ok: true,
+    total: 3,
+    totalMatches: 1,
+    components: [{ cid: 'c' }],
+  });
+  expect(await queries.boardsearch(editor, { pattern: 'c', cid: 'a' })).toMatchObject({
+    total: 1,
+    components: [{ cid: 'a', totalLines: 1 }],
+  });
+  expect(await queries.modifydata(editor, { cid: 'gone' })).toEqual({ ok: false, cid: 'gone' });
+  expect(await queries.modifycluster(editor, { cids: ['a'] })).toMatchObject({ ok: true, count: 1 });
 });

@@ -74,7 +74,7 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
     const card = new BoardPlan(plan, {
       changed: () => assistant.view.redraw(),
       create: async (items) => {
-        const wanted = items.map((item) => ({ ...item, content: plan.content }));
+        const wanted = items.map((item) => ({ ...item, content: plan.content, imageurl: plan.imageurl }));
         card.tell(
           await this.processMultiBoardResults(plan.title, wanted, assistant.editor.lifetime, logo).catch(({ message }: Error) => message),
         );
@@ -91,15 +91,19 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
     return this.processMultiBoardResults(title.length > 60 ? `${title.slice(0, 58)}…` : title, items, signal);
   }
 
+  protected override noteMade(made: readonly QZ_Component[]): void {
+    for (const { cid } of made) this.assistant._noteSessionCid(cid);
+    super.noteMade(made);
+  }
+
   /** Makes all of these in one section, and answers what came of it. */
   private async processMultiBoardResults(title: string, items: readonly Wanted[], signal: AbortSignal, logo?: QZ_Image): Promise<string> {
     const { editor } = this.assistant;
     if (!editor.EDITOR) return 'You can only look at this board, so I cannot add anything.';
     const extra = logo ? await pictureOf(editor, logo) : [];
     const { section, items: made, problems } = await makeInSight(editor, { title, items, signal, extra });
-    const placed = made.flatMap((component) => component ?? []);
-    this.noteMade(section ? [section, ...placed] : []);
-    const count = placed.length === 1 ? '1 thing' : `${placed.length} things`;
+    this.noteMade(section ? [section, ...made] : []);
+    const count = made.length === 1 ? '1 thing' : `${made.length} things`;
     return [section ? `I have put ${count} into “${title}”.` : 'Nothing was made.', ...problems].join('\n\n');
   }
 }

@@ -1,6 +1,8 @@
 import { html, nothing } from 'lit';
 import type { Wish } from '../../../../../contract/ai/hands.ts';
+import type { Handoff as HandoffMessage } from '../../../../../contract/rooms/chat.ts';
 import { icon } from '../../../common/icons.ts';
+import { tellProblem } from '../../../common/problems.ts';
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { pickFiles } from '../../../common/utils/pick-files.ts';
@@ -90,6 +92,22 @@ export class BoardAssistant extends AssistantController<BoardController> {
   /** A component that Veka has placed. */
   _noteSessionCid(cid: string): void {
     this.handoff.note(cid);
+  }
+
+  /** What somebody has asked for in the team chat is made here, and reported there. */
+  async followHandoff({ handoff, state, functions = [] }: HandoffMessage): Promise<void> {
+    if (state === 'start') {
+      this.handoff.begin(handoff);
+      return;
+    }
+    try {
+      const actions = functions.length > 0 && (await this.actions());
+      for (const call of functions) if (actions) await actions.execFunction({ function: call }, this.editor.lifetime);
+    } catch (error) {
+      tellProblem(error);
+    } finally {
+      this.handoff.end(handoff);
+    }
   }
 
   override exitChatMode(): void {

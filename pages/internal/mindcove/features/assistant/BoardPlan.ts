@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import type { PlannedItem, WindowCalls } from '../../../../../contract/ai/hands.ts';
 import { thingOf } from '../../../../../contract/ai/things.ts';
 import { icon } from '../../../common/icons.ts';
+import { checkBox } from '../../../common/widgets/controls.ts';
 
 interface Options {
   readonly create: (items: readonly (PlannedItem & { withPictures: boolean })[]) => unknown;
@@ -68,10 +69,7 @@ export class BoardPlan {
       ${icon('photo')}Pictures: ${isOn ? 'On' : 'Off'}
     </button>`;
     return html`<li>
-      <label>
-        <input type="checkbox" class="qz-check" .checked=${!this.dropped.has(item)} ?disabled=${this.isDone} @change=${flip(this.dropped)} />
-        <b>${item.title}</b>
-      </label>
+      ${checkBox(item.title, { value: !this.dropped.has(item), write: flip(this.dropped) }, { disabled: this.isDone })}
       <span class="qz-quiet">${label}: ${item.brief}</span>
       ${hasPictures && this.plan.canDraw ? pictures : nothing}
     </li>`;

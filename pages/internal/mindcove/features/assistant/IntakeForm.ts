@@ -82,7 +82,7 @@ export class IntakeForm {
         html`<button type="button" class="qz-btn" aria-pressed=${chosen.includes(index)} @click=${() => this.pick(question, index)}>${value}</button>`;
       return html`<div class="hands-choices">${values.map(chip)}</div>`;
     }
-    if (kind === 'number') {
+    if (isCounted(question)) {
       return html`<div class="hands-steps">
         ${toolButton('Less', 'minus', () => this.stepBy(question, -stepOf(question)))}<output>${this.numberOf(question)}</output>
         ${toolButton('More', 'plus', () => this.stepBy(question, stepOf(question)))}
@@ -99,8 +99,9 @@ export class IntakeForm {
         <output class="qz-quiet">${values[at] ?? 'Not chosen'}</output>`;
     }
     if (kind === 'logo') return this.logoField();
+    const type = kind === 'date' ? (values[0] === 'month' ? 'month' : 'date') : 'text';
     const write = ({ currentTarget }: Event) => void this.texts.set(question, (currentTarget as HTMLInputElement).value);
-    return html`<input class="qz-field" type=${kind === 'date' ? 'date' : 'text'} maxlength="300" aria-label=${label} @input=${write} />`;
+    return html`<input class="qz-field" type=${type} maxlength="300" aria-label=${label} @input=${write} />`;
   }
 
   private logoField(): unknown {
@@ -129,7 +130,7 @@ export class IntakeForm {
 
   private answerOf(question: IntakeQuestion): string {
     const { kind, values } = question;
-    if (kind === 'number') return String(this.numberOf(question));
+    if (isCounted(question)) return String(this.numberOf(question));
     if (kind === 'text' || kind === 'date') return (this.texts.get(question) ?? '').trim();
     const picks = this.picks.get(question) ?? [];
     const picked = picks.map((index) => values[index]);
@@ -143,18 +144,24 @@ export class IntakeForm {
 /** How much of a scale is filled, in per cent, when the dot at this position is chosen. */
 export const fillOf = (index: number, count: number): number => (count > 1 ? Math.round((Math.max(0, index) / (count - 1)) * 100) : 0);
 
-function limitsOf({ values }: IntakeQuestion): readonly [number, number] {
+/** A year is chosen like a number. */
+const isCounted = ({ kind, values }: IntakeQuestion) => kind === 'number' || (kind === 'date' && values[0] === 'year');
+
+function limitsOf({ kind, values }: IntakeQuestion): readonly [number, number] {
+  if (kind === 'date') return [1900, 2200];
   const [least = 0, most = 100] = values.map((value) => Number.parseFloat(value)).filter(Number.isFinite);
   return [Math.min(least, most), Math.max(least, most)];
 }
 
 /** A range of thousands is not gone through one by one. */
 function stepOf(question: IntakeQuestion): number {
+  if (question.kind === 'date') return 1;
   const [least, most] = limitsOf(question);
   return 10 ** Math.max(0, Math.floor(Math.log10((most - least) / 10)));
 }
 
 function startOf(question: IntakeQuestion): number {
+  if (question.kind === 'date') return new Date().getFullYear();
   const [least, most] = limitsOf(question);
   const step = stepOf(question);
   return Math.max(least, Math.round((least + most) / 3 / step) * step);

@@ -14,9 +14,7 @@ export const boardAssistant: Feature = {
   ...feature,
   receivers: {
     ...feature.receivers,
-    teamchathandoff: controller.run((assistant, { handoff, state }: Handoff) =>
-      (assistant as BoardAssistant).handoff[state === 'start' ? 'begin' : 'end'](handoff),
-    ),
+    teamchathandoff: controller.run((assistant, given: Handoff) => (assistant as BoardAssistant).followHandoff(given)),
   },
   parts: {
     ...feature.parts,

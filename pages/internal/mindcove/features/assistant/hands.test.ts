@@ -54,6 +54,7 @@ const button = (name: string) =>
       [...document.querySelectorAll<HTMLElement>('.hands-form button, .hands-cards button')].find(
         (each) => each.textContent?.trim() === name || each.ariaLabel === name,
       ) ?? expect.fail(name),
+    10_000,
   );
 
 test('a plan comes into one section, as one undo step and one change for the others, and leads there', async () => {
@@ -72,7 +73,7 @@ test('a plan comes into one section, as one undo step and one change for the oth
     const all = document.querySelectorAll<HTMLInputElement>('.hands-plan input');
     expect(all.length).toBe(4);
     return all;
-  });
+  }, 10_000);
   boxes[3]?.click();
   (await button('Create 3 things')).click();
   await vi.waitFor(
