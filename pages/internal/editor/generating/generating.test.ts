@@ -16,9 +16,9 @@ const savedPage = (components: string) =>
   `<component type="Page" w="800" h="600"><settings></settings><children>${components}</children></component>`;
 const chartXML = `<component type="QZ_VerticalBarChart" eid="chart" cid="chart" x="40" y="40" w="300" h="200"><settings/></component>`;
 
-async function open() {
+async function open(more = '') {
   QZ_UserSession.setUser({ username: 'ada@example.com', company: 'company' } as never);
-  const opened = await openTestEditor({ one: savedPage(chartXML), two: savedPage('') });
+  const opened = await openTestEditor({ one: savedPage(chartXML + more), two: savedPage('') });
   const { editor, pageOf } = opened;
   const sent: Message[] = [];
   const socket = { connected: true, emit: (_event: string, message: Message) => sent.push(structuredClone(message)) };
@@ -232,4 +232,25 @@ test('of two who have one text rewritten the later answer stands, and undoing it
   expect(note).toMatchObject({ text: data.generatedtext });
   QZ_ChangeManager.execUndo();
   expect(note).toMatchObject({ text: other });
+});
+
+test('a text goes into those that were selected when it was asked for, as one step that co-editors see; without any it is a new one', async () => {
+  const text = (id: string) =>
+    `<component type="QZ_Text" eid="${id}" cid="${id}" x="40" y="40" w="160" h="24"><settings><property name="text" type="String">${id}</property></settings></component>`;
+  const { editor, room, sent, answer, first } = await open(text('a') + text('b') + text('c'));
+  const texts = () => first.childComponents.data.map((component) => Reflect.get(component, 'text')).filter((text) => text !== undefined);
+  const asking = room.aiToolSync({ prompt: 'party', components: ['a', 'b'] }, 'gentext');
+  await expect.poll(() => sent.length).toBe(1);
+  editor.selectItems([editor.getComponentById('c') as never]);
+  answer({ aitype: 'gentext', data: { generatedtext: 'Come <all>' } });
+  await asking;
+  expect([texts().slice(-3), first.undo.length]).toEqual([['Come &lt;all&gt;', 'Come &lt;all&gt;', 'c'], 1]);
+  await expect.poll(() => JSON.stringify(sent.slice(1))).toContain('Come &lt;all&gt;');
+  QZ_ChangeManager.execUndo();
+  expect(texts().slice(-3)).toEqual(['a', 'b', 'c']);
+  const another = room.aiToolSync({ prompt: 'party', components: [] } as never, 'gentext');
+  await expect.poll(() => sent.findLast(({ data }) => data?.reqid)?.data.components).toEqual([]);
+  answer({ aitype: 'gentext', data: { generatedtext: 'New' } });
+  await another;
+  expect(texts().slice(-2)).toEqual(['c', 'New']);
 });

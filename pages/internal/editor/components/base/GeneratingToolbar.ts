@@ -1,6 +1,7 @@
 import { tellProblem } from '../../../common/problems.ts';
 import { QZ_Permission } from '../../../common/QZ_Permission.ts';
 import { isPromptTooLong, requireAI } from '../../../common/utils/ai.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { toggleButton, toolButton } from '../../../common/widgets/controls.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import { busyLine } from '../../../common/widgets/progress.ts';
@@ -190,6 +191,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const job = new AbortController();
     jobs.set(component, job);
     this.ask(null);
+    if (mode.type === 'convertai') display_ActionIndicator(`Converting to ${mode.name} with AI...`);
     try {
       await this.send(component, mode, prompt, job.signal);
     } catch (error) {

@@ -79,6 +79,7 @@ export function convertItem(editor: EditorController, items: readonly Owner[]): 
   const isOneKind = new Set(items.map((item) => !isGroup(item) && item.NAME)).size === 1;
   if (!component || isGroup(component) || !isOneKind || !editor.isEditing || jobs.has(component)) return undefined;
   const convert = (target: string, name: string) => {
+    if (!component.onPage) return;
     // The last answer has closed it.
     if (!editor.lastQuickSetting) editor.openSetting(items);
     (editor.lastQuickSetting as Converting | null)?.convertComp?.(target, name);

@@ -1,6 +1,7 @@
 import { html } from 'lit';
 import type { AIAnswer } from '../../../../../contract/ai/requests.ts';
 import { icon } from '../../../common/icons.ts';
+import { tellProblem } from '../../../common/problems.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import type { ToolState } from './Tool.ts';
@@ -35,12 +36,16 @@ export const picture = {
 
   view(address: string, panels: ToolPanels): unknown {
     const state = panels.stateOf('generate_image');
-    const add = () =>
-      panels.work('generate_image', new AbortController(), async () => {
-        const tools = await aiTools(panels.editor);
-        tools.tempimage = address;
-        if (await tools.applyImage()) state.result = undefined;
-      });
+    const add = async () => {
+      // The library shows how far it is, and a picture that it does not take comes back.
+      again();
+      const tools = await aiTools(panels.editor);
+      tools.tempimage = address;
+      const isStored = await tools.applyImage().catch(tellProblem);
+      if (isStored || state.job) return;
+      state.result ??= address;
+      panels.editor.redraw();
+    };
     const again = () => {
       state.result = undefined;
       panels.editor.redraw();

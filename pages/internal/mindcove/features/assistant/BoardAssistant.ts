@@ -16,6 +16,7 @@ import { componentsIn, targetOf } from '../../../editor/generating/about.ts';
 import { isGroup } from '../../../editor/model/PropertyStore.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
 import type { Context } from '../../../subjects/assistant/Conversation.ts';
+import { QZ_AIAttachWidget } from '../../../subjects/assistant/QZ_AIAttachWidget.ts';
 import { documentTypes, readDocument } from '../../../subjects/assistant/read-document.ts';
 import { TypeExplorer } from '../../../subjects/assistant/TypeExplorer.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
@@ -24,7 +25,7 @@ import { helpItems } from './help.ts';
 import type { IntakeAnswer } from './IntakeForm.ts';
 
 /** Asks for an answer that draws on the web. */
-const webSearchToken = '(search the web)';
+const { WEB_SEARCH_TOKEN: webSearchToken } = QZ_AIAttachWidget;
 
 /** Veka beside a board: a conversation can be pinned to one component, and cards offer what can be made. */
 export class BoardAssistant extends AssistantController<BoardController> {
