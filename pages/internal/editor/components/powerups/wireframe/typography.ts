@@ -44,7 +44,7 @@ export function typeControls(stage: Stage<Screen>, targets: Nodes, spec: Screen[
     numberBox('Size', size, { min: STYLE.size.min, max: STYLE.size.max, icon: 'letter-t' }),
     dropDown('Weight', { ...weight, write: (text) => weight.write(text === usual ? '' : (Number(text) as never)) }, weights),
     switchBox('Italic', { ...italic, write: (isOn) => italic.write((isOn || '') as never) }, { width: 'wide' }),
-    selected.resetter('Text of the theme', ['text', 'font', 'size', 'weight', 'italic']),
+    selected.resetter('Text of the theme', ['text', 'font', 'size', 'weight', 'italic'], ['textSize']),
   ];
 }
 

@@ -221,6 +221,24 @@ test('who writes from cell to cell stays in their row when a co-editor puts one 
   expect(powerUp.document?.nodes[0]?.props?.rows).toEqual([['', ''], ['A', ''], ['b', ''], ['', '']]); // biome-ignore format: a small table
 });
 
+test('an empty label is written all the same, what has no words shows its properties, and its look goes back to the theme', async () => {
+  const large = { props: { text: '', textSize: 'large' }, style: { italic: true } };
+  const { editor, powerUp, all } = await open(phone(node('a', 0, 0, large), node('d', 0, 100, { type: 'icon', w: 24, h: 24 })));
+  powerUp.presence.enter();
+  await expect.poll(() => powerUp.stage).toBeDefined();
+  powerUp.stage?.open('a');
+  await expect.poll(() => all('.stage-words')[0]?.offsetHeight).toBe(40);
+  await userEvent.keyboard('Pay{Enter}');
+  expect(powerUp.document?.nodes[0]?.props).toEqual({ text: 'Pay', textSize: 'large' });
+  powerUp.stage?.open('d');
+  const panel = screen.getByRole('region', { name: 'Properties' });
+  await expect.element(panel).toBeVisible();
+  powerUp.stage?.selection.select(['a']);
+  await panel.getByRole('button', { name: 'Text of the theme' }).click();
+  expect(powerUp.document?.nodes[0]).toEqual(node('a', 0, 0, { props: { text: 'Pay' } }));
+  expect(editor.page?.undo.length).toBe(2);
+});
+
 test('all sections close and open together; what was open before comes back unless one was opened by hand', async () => {
   const { powerUp } = await open(phone(node('a', 0, 0)));
   powerUp.presence.enter();

@@ -71,14 +71,15 @@ export class Selected {
     return toolButton('Back to the theme colour', 'x', () => this.style(key, String).write(''));
   }
 
-  /** Takes these fields of their look away, and with them the props that have followed. */
-  resetter(label: string, keys: readonly string[]): unknown {
-    const [{ type }] = this.nodes as readonly [WireframeNode];
-    const usual = defaults(type);
-    const followed = Object.entries(WIDGETS.get(type)?.props ?? {}).flatMap(([key, { follows = {} }]) =>
-      Object.keys(follows).some((field) => keys.includes(field)) ? key : [],
-    );
-    const moved = followed.filter((key) => this.values.some((props) => !isSame(props[key], usual[key])));
+  /** Takes these fields of their look away, and gives these props their defaults, with those that have followed the look. */
+  resetter(label: string, keys: readonly string[], props: readonly string[] = []): unknown {
+    const isMoved = (key: string) =>
+      this.nodes.some(({ type }, index) => {
+        const { follows = {} } = WIDGETS.get(type)?.props[key] ?? {};
+        const isMeant = props.includes(key) || Object.keys(follows).some((field) => keys.includes(field));
+        return isMeant && !isSame(this.values[index]?.[key], defaults(type)[key]);
+      });
+    const moved = [...new Set(this.values.flatMap((values) => Object.keys(values)))].filter(isMoved);
     const isSet = this.nodes.some(({ style }) => keys.some((key) => style?.[key] !== undefined));
     const reset = () => void this.stage.change<typeof changes, 'resetstyle'>('resetstyle', { ids: this.ids, keys, props: moved });
     return html`<button type="button" class="qz-btn is-wide" ?disabled=${!isSet && moved.length === 0} @click=${reset}>${label}</button>`;
