@@ -180,7 +180,8 @@ test('on random boards no two units come to overlap, what belongs to one moves b
 
 test('the service hears of the board through this window, and leaves alone what others hold or this user may only look at', async () => {
   const { editor, find } = await open({ id: 'a', at: [0, 0] }, { id: 'b', at: [900, 0] }, { id: 'c', at: [900, 600] });
-  Object.assign(qz_main, { rtc: { lockedComponents: new Map([['Grace', ['b']]]) } });
+  const unheard = { changeSync: () => {}, siteMapSync: () => {}, editorSync: () => {}, settled: async () => {}, isKept: () => false };
+  Object.assign(qz_main, { rtc: { ...unheard, lockedComponents: new Map([['Grace', ['b']]]) } });
   const groups = [{ items: ['a', { cid: 'b' }, 'c', 7] }];
   expect(await queries.arrange(editor, { groups })).toMatchObject({ ok: true, moved: ['a', 'c'], stays: ['b'] });
   expect(find('b')).toMatchObject({ x: 900, y: 0 });

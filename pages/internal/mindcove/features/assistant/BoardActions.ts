@@ -76,7 +76,9 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
       create: async (items) => {
         const wanted = items.map((item) => ({ ...item, content: plan.content, imageurl: plan.imageurl }));
         card.tell(
-          await this.processMultiBoardResults(plan.title, wanted, assistant.editor.lifetime, logo).catch(({ message }: Error) => message),
+          await this.processMultiBoardResults(plan.title, wanted, assistant.editor.lifetime, logo).catch(({ name, message }: Error) =>
+            name === 'AbortError' ? 'Cancelled. Nothing was added.' : message,
+          ),
         );
       },
     });
