@@ -5,6 +5,7 @@ import type { ProjectFolder } from '../files/ProjectFolder.ts';
 import { createProjectFolder, projectFolderOf, withFile } from '../files/project-folders.ts';
 import { replaceFile } from '../files/replace-file.ts';
 import { dropUnpacked, unpack } from '../files/unpacked.ts';
+import { openWithSystem } from '../shell/open-in-system-browser.ts';
 import type { Asker, Implementation } from './asker.ts';
 
 /** In memory only: they outlast their window, and those of a protected file are not left on the disk. */
@@ -49,6 +50,8 @@ export const fileOperations: Implementation<FileOperations> = {
   },
   deleteLeftDraft: (_asker, id) => deleteLeftDraft(id),
   saveExport: (asker, path, content) => withProjectFile(asker, path, (file) => replaceFile(file, (newFile) => writeFile(newFile, content))),
+  openInVSCode: (asker, path) =>
+    void openWithSystem(`vscode://file${encodeURI(chosen(asker, path)).replaceAll(/[?#]/g, encodeURIComponent)}`),
   async readProjectText(asker, name) {
     const { folder } = await folderOf(asker);
     return folder.readText(allowed(name, texts));

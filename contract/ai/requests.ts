@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { longText, text } from '../shapes.ts';
+import { id, longText, text } from '../shapes.ts';
 
 const data = z.looseObject({
   /** Names the request: its answer and its cancel carry it too. */
@@ -27,6 +27,9 @@ export const componentRequest = z.object({ comptype: text, compid: text.optional
 
 /** Asks for anything else, by its name. */
 export const toolRequest = z.object({ aitype: text, data });
+
+/** Has the code of a file written, from what that is made from. */
+export const codeRequest = z.object({ fileid: id, data });
 
 /** The answer to a request, or why there is none. It goes only to the window that asked, under the `cmd` of the request. */
 export interface AIAnswer {

@@ -82,6 +82,8 @@ export interface FileOperations {
   deleteLeftDraft(id: string): Promise<void>;
   /** Writes what was exported to where the user wants it. */
   saveExport(path: string, content: Uint8Array): Promise<void>;
+  /** Opens a file in Visual Studio Code, where that is installed. */
+  openInVSCode(path: string): Promise<void>;
   /** Undefined when the project has no such text. */
   readProjectText(name: ProjectText): Promise<string | undefined>;
   writeProjectText(name: ProjectText, text: string): Promise<void>;

@@ -10,7 +10,7 @@ import type { Asked, FillRequest, Model } from './Model.ts';
 import type { Settings } from './servers.ts';
 
 const files = import.meta.glob<Kind>('./kinds/*.ts', { eager: true, import: 'default' });
-const texts = import.meta.glob<string>('./{kinds,assistant}/*.md', { eager: true, query: '?raw', import: 'default' });
+const texts = import.meta.glob<string>('./{kinds,assistant,coding}/*.md', { eager: true, query: '?raw', import: 'default' });
 
 const nameOf = (path: string) => basename(path).replace(/\.\w+$/, '');
 
@@ -34,7 +34,10 @@ export async function instructionsOf(
   now = new Date(),
 ): Promise<Instructions> {
   const own = folder && (await readFile(join(folder, `${name}.md`), 'utf8').catch(() => undefined));
-  return readInstructions(own || (texts[`./kinds/${name}.md`] ?? texts[`./assistant/${name}.md`] ?? ''), now);
+  return readInstructions(
+    own || (texts[`./kinds/${name}.md`] ?? texts[`./assistant/${name}.md`] ?? texts[`./coding/${name}.md`] ?? ''),
+    now,
+  );
 }
 
 /** `instructions` come beside those of the kind. */

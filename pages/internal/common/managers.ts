@@ -42,3 +42,5 @@ export const QZ_DesignEmbedManager =
   remote<import('../../../contract/managers/QZ_DesignEmbedManager.ts').QZ_DesignEmbedManager>('QZ_DesignEmbedManager');
 export const QZ_ThirdPartyManager =
   remote<import('../../../contract/managers/QZ_ThirdPartyManager.ts').QZ_ThirdPartyManager>('QZ_ThirdPartyManager');
+export const QZ_BuildFileModeManager =
+  remote<import('../../../contract/managers/QZ_BuildFileModeManager.ts').QZ_BuildFileModeManager>('QZ_BuildFileModeManager');

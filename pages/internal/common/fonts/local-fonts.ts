@@ -168,3 +168,9 @@ export async function whenFontsUsable(names: readonly string[]): Promise<void> {
 }
 
 const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+
+/** The family that CSS has for a stored font. */
+export function getCSSFontFamily(id: string): string {
+  const fontType = id === 'Hand-written font' ? 'architectsdaughter' : id;
+  return isKnownFont({ fontType }) ? fontFamilyOf({ fontType }) : fontType;
+}

@@ -194,6 +194,7 @@ function takeAnswer({ asked }: RoomController, answer: AIAnswer & { compid?: str
 export const answerReceivers = {
   gencompdata: takeAnswer,
   aitool: takeAnswer,
+  convertdesign2code: takeAnswer,
   getaimodels: takeAnswer,
   getaicredits(room: RoomController, { totalCredits, availableCredits, writes = room.aiCredits?.writes }: AICreditsAnswer) {
     room.aiCredits = { totalCredits, availableCredits, ...(writes && { writes }) };

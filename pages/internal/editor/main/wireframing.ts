@@ -5,6 +5,7 @@ import { aiTools } from '../features/ai-tools/feature.ts';
 import { icons, illustrations, shapes } from '../features/artwork/feature.ts';
 import { assistant } from '../features/assistant/feature.ts';
 import { chat } from '../features/chat/feature.ts';
+import { code } from '../features/code/feature.ts';
 import { colours } from '../features/colours/feature.ts';
 import { comments } from '../features/comments/feature.ts';
 import { connectors } from '../features/connectors/feature.ts';
@@ -59,6 +60,7 @@ export const wireframing = defineEditor({
     comments,
     documents,
     specs,
+    code,
     preview,
     shapes,
     icons,

@@ -83,7 +83,7 @@ export const keyboardOperations = {
   get keyTablesInUse(): (keyof KeyTables)[] {
     // Within a shadow root the focus moves unheard.
     if (!this.shortcutsFlag || this.isCursorInTextInput() || document.querySelector(':modal')) return [];
-    if (this.isViewing || this.SPECMODE || this.CURRENTMODE === 'comment') return ['viewing', 'always'];
+    if (this.isViewing || this.SPECMODE || ['comment', 'build'].includes(this.CURRENTMODE)) return ['viewing', 'always'];
     // With a tool in hand one still moves and zooms the view.
     if (!this.isHandlingPointer) return this.compMode ? ['always'] : [];
     if (this.inside) return ['inside', 'always'];

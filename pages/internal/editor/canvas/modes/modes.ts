@@ -8,9 +8,9 @@ let wayIntoRoom = 0;
 
 /** What the window is for at the moment: editing, or one of the modes that its features bring. */
 export const modeOperations = {
-  /** The user may edit, and neither tries the pages out nor inspects them. */
+  /** The user may edit, and neither tries the pages out nor inspects them nor reads their code. */
   get isEditing(): boolean {
-    return this.EDITOR && !this.PLAYMODE && !this.SPECMODE;
+    return this.EDITOR && !this.PLAYMODE && !this.SPECMODE && this.CURRENTMODE !== 'build';
   },
 
   /** Whether the libraries may add to the page now. */

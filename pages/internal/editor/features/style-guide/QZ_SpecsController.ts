@@ -1,7 +1,7 @@
 import './style-guide.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { type ArtworkKind, artworkFolders } from '../../../../../contract/artwork.ts';
-import { quotedFamily } from '../../../common/fonts/local-fonts.ts';
+import { getCSSFontFamily, quotedFamily } from '../../../common/fonts/local-fonts.ts';
 import { icon } from '../../../common/icons.ts';
 import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
@@ -28,7 +28,7 @@ import {
   toGuideColor,
   type UsedPicture,
 } from './analysis.ts';
-import { exportFormats, getCSSFontFamily, getFontDisplayName } from './exports.ts';
+import { exportFormats, getFontDisplayName } from './exports.ts';
 
 /** How many items a section shows at first. */
 const limits = { Colours: 10, Fonts: 5, Images: 6, Icons: 12 };

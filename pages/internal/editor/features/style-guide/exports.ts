@@ -1,4 +1,4 @@
-import { fontFamilyOf, isKnownFont } from '../../../common/fonts/local-fonts.ts';
+import { getCSSFontFamily, isKnownFont } from '../../../common/fonts/local-fonts.ts';
 import type { StyleGuideData, UsedPicture } from './analysis.ts';
 
 /** The name of the file and its text, by format. */
@@ -7,11 +7,6 @@ export const exportFormats = {
   json: { label: 'Design tokens (JSON)', file: 'style-guide.json', write: exportAsJSON },
   tailwind: { label: 'Tailwind CSS', file: 'tailwind.config.js', write: exportAsTailwind },
 };
-
-export function getCSSFontFamily(id: string): string {
-  const fontType = id === 'Hand-written font' ? 'architectsdaughter' : id;
-  return isKnownFont({ fontType }) ? fontFamilyOf({ fontType }) : fontType;
-}
 
 const systemFonts = new Map(
   Object.entries({ 'ui-sans-serif': 'System UI Sans', 'ui-serif': 'System UI Serif', 'ui-monospace': 'System UI Mono' }),

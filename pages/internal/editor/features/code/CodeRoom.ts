@@ -1,0 +1,250 @@
+import { html, nothing } from 'lit';
+import { guard } from 'lit/directives/guard.js';
+import { type CodeEntry, moveEntry } from '../../../../../contract/code-tree.ts';
+import { codeTypeOf } from '../../../../../contract/code-types.ts';
+import { findLanguage } from '../../../../../contract/powerups/code.ts';
+import type { CodeFileRecord, CodeMetadata } from '../../../../../contract/records/CodeFileRecord.ts';
+import { icon } from '../../../common/icons.ts';
+import { problemText, tellProblem } from '../../../common/problems.ts';
+import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { choice, searchField, toolButton } from '../../../common/widgets/controls.ts';
+import { emptyState } from '../../../common/widgets/empty-state.ts';
+import { Tree, type TreeItem } from '../../../common/widgets/lists/tree.ts';
+import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
+import { busyLine, skeleton } from '../../../common/widgets/progress.ts';
+import { CodeView } from '../../components/powerups/code/CodeView.ts';
+import { pagePicture } from '../../window/page-picture.ts';
+import { type BuildController, longestFileName } from './BuildController.ts';
+import { previewAddress } from './preview.ts';
+
+/** What the viewer shows of one revision of a file. */
+interface Shown {
+  readonly key: string;
+  readonly code?: string;
+  readonly problem?: string;
+  readonly preview?: string;
+}
+
+const tabs = { code: 'Code', preview: 'Preview' };
+
+/** The files beside the code of one of them, over the canvas. */
+export class CodeRoom {
+  private readonly tree: Tree<TreeItem>;
+  private readonly view = new CodeView();
+  private tab: keyof typeof tabs = 'code';
+  private search = '';
+  private shown: Shown = { key: '' };
+
+  constructor(private readonly build: BuildController) {
+    const nameBefore = (id: string) => build.list.find(id)?.name ?? '';
+    this.tree = new Tree<TreeItem>({
+      label: 'Code files',
+      single: true,
+      selectsByArrows: true,
+      nameLength: longestFileName + 1,
+      canBeUnnamed: true,
+      canRename: () => build.canEdit,
+      canDrag: () => build.canEdit,
+      canMove: () => build.canEdit,
+      onSelect: (_items, { id }) => build.viewFile(id),
+      onRename: async (item, name) => {
+        const file = build.list.find(item.id);
+        if (file && (await build.rename(file, name))) return;
+        item.label = nameBefore(item.id);
+        this.tree.redraw();
+      },
+      onMove: ([item], parent) => item && this.move(item, parent),
+    });
+  }
+
+  /** The list has changed, or another file is on view. */
+  follow(): void {
+    const { build, tree } = this;
+    const items = itemsOf(build.list.entries);
+    if (JSON.stringify(items) !== JSON.stringify(tree.items)) tree.items = items;
+    const { selectedFile } = build;
+    if (selectedFile && tree.selected[0]?.id !== selectedFile) {
+      tree.select([selectedFile]);
+      tree.reveal(selectedFile);
+    }
+  }
+
+  /** The address of a preview works once. */
+  closePreview(): void {
+    const { preview: _, ...rest } = this.shown;
+    this.shown = rest;
+  }
+
+  draw(): unknown {
+    const { build } = this;
+    const { list, canEdit } = build;
+    if (build.problem) {
+      const actions = html`<button class="qz-btn" @click=${() => build.refresh()}>Try again</button>`;
+      const state = emptyState('The code files could not be loaded', { icon: 'code', text: build.problem, actions });
+      return html`<section class="build-room is-empty" aria-label="Code">${state}</section>`;
+    }
+    if (!list.isLoaded) return html`<section class="build-room" aria-label="Code">${skeleton()}</section>`;
+    const file = list.find(build.selectedFile);
+    if (!file) {
+      const text = canEdit
+        ? 'The AI writes the code of a page, or of components that you select: for the web, for phones and for computers.'
+        : 'The code that editors have written from the pages shows here.';
+      const actions = canEdit && [this.newButton('is-main')];
+      return html`<section class="build-room is-empty" aria-label="Code">${emptyState('No code files', { icon: 'code', text, actions })}</section>`;
+    }
+    return html`<section class="build-room" aria-label="Code">
+      <div class="build-files">
+        <div class="qz-line">
+          ${searchField('Search files', { value: this.search, write: (text) => this.find(text) })}${canEdit ? this.newButton() : nothing}
+        </div>
+        ${this.tree.element}${this.quota()}
+      </div>
+      <div class="build-viewer">${this.head(file)}${this.content(file)}</div>
+    </section>`;
+  }
+
+  private newButton(look = ''): unknown {
+    const { build } = this;
+    const open = ({ currentTarget }: Event) =>
+      openMenu(currentTarget as HTMLElement, [
+        { label: 'A whole page…', icon: 'file', run: () => void build.convertPage() },
+        { label: 'Selected components', icon: 'components', run: () => build.pickComponents() },
+      ]);
+    return look
+      ? html`<button class="qz-btn ${look}" aria-haspopup="menu" @click=${open}>${icon('plus')}New code file</button>`
+      : toolButton('New code file', 'plus', open);
+  }
+
+  /** Nothing where answers are not counted. */
+  private quota(): unknown {
+    const { totalCredits = 0, availableCredits = 0 } = qz_main.rtc?.aiCredits ?? {};
+    return totalCredits > 0 ? html`<p class="qz-quiet">${availableCredits} of ${totalCredits} AI credits left</p>` : nothing;
+  }
+
+  private head(file: CodeFileRecord): unknown {
+    const { convertType, version }: CodeMetadata = JSON.parse(file.metadata);
+    const type = codeTypeOf(convertType);
+    const title = `File type: ${type.name} (${type.format})${version ? `\n\n Version: ${version}` : ''}`;
+    const isShown = type.preview && file.generated && !this.build.isWriting(file.id);
+    const write = (tab: keyof typeof tabs) => {
+      this.tab = tab;
+      this.closePreview();
+      this.build.editor.redraw();
+    };
+    return html`<header class="qz-line">
+      <span class="qz-tag" title=${title}>${type.name}</span><h2 class="qz-heading qz-grow qz-clip">${file.name}</h2>
+      ${isShown ? choice('View', { value: this.tab, write }, tabs) : nothing}
+      ${toolButton('File menu', 'dots', ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, this.menu(file)))}
+    </header>`;
+  }
+
+  private menu(file: CodeFileRecord): MenuItem[] {
+    const { build } = this;
+    const { canEdit } = build;
+    const run = (work: () => Promise<unknown>) => () => void work().catch(tellProblem);
+    const isReady = file.generated && !build.isWriting(file.id);
+    const copy = async () => {
+      await copyToClipBoard4(await build.codeOf(file));
+      display_ActionIndicator('Code copied');
+    };
+    return [
+      isReady && { label: 'Copy code', icon: 'copy', run: run(copy) },
+      isReady && { label: 'Download', icon: 'download', run: run(() => build.download(file)) },
+      isReady && { label: 'Open in a new window', icon: 'external-link', run: run(() => build.openExternal(file)) },
+      isReady && { label: 'Open in Visual Studio Code…', icon: 'code', run: run(() => build.openInVSCode(file)) },
+      isReady && canEdit && 'line',
+      canEdit && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => this.tree.rename(file.id) },
+      canEdit && !build.isWriting(file.id) && { label: 'Write again', icon: 'refresh', run: () => void build.write(file.id) },
+      canEdit && { label: 'Delete', icon: 'trash', danger: true, run: () => void build.delete(file) },
+    ];
+  }
+
+  private content(file: CodeFileRecord): unknown {
+    const { build } = this;
+    const { id } = file;
+    if (build.isWriting(id)) {
+      const cancel = html`<button class="qz-btn" @click=${() => build.cancel(id)}>Cancel</button>`;
+      return html`<div class="qz-line build-progress">${busyLine('Writing the code')}<span class="qz-grow"></span>${cancel}</div>
+        ${this.code(file, build.textOf(id))}`;
+    }
+    const problem = build.problemOf(id);
+    const told = problem ? html`<p class="qz-error build-progress" role="alert">${problem}</p>` : nothing;
+    const shown = this.read(file);
+    if (shown.problem) return html`<p class="qz-error build-progress" role="alert">${shown.problem}</p>`;
+    if (file.generated && shown.code === undefined) return skeleton(8);
+    if (!shown.code?.trim()) {
+      const actions = build.canEdit && html`<button class="qz-btn is-main" @click=${() => build.write(id)}>Write the code</button>`;
+      const { compimageurl, pageimageurl }: CodeMetadata = JSON.parse(file.metadata);
+      const pictureURL = compimageurl || pageimageurl;
+      const picture = pictureURL ? html`<div class="build-picture">${pagePicture({ pictureURL })}</div>` : nothing;
+      return html`${told}${picture}${emptyState('This file has no code yet', { icon: 'code', actions: actions || undefined })}`;
+    }
+    const { preview } = codeTypeOf(JSON.parse(file.metadata).convertType);
+    return [told, preview && this.tab === 'preview' ? this.preview(file, shown) : this.code(file, shown.code)];
+  }
+
+  private code(file: CodeFileRecord, text: string): unknown {
+    const { extension, convertType }: CodeMetadata = JSON.parse(file.metadata);
+    void this.view.load(findLanguage(extension ?? codeTypeOf(convertType).format))?.then(() => this.build.editor.redraw());
+    const theme = document.documentElement.dataset.theme === 'dark' ? 'monokai' : 'default';
+    return html`<div class="code-block build-code qz-scroll" data-code-theme=${theme} tabindex="0" role="region" aria-label="Source code">
+      <div class="code-body">${this.view.draw(text, { hasNumbers: true, wraps: true })}</div>
+    </div>`;
+  }
+
+  private preview(file: CodeFileRecord, { key, code = '', preview }: Shown): unknown {
+    if (preview === undefined) {
+      this.shown = { ...this.shown, preview: '' };
+      void previewAddress(code, JSON.parse(file.metadata)).then(
+        (address) => this.take(key, { preview: address }),
+        (error) => this.take(key, { problem: problemText(error) }),
+      );
+    }
+    if (!preview) return skeleton(8);
+    return guard(
+      [preview],
+      () =>
+        html`<iframe class="build-preview" title="Preview" sandbox="allow-scripts" referrerpolicy="no-referrer" src=${preview}></iframe>`,
+    );
+  }
+
+  private read(file: CodeFileRecord): Shown {
+    const key = `${file.id} ${file.revid}`;
+    if (this.shown.key === key) return this.shown;
+    this.shown = { key };
+    if (file.generated)
+      void this.build.codeOf(file).then(
+        (code) => this.take(key, { code }),
+        (error) => this.take(key, { problem: problemText(error) }),
+      );
+    return this.shown;
+  }
+
+  /** Unless another file is on view by now. */
+  private take(key: string, more: Partial<Shown>): void {
+    if (this.shown.key !== key) return;
+    this.shown = { ...this.shown, ...more };
+    this.build.editor.redraw();
+  }
+
+  private find(text: string): void {
+    this.search = text;
+    const words = text.trim().toLowerCase();
+    this.tree.filter = words ? ({ label }) => label.toLowerCase().includes(words) : undefined;
+  }
+
+  private move(item: TreeItem, parent: TreeItem | undefined): void {
+    const siblings = parent?.children ?? this.tree.items;
+    const below = siblings[siblings.indexOf(item) + 1]?.id;
+    void this.build.list.arrange((entries) => moveEntry(entries, item.id, parent?.id ?? '', below)).catch(tellProblem);
+  }
+}
+
+/** The last entry stands first. */
+function itemsOf(entries: readonly CodeEntry[], above = ''): TreeItem[] {
+  return entries
+    .filter(({ parentid }) => parentid === above)
+    .toReversed()
+    .map(({ id, name }) => ({ id, label: name, icon: 'code', children: itemsOf(entries, id) }));
+}

@@ -1,0 +1,130 @@
+import { html, nothing } from 'lit';
+import { type CodeType, convertTypes } from '../../../../../contract/code-types.ts';
+import { icon } from '../../../common/icons.ts';
+import { searchField } from '../../../common/widgets/controls.ts';
+import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
+import { Tree } from '../../../common/widgets/lists/tree.ts';
+import { openMenu } from '../../../common/widgets/menu.ts';
+import { alert } from '../../../common/widgets/questions.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import type { BuildController } from './BuildController.ts';
+
+/** What the user wants made. */
+export interface Conversion {
+  readonly type: CodeType;
+  readonly version: string | null;
+  readonly filename: string;
+}
+
+const longestName = 100;
+
+/** Chooses a framework, and its version where that makes a difference. */
+class Choice {
+  version: string | null;
+
+  constructor(private readonly build: BuildController) {
+    this.version = build.convertType.versions?.[0] ?? null;
+  }
+
+  get type(): CodeType {
+    return this.build.convertType;
+  }
+
+  draw(redraw: () => void): unknown {
+    const { type } = this;
+    const choose = (chosen: CodeType) => {
+      this.build.selectedConvertType = chosen;
+      this.version = chosen.versions?.[0] ?? null;
+      redraw();
+    };
+    const open = ({ currentTarget }: Event) => {
+      const items = convertTypes.map((each) => ({
+        ...{ label: each.name, checked: each === type, run: () => choose(each) },
+        ...(each.preview && { hint: 'With a live preview' }),
+      }));
+      openMenu(currentTarget as HTMLElement, items, { search: 'Search frameworks' });
+    };
+    const labelOf = (version: string) => (version === 'Latest' ? 'Latest version' : `Version: ${version}`);
+    const setVersion = ({ currentTarget }: Event) => {
+      this.version = (currentTarget as HTMLSelectElement).value;
+    };
+    return html`<div class="qz-label">
+        Convert to
+        <button class="qz-field" aria-haspopup="menu" aria-label="Framework: ${type.name}" @click=${open}>
+          <span class="qz-grow qz-clip">${type.name}</span>${type.preview ? html`<span class="qz-tag">${icon('eye')}Preview</span>` : nothing}${icon('chevron-down')}
+        </button>
+      </div>
+      ${
+        type.versions?.length
+          ? html`<label class="qz-label">
+              Version
+              <select class="qz-field" .value=${this.version} @change=${setVersion}>
+                ${type.versions.map((version) => html`<option value=${version} ?selected=${version === this.version}>${labelOf(version)}</option>`)}
+              </select>
+            </label>`
+          : nothing
+      }`;
+  }
+}
+
+const footer = <Result>(dialog: Dialog<Result>, confirm: () => unknown) =>
+  html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
+    <button class="qz-btn is-large is-main" @click=${confirm}>Write the code</button>`;
+
+/** For what is selected, which gets a name. */
+export function convertComponents(build: BuildController, isLarge: boolean): Promise<Conversion | undefined> {
+  const choice = new Choice(build);
+  let name = '';
+  const type = ({ currentTarget }: Event) => {
+    name = (currentTarget as HTMLInputElement).value;
+  };
+  return openDialog<Conversion>({
+    title: 'Export code',
+    width: 420,
+    body: (dialog) => html`<div class="build-choice">${choice.draw(() => dialog.redraw())}
+      <label class="qz-label">
+        Name of the code file
+        <input class="qz-field" autofocus maxlength=${longestName} placeholder="Code file" @input=${type} />
+      </label>
+      ${isLarge ? html`<p class="qz-quiet" role="note">Note: Exporting a large selection may use more AI credits. To save, export only required parts.</p>` : nothing}</div>`,
+    footer: (dialog) =>
+      footer(dialog, () => {
+        const filename = name.trim().slice(0, longestName) || 'Code file';
+        dialog.close({ type: choice.type, version: choice.version, filename });
+      }),
+  });
+}
+
+/** For a page, after which the file is called. */
+export function convertPage(build: BuildController): Promise<(Conversion & { readonly page: QZ_Page }) | undefined> {
+  const choice = new Choice(build);
+  const tree = new Tree({ label: 'Pages', single: true });
+  tree.items = QZ_PagePool.getMap();
+  const open = build.editor.page?.eid ?? '';
+  tree.select([open]);
+  requestAnimationFrame(() => tree.reveal(open));
+  let search = '';
+  const find = (text: string) => {
+    search = text;
+    const words = text.trim().toLowerCase();
+    tree.filter = words ? ({ label }) => label.toLowerCase().includes(words) : undefined;
+  };
+  return openDialog<Conversion & { page: QZ_Page }>({
+    title: 'Code of a page',
+    width: 420,
+    body: (
+      dialog,
+    ) => html`<div class="build-choice"><div class="build-pages">${searchField('Search pages', { value: search, write: find })}${tree.element}</div>
+      ${choice.draw(() => dialog.redraw())}
+      <p class="qz-quiet" role="note">Note: Exporting full page may use more AI credits. To save, export only selected parts.</p></div>`,
+    footer: (dialog) =>
+      footer(dialog, () => {
+        const page = QZ_PagePool.getPage(tree.selected[0]?.id ?? '');
+        if (!page) return void alert('Select a page');
+        if (page.folder) return void alert('Folder is not allowed. Select a page.');
+        const filename = page.pageName.trim().slice(0, longestName) || 'Code file';
+        return dialog.close({ type: choice.type, version: choice.version, filename, page });
+      }),
+  });
+}

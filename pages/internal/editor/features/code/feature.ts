@@ -1,0 +1,36 @@
+import { nothing } from 'lit';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import type { Feature } from '../Feature.ts';
+import { Lazy } from '../Lazy.ts';
+
+const controller = new Lazy('buildController', async () => (await import('./BuildController.ts')).BuildController);
+
+const isOffered = () => !qz_main.FILEMODE && !qz_main.PUBLIC && !qz_main.REVISION;
+const refresh = () => qz_main.buildController?.refresh();
+
+/** Pages, and parts of them, as the source code that the AI writes. */
+export const code: Feature = {
+  controller,
+  notInSuggestMode: true,
+  notOffline: true,
+  mode: {
+    id: 'qzNavBuildBtn',
+    title: 'Code',
+    icon: 'code',
+    isOffered,
+    isOn: ({ CURRENTMODE }) => CURRENTMODE === 'build',
+    enter: controller.run((build) => build.enter()),
+    leave: () => qz_main.buildController?.leave(),
+  },
+  parts: { overCanvas: ({ CURRENTMODE }) => (CURRENTMODE === 'build' ? qz_main.buildController?.draw() : nothing) },
+  menus: {
+    selection: (editor: EditorController) => [
+      editor.isEditing && isOffered() && { label: 'Export code', icon: 'code', run: controller.run((build) => build.exportCode()) },
+    ],
+  },
+  receivers: {
+    codefiles: refresh,
+    codepart: ({ fileid, text }: { fileid: string; text: string }) => qz_main.buildController?.showPart(fileid, text),
+  },
+  reconnected: refresh,
+};

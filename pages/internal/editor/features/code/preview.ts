@@ -1,0 +1,66 @@
+import { type CodeType, codeTypeOf } from '../../../../../contract/code-types.ts';
+import { embeddedCodePath, longestCode } from '../../../../../contract/embedded-code.ts';
+import type { CodeMetadata } from '../../../../../contract/records/CodeFileRecord.ts';
+import { fetchFile } from '../../../common/media/picture-address.ts';
+import { fetchFromService } from '../../../common/remote.ts';
+import { htmlEncode } from '../../../common/utils/escaping.ts';
+
+/** Wider ones would only make the page heavier. */
+const widest = 900;
+
+/** The styles of each framework, which need no network. */
+const styles: Readonly<Record<string, (page: Document) => Promise<string>>> = {
+  ct_tailwind: async (page) => (await import('../../components/web/utility-classes.ts')).rulesFor(page.documentElement),
+  ct_bootstrap: async () => (await import('bootstrap/dist/css/bootstrap.min.css?inline')).default,
+  ct_bulma: async () => (await import('bulma/css/bulma.min.css?inline')).default,
+};
+
+/**
+ * The address of a page that shows the code, once. Nobody has read it, so it runs under a host of its own, which has no access to anything
+ * of the user's: styles and pictures go along.
+ */
+export async function previewAddress(code: string, metadata: CodeMetadata): Promise<string> {
+  const type = codeTypeOf(metadata.convertType);
+  const page = type.preview ? await wholePage(code, type, metadata.pictures) : textPage(code);
+  const headers = { 'Content-Type': 'application/json' };
+  const reply = await fetchFromService(embeddedCodePath, { method: 'POST', headers, body: JSON.stringify({ code: page }) });
+  if (!reply.ok) throw new Error('The preview could not be opened. Try again.');
+  return reply.text();
+}
+
+const textPage = (code: string) => `<title>Preview</title><pre>${htmlEncode(code)}</pre>`;
+
+async function wholePage(code: string, { id, head = '' }: CodeType, pictures: CodeMetadata['pictures'] = {}): Promise<string> {
+  const page = new DOMParser().parseFromString(code.replace(head, ''), 'text/html');
+  const textContent = await styles[id]?.(page);
+  if (textContent) page.head.prepend(Object.assign(page.createElement('style'), { textContent }));
+  if (!page.title) page.title = 'Preview';
+  const write = () => page.documentElement.outerHTML;
+  const plain = write();
+  const used = [...page.querySelectorAll('img')].flatMap((image) => {
+    const address = pictures[image.getAttribute('src')?.replace(/^\.?\//, '') ?? ''];
+    return address ? [{ image, address }] : [];
+  });
+  for (const { image, address } of used) image.src = await smallCopy(address).catch(() => '');
+  const whole = write();
+  return whole.length < longestCode ? whole : plain;
+}
+
+async function smallCopy(address: string): Promise<string> {
+  const file = await (await fetchFile(address)).blob();
+  if (file.type.includes('svg')) return dataAddress(file);
+  const picture = await createImageBitmap(file);
+  const scale = Math.min(1, widest / picture.width);
+  const canvas = new OffscreenCanvas(Math.ceil(picture.width * scale), Math.ceil(picture.height * scale));
+  canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  return dataAddress(await canvas.convertToBlob({ type: 'image/webp', quality: 0.7 }));
+}
+
+function dataAddress(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });
+}

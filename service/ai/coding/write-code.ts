@@ -1,0 +1,58 @@
+import { type CodeType, codeTypeOf } from '../../../contract/code-types.ts';
+import type { CodeMetadata } from '../../../contract/records/CodeFileRecord.ts';
+import { Refusal } from '../../Refusal.ts';
+import { tokensIn } from '../assistant/Memory.ts';
+import { instructionsOf } from '../kinds.ts';
+import { withContent } from '../Model.ts';
+import { tooLong, unusable } from '../problems.ts';
+import type { Asking } from '../Requests.ts';
+
+/** So often a window hears how far the code is, in milliseconds. */
+const pause = 80;
+
+/** What the code may need, beside what it is made from, in tokens. */
+const leastRoom = 1500;
+
+/** Has the model write the code of a file. `tell` hears it grow. Code that breaks off is an error. */
+export async function writeCode({ model, data, signal }: Asking, metadata: string, tell: (code: string) => void): Promise<string> {
+  const { convertType, version, outline = '' }: CodeMetadata = JSON.parse(metadata);
+  const type = codeTypeOf(convertType);
+  const { instructions, examples } = await instructionsOf('code-files');
+  const release = version && version !== 'Latest' ? `, version ${version}` : '';
+  const ask = (content: string) =>
+    ({ role: 'user', content: withContent({ content, words: `Write this as ${type.language}${release}.` }) }) as const;
+  const shown = examples.filter(({ words }) => words === type.id);
+  const earlier = shown.flatMap(({ content = '', answer }) => [ask(content), { role: 'assistant', content: String(answer) } as const]);
+  const history = [...earlier, ask(outline)];
+  const request = { model: data.modeltype, signal };
+  const needed = history.reduce((sum, { content }) => sum + tokensIn(content), tokensIn(instructions)) + leastRoom;
+  if (needed > (await model.context(request))) throw new Refusal(tooLong);
+  let text = '';
+  let told = 0;
+  for await (const said of model.talk({ ...request, instructions, history })) {
+    if (said.type !== 'text') continue;
+    text += said.text;
+    if (performance.now() - told < pause) continue;
+    told = performance.now();
+    tell(codeIn(text));
+  }
+  const code = codeIn(text);
+  if (!code.trim()) throw new Refusal(unusable);
+  return withStyles(code, type);
+}
+
+/** A page loads the styles of its framework once, whether the model has thought of them or not. */
+export function withStyles(code: string, { head }: CodeType): string {
+  if (!head) return code;
+  const framework = /[ \t]*<(?:link|script)\b[^>]*(?:tailwind|bootstrap|bulma)[^>]*>(?:\s*<\/script>)?[ \t]*\n?/gi;
+  const bare = code.replaceAll(framework, '');
+  return /<\/head>/i.test(bare)
+    ? bare.replace(/([ \t]*)<\/head>/i, (end, indent: string) => `${indent}  ${head}\n${end}`)
+    : `${head}\n${bare}`;
+}
+
+/** Models put fences around code, and words before and after them. */
+export function codeIn(text: string): string {
+  const [, fenced] = /```[\w+#-]*\n([\s\S]*?)(?:\n?```|$)/.exec(text) ?? [];
+  return fenced ?? (text.trimStart().startsWith('```') ? '' : text);
+}

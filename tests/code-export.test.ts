@@ -1,0 +1,107 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import type { QZ_BuildFileModeManager } from '../contract/managers/QZ_BuildFileModeManager.ts';
+import { type Scripted, startTestModel } from '../service/ai/startTestModel.ts';
+import { openProject } from './harness/open-project.ts';
+import { openTogether } from './harness/open-together.ts';
+import { startApplication } from './harness/start-application.ts';
+
+const component = (type: string, id: string, place: string, text: string) =>
+  `<component type="${type}" eid="${id}" cid="${id}" ${place}><settings><property name="text" type="String">${text}</property></settings></component>`;
+
+const form = [
+  component('QZ_Text', 'title', 'x="40" y="40" w="300" h="40"', 'Sign in'),
+  component('QZ_TextInput2', 'mail', 'x="40" y="100" w="300" h="40"', 'Email'),
+  component('QZ_Button2', 'go', 'x="40" y="160" w="300" h="44"', 'Continue'),
+];
+
+const page = `<!doctype html><html><head><title>Sign in</title></head><body class="p-8"><button class="bg-green-700 text-white" onclick="this.textContent='Pressed'">Continue</button></body></html>`;
+
+test('a form becomes Flutter and its page Tailwind, which is tried, kept, renamed, written again and deleted', async () => {
+  let script: () => Scripted = () => "import 'package:flutter/material.dart';\n\nclass SignIn {}";
+  const model = await startTestModel(() => script());
+  onTestFinished(() => model.close());
+  const app = await startApplication({ settings: { QZ_AI: model.url } });
+  const { editor } = await openProject(app, form);
+  const button = (name: string) => editor.getByRole('button', { name, exact: true });
+  const choose = (name: string) => editor.getByRole('menuitem', { name, exact: true }).click();
+  const code = editor.getByRole('region', { name: 'Source code' });
+  const chooseType = async (words: string) => {
+    await editor.getByRole('button', { name: /^Framework/ }).click();
+    await editor.getByPlaceholder('Search frameworks').fill(words);
+    await editor.keyboard.press('Enter');
+  };
+  await editor.locator('#go').click();
+  await editor.keyboard.press('Control+a');
+  await editor.locator('#go').click({ button: 'right' });
+  await choose('Export code');
+  await chooseType('flut');
+  await editor.getByLabel('Name of the code file').fill('Sign-in form');
+  await button('Write the code').click();
+  await expect.poll(() => code.textContent()).toContain('class SignIn');
+  expect(JSON.stringify(model.asked.at(-1)?.messages.at(-1))).toMatch(/Text input 0,60 300x40 .*Email.*Button 0,120.*Continue.*Flutter/);
+
+  script = () => page;
+  await button('New code file').click();
+  await choose('A whole page…');
+  await chooseType('tailw');
+  await button('Write the code').click();
+  await expect.poll(() => code.textContent()).toContain('bg-green-700');
+  for (const _again of [1, 2]) {
+    await button('Preview').click();
+    const shown = editor.frameLocator('iframe[title=Preview]');
+    await shown.getByRole('button', { name: 'Continue' }).click();
+    await shown.getByRole('button', { name: 'Pressed' }).waitFor();
+    expect(await shown.getByRole('button').evaluate((pressed) => getComputedStyle(pressed).color)).toBe('rgb(255, 255, 255)');
+    await button('Code').last().click();
+  }
+  const openMenu = button('File menu');
+  await openMenu.click();
+  await choose('Download');
+  await expect.poll(() => readFile(join(app.profileFolder, 'downloads', 'First.html'), 'utf8').catch(() => '')).toContain('Continue');
+
+  const tree = editor.getByRole('tree', { name: 'Code files' });
+  await openMenu.click();
+  await editor.getByRole('menuitem', { name: 'Rename' }).click();
+  await editor.keyboard.type('Whole page');
+  await editor.keyboard.press('Enter');
+  await editor.getByRole('heading', { name: 'Whole page' }).waitFor();
+  await tree.getByRole('treeitem', { name: 'Sign-in form' }).click();
+  await editor.keyboard.press('Alt+ArrowRight');
+  await expect.poll(() => tree.getByRole('treeitem', { name: 'Sign-in form' }).getAttribute('aria-level')).toBe('2');
+
+  // The keys of the canvas rest.
+  await editor.getByRole('heading', { name: 'Sign-in form' }).click();
+  for (const key of ['Control+a', 'Delete']) await editor.keyboard.press(key);
+  expect(await editor.evaluate(() => qz_main.editorController?.page?.childComponents.size())).toBe(form.length);
+
+  script = () => ({ status: 500, error: 'gone' });
+  await openMenu.click();
+  await choose('Write again');
+  await editor.getByRole('alert').filter({ hasText: 'model' }).waitFor();
+  expect(await code.textContent()).toContain('class SignIn');
+  await tree.getByRole('treeitem', { name: 'Whole page' }).click();
+  for (const left of ['Sign-in form', '']) {
+    await openMenu.click();
+    await choose('Delete');
+    await button('Delete').click();
+    if (left) await editor.getByRole('heading', { name: left }).waitFor();
+  }
+  await editor.getByText('No code files').waitFor();
+});
+
+test('a reviewer reads what an editor has written, as soon as it is there', async () => {
+  const { ada, grace, user, project, app } = await openTogether('Reviewer', form);
+  const files = (await app.service()).manager<QZ_BuildFileModeManager>('QZ_BuildFileModeManager', user);
+  for (const window of [ada, grace]) await window.getByRole('button', { name: 'Code', exact: true }).click();
+  await grace.getByText('No code files').waitFor();
+  expect(await grace.getByRole('button', { name: 'New code file' }).count()).toBe(0);
+  const metadata = JSON.stringify({ convertType: 'ct_react', outline: 'Page' });
+  await files.createFile(user, { projectid: project.id, id: 'file', name: 'Cart', importtype: 'partpage', pageid: null, metadata });
+  for (const window of [ada, grace]) await window.getByRole('heading', { name: 'Cart' }).waitFor();
+  expect([
+    await ada.getByRole('button', { name: 'Write the code' }).count(),
+    await grace.getByRole('button', { name: 'Write the code' }).count(),
+  ]).toEqual([1, 0]);
+});
