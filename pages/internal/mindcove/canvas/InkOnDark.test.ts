@@ -32,6 +32,7 @@ test('on a dark board only dark ink that lies on the board itself shows light, a
     ['QZ_PieChart2', -900, { fillColors: ['#FFF2CC', '#FFF2CC'] }, false],
     ['QZ_Kanban_ID', 800, {}, true],
     ['QZ_CheckList_ID', 800, {}, true],
+    ['QZ_GanttChart_ID', 800, {}, true],
     ['QZ_StepNav', 800, {}, true],
     ['QZ_SketchCheckBox', 800, {}, true],
     ['QZ_Kanban_ID', 800, { kanbanTheme: 'dark' }, false],

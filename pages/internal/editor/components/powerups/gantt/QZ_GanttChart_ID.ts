@@ -15,7 +15,7 @@ import { cardOrder, deletionQuestion } from '../../../../../../contract/powerups
 import { adjacent } from '../../../../../../contract/powerups/planning.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
 import { movable } from '../../../model/sharing/moving-items.ts';
-import { withProperties } from '../../base/kind.ts';
+import { tones, withProperties } from '../../base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { hasMembers } from '../base/project.ts';
 import { Writing } from '../base/Writing.ts';
@@ -68,6 +68,12 @@ export class QZ_GanttChart_ID extends withProperties(Planning<Chart, typeof chan
 
   protected itemsOf(chart: Chart) {
     return cardOrder(chart).map(({ card, column }) => ({ item: card, place: column.title }));
+  }
+
+  /** In colours that somebody has chosen it is the same on every board. */
+  override inkColor(): string | undefined {
+    const { theme, backgroundColor, fontColor } = this.document?.settings ?? {};
+    return theme === 'dark' || backgroundColor || fontColor ? undefined : tones.ink;
   }
 
   protected override measure(): Size {
