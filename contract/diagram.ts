@@ -9,6 +9,8 @@ export interface Diagram {
   readonly nodeDataArray: readonly DiagramNode[];
   /** Of a sequence its messages, from the first to the last. */
   readonly linkDataArray: readonly DiagramLink[];
+  /** Whoever made it has placed all of it: each node says where it stands. */
+  readonly serverLayout?: true;
 }
 
 export interface DiagramNode {
@@ -17,6 +19,8 @@ export interface DiagramNode {
   readonly isGroup?: boolean;
   /** The key of the group that it lies in. */
   readonly group?: string;
+  /** Where diagrams come placed: its middle, of a group its corner, and its size if it has one. */
+  readonly place?: { readonly x: number; readonly y: number; readonly width?: number; readonly height?: number };
   /** Of a table. */
   readonly columns?: readonly { readonly name: string; readonly type: string }[];
 }
@@ -58,7 +62,7 @@ export const kindOfDiagram = (diagramType: string): DiagramKind => {
 
 /** Takes only what can be drawn of a diagram from outside. Rejects one without nodes. */
 export function readDiagram(given: unknown): Diagram {
-  const { title, diagramType, nodeDataArray, linkDataArray } = Object(typeof given === 'string' ? JSON.parse(given) : given);
+  const { title, diagramType, nodeDataArray, linkDataArray, serverLayout } = Object(typeof given === 'string' ? JSON.parse(given) : given);
   const records = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : []);
   const nodes = new Map(records(nodeDataArray).flatMap((node) => (isKey(node.key) ? [[String(node.key), node] as const] : [])));
   const isInside = (key: string, group: string) => {
@@ -77,12 +81,14 @@ export function readDiagram(given: unknown): Diagram {
       ...{ key, text: toText(node.text) },
       ...(node.isGroup === true && { isGroup: true }),
       ...(lies && { group }),
+      ...(serverLayout === true && { place: readPlace(node) }),
       ...(columns.length > 0 && { columns }),
     };
   };
   if (nodes.size === 0) throw new TypeError('A diagram needs nodes');
   return {
     ...{ title: toText(title), diagramType: toText(diagramType).toLowerCase() || 'flowchart' },
+    ...(serverLayout === true && { serverLayout }),
     nodeDataArray: [...nodes].map(read),
     linkDataArray: records(linkDataArray)
       .map(({ from, to, text, isAnswer }) => ({
@@ -93,6 +99,15 @@ export function readDiagram(given: unknown): Diagram {
       }))
       .filter(({ from, to }) => nodes.has(from) && nodes.has(to)),
   };
+}
+
+/** A place is written as "x y". */
+function readPlace({ loc, width, height }: Record<string, unknown>): NonNullable<DiagramNode['place']> {
+  const [x = 0, y = 0] = toText(loc)
+    .split(' ')
+    .map((part) => Number.parseFloat(part) || 0);
+  const lengths = Object.entries({ width, height }).map(([name, length]) => [name, Math.round(Number(length))] as const);
+  return { x, y, ...Object.fromEntries(lengths.filter(([, length]) => length > 0)) };
 }
 
 const isKey = (key: unknown) => typeof key === 'number' || (typeof key === 'string' && key !== '');

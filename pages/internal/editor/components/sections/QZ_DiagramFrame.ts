@@ -1,5 +1,5 @@
 import { artworkPacks } from '../../../../../contract/artwork.ts';
-import { type DiagramKind, kindOfDiagram } from '../../../../../contract/diagram.ts';
+import { type DiagramKind, kindOfDiagram, readDiagram } from '../../../../../contract/diagram.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { withProperties } from '../base/kind.ts';
 import { FilledFrame } from './FilledFrame.ts';
@@ -72,7 +72,7 @@ export class QZ_DiagramFrame extends withProperties(FilledFrame, own) {
   /** Of a cloud the provider. */
   private get diagramType(): string {
     try {
-      return String(Object(JSON.parse(this.diagramModel || '{}')).diagramType ?? 'flowchart');
+      return readDiagram(this.diagramModel).diagramType;
     } catch {
       return 'flowchart';
     }

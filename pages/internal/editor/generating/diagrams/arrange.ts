@@ -41,7 +41,7 @@ export interface Way {
   readonly percent: number;
   /** The room that it takes with its label. */
   readonly box: Box;
-  /** A route past all that lies between its ends; nothing where the connector finds such a one itself. */
+  /** A route past all shapes and labels between its ends; nothing where the connector finds such a one itself. */
   readonly points?: readonly Point[];
 }
 
@@ -111,18 +111,24 @@ export async function arrange(blocks: readonly Block[], links: readonly Link[], 
   read(laid);
   const edges = new Map(laid.edges?.map((edge) => [edge.id, edge]));
   const solid = blocks.filter(({ isGroup }) => !isGroup).map(({ key }) => ({ key, box: boxes.get(key) as Box }));
+  const labels = links.map((_, index) => {
+    const [label] = edges.get(`link ${index}`)?.labels ?? [];
+    return label && { x: label.x ?? 0, y: label.y ?? 0, width: label.width ?? 0, height: label.height ?? 0 };
+  });
   const ways = links.map(({ from, to, fromSide, toSide }, index): Way => {
-    const { sections: [section] = [], labels: [label] = [] } = edges.get(`link ${index}`) ?? {};
+    const { sections: [section] = [] } = edges.get(`link ${index}`) ?? {};
+    const label = labels[index];
     if (!section) return { from: 'right', to: 'left', percent: 50, box: { x: 0, y: 0, width: 0, height: 0 } };
     const points = [section.startPoint, ...(section.bendPoints ?? []), section.endPoint];
     const [start, end] = [section.startPoint, section.endPoint];
-    const middle = label && { x: (label.x ?? 0) + (label.width ?? 0) / 2, y: (label.y ?? 0) + (label.height ?? 0) / 2 };
+    const middle = label && { x: label.x + label.width / 2, y: label.y + label.height / 2 };
     const sides = { from: fromSide ?? spotOn(boxes.get(from), start), to: toSide ?? spotOn(boxes.get(to), end) };
     const ends = [endAt(start, sides.from, boxes.get(from)), endAt(end, sides.to, boxes.get(to))] as const;
-    const between = solid.filter(({ key }) => key !== from && key !== to);
-    const isBlocked = between.some(({ box }) => runsThrough(elbowRoute(...ends), box));
-    const { x = 0, y = 0, width = 0, height = 0 } = label ?? {};
-    const box = boxAround([boxThrough(points), ...(label ? [{ x, y, width, height }] : [])]);
+    const between = solid.flatMap(({ key, box }) => (key === from || key === to ? [] : box));
+    const words = labels.flatMap((other) => (other && other !== label ? other : []));
+    const route = elbowRoute(...ends);
+    const isBlocked = [...between, ...words].some((box) => runsThrough(route, box));
+    const box = boxAround([boxThrough(points), ...(label ? [label] : [])]);
     return { ...sides, box, percent: middle ? 100 * fractionAlong(points, middle) : 50, ...(isBlocked && { points }) };
   });
   return { boxes, ways };

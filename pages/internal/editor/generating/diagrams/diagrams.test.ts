@@ -78,6 +78,47 @@ test('a diagram is read back from its frame, so a change keeps what was done by 
   expect(page.childComponents.size()).toBe(0);
 });
 
+test('a diagram that comes placed stays so, and its frame keeps the text as it came', async () => {
+  const { draw, named } = await open();
+  const placed = {
+    ...{ title: 'Shop', diagramType: 'AWS', serverLayout: true, made: 'elsewhere' },
+    nodeDataArray: [
+      { key: 1, text: 'Region', isGroup: true, loc: '0 0', width: 500, height: 200 },
+      { key: 2, text: 'Old mainframe', group: 1, loc: '100 90', width: 80 },
+      { key: 3, text: 'Somebody', loc: '700 90', width: 80, height: 40 },
+    ],
+    linkDataArray: [{ from: 2, to: 3, text: 'Asks' }],
+  };
+  const frame = await draw(placed);
+  expect([JSON.parse(frame.diagramModel), frame.getModifyDesignData()?.diagramType]).toEqual([placed, 'aws']);
+  const region = named('Region');
+  const boxOf = (text: string) => {
+    const { x = 0, y = 0, width, height } = named(text) ?? {};
+    return [x - (region?.x ?? 0), y - (region?.y ?? 0), width, height];
+  };
+  // What lies in a group leaves room for its title.
+  expect(['Region', 'Old mainframe', 'Somebody'].map(boxOf)).toEqual([
+    [0, 0, 500, 200],
+    [60, 80, 80, 80],
+    [660, 70, 80, 40],
+  ]);
+});
+
+test('words beside lines have the colour of their ground, and no line runs through those of another', async () => {
+  const { editor, page, tools } = await open();
+  const section = (await editor.invokeComponent('QZ_Section', 'new', 0, 0, { values: { theme: 'ink' } })) as QZ_Section;
+  await tools.showResults({ aitype: 'genflow', data: { generateddiagram: JSON.stringify(refund), frame: section.cid } });
+  const looks = page.childComponents.data.filter(({ CONNECTOR }) => CONNECTOR).map((line) => Reflect.get(line, 'labelBackground'));
+  expect(new Set(looks)).toEqual(new Set([section.fillColors[0].toUpperCase()]));
+
+  const blocks = ['ask', 'a', 'b', 'c', 'd'].map((key) => ({ key, width: 180, height: 60 }));
+  const label = { width: 60, height: 20 };
+  const sides = ['bottom', 'right', 'left', 'bottom'] as const;
+  const ways = ['a', 'b', 'c', 'd'].map((to, index) => ({ from: 'ask', to, label, fromSide: sides[index] }));
+  const arranged = await arrange(blocks, ways, 'DOWN');
+  expect(arranged.ways.filter(({ points }) => points)).not.toHaveLength(0);
+});
+
 const column = (name: string) => ({ name, type: 'text' });
 
 test.each([

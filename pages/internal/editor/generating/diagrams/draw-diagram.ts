@@ -13,8 +13,10 @@ import type { Builder } from '../AIToolsController.ts';
 import { fillFrame, isFilledAnew } from '../fill-frame.ts';
 import { arrange, type Block } from './arrange.ts';
 import { connector } from './connector.ts';
+import { groundsIn, onGround } from './grounds.ts';
 import { flowLooks, type Look, pictureLook, rowSpot, tableLook } from './looks.ts';
 import { measureText } from './measure.ts';
+import { placesGiven } from './places-given.ts';
 import { drawSequence } from './sequence.ts';
 
 /** What a frame holds already, by the keys that the diagram has for it. */
@@ -30,7 +32,9 @@ export const drawDiagram: Builder = async ({ editor }, { data = {} }, page) => {
   const known: Known = new Map(before.map((component) => [component.cid, component]));
   const lastPack = String(Reflect.get(frame ?? {}, 'lastShapePack') || data.pack || 'general');
   const pack = cloudPacks[diagram.diagramType] ?? lastPack;
-  const records = kind === 'sequence' ? drawSequence(diagram) : await drawGraph(diagram, known, await shapesOf(editor, pack), pack);
+  const drawn = kind === 'sequence' ? drawSequence(diagram) : await drawGraph(diagram, known, await shapesOf(editor, pack), pack);
+  const groundOf = groundsIn(diagram, known, frame);
+  const records = drawn.map((record) => onGround(record, groundOf));
   const title = diagram.title && htmlEncode(diagram.title);
   return fillFrame(editor, page, {
     ...{ frame, known, title, layout: { c: records } },
@@ -38,7 +42,7 @@ export const drawDiagram: Builder = async ({ editor }, { data = {} }, page) => {
     finish(filled) {
       if (filled.NAME !== 'QZ_DiagramFrame') return;
       const own = filled as QZ_DiagramFrame;
-      own.setDiagramModel(diagram, kind);
+      own.setDiagramModel(data.generateddiagram, kind);
       own.rememberPalettePack(pack);
     },
   });
@@ -71,7 +75,9 @@ export async function drawGraph(
   const newLook = (node: DiagramNode): Look => {
     if (node.isGroup) return groupLook(node);
     if (node.columns) return tableLook(node);
-    return kind === 'flow' && entries.length === 0 ? flow(node) : pictureLook(node, pack, entries);
+    const look = kind === 'flow' && entries.length === 0 ? flow(node) : pictureLook(node, pack, entries);
+    const { width: w, height: h = w } = node.place ?? {};
+    return w && h && !look.below ? { ...look, w, h } : look;
   };
   const looks = new Map(nodes.map((node) => [node.key, knownLook(node, known.get(node.key)) ?? newLook(node)]));
   const lookOf = (key: string) => looks.get(key) as Look;
@@ -86,7 +92,9 @@ export async function drawGraph(
     ...(isQuestion(from) && { fromSide: waysOut[links.slice(0, index).filter((link) => link.from === from).length] ?? 'bottom' }),
     ...(isQuestion(to) && { toSide: 'top' as const }),
   }));
-  const { boxes, ways } = await arrange(blocks, labelled, kind === 'flow' ? 'DOWN' : 'RIGHT');
+  const { boxes, ways } = diagram.serverLayout
+    ? placesGiven(diagram, blocks)
+    : await arrange(blocks, labelled, kind === 'flow' ? 'DOWN' : 'RIGHT');
   const shapes = nodes.map(({ key }): CompactComponent => {
     const { below: _, ...look } = lookOf(key);
     const { x = 0, y = 0, width = look.w, height = look.h } = boxes.get(key) ?? {};
