@@ -85,6 +85,22 @@ test('ticks take their words along, charts their data, and what nobody sees is l
   ]);
 });
 
+test('what fills the whole screen is its ground, and data that cannot be read holds up nothing', async () => {
+  const filled = (style: string, inside = '') =>
+    measure(`<style>body { margin: 0 } div { height: 300px; background: ${style} }</style><div>${inside}</div>`).then((objects) =>
+      componentsOf(objects).map(({ t, fc }) => [t, fc]),
+    );
+  expect(await filled('#123456')).toEqual([['QZ_Rectangle2', ['#123456']]]);
+  expect(await filled('linear-gradient(red, blue)')).toEqual([['QZ_Rectangle2', ['#ff0000', '#0000ff']]]);
+  expect(await filled('#123456', 'Words')).toMatchObject([
+    ['QZ_Rectangle2', ['#ffffff']],
+    ['QZ_Rectangle2', ['#123456']],
+    ['QZ_Text', undefined],
+  ]);
+  const chart = await measure(`<p data-chart="pie" data-values='{"labels":5,"datasets":[{"data":[1]}]}' style="height:90px"></p>`);
+  expect(componentsOf(chart).at(-1)).toMatchObject({ t: 'QZ_PieChart2', text: '' });
+});
+
 test('gradients fill boxes or letters, and a drawing in the page joins the library as a file', async () => {
   const objects = await measure(`<style>h1 { background: linear-gradient(to right, red, blue) text; color: transparent }</style>
     <div style="background: linear-gradient(0deg, #102030, #a0b0c0); height: 40px"></div><h1>Hello</h1>

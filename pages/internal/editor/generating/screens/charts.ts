@@ -28,6 +28,15 @@ export function chartComponent(object: PaintObject): string | undefined {
 
 /** Its data, as the text of that component. The forms part cells by commas, so those within a cell become references. */
 export function chartText(object: PaintObject): string {
+  try {
+    return textOf(object);
+  } catch {
+    // A screen comes without the data that cannot be read.
+    return '';
+  }
+}
+
+function textOf(object: PaintObject): string {
   const { chartCSV = '', chartData, chartConfig } = object;
   if (chartCSV.trim()) return chartCSV;
   const data = chartData?.labels && chartData.datasets ? chartData : chartConfig?.data;

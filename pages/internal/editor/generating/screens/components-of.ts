@@ -4,10 +4,10 @@ import type { PaintedElement, PaintObject } from '../../../../../contract/paint-
 import { isKnownFont } from '../../../common/fonts/local-fonts.ts';
 import { htmlEncode } from '../../../common/utils/escaping.ts';
 import { twins } from '../../components/base/twins.ts';
-import { cover, cropOf } from '../../components/pictures/crop.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';
 import { chartComponent, chartText } from './charts.ts';
 import { groundsOf, intToHexColor, RGBToHex, readableIconColor, surfaceUnder } from './paints.ts';
+import { withCover } from './reuse-pictures.ts';
 
 type Fields = Record<string, unknown>;
 
@@ -23,27 +23,40 @@ interface Look {
   readonly isSketchy?: boolean;
   /** The icons that names are looked for in. */
   readonly icons?: readonly ArtworkEntry[];
+  /** The families that texts may have besides the fonts of the application. */
+  readonly webFonts?: ReadonlySet<string>;
 }
 
 /** The components that show what was measured of a page, from the back to the front. Where they lie is the page's own places. */
-export function componentsOf(objects: readonly PaintObject[], { isSketchy = false, icons = [] }: Look = {}): CompactComponent[] {
+export function componentsOf(objects: readonly PaintObject[], { isSketchy = false, icons = [], webFonts }: Look = {}): CompactComponent[] {
   const grounds = groundsOf(objects);
   const given = objects[0]?.container.pageBackgroundColor;
   const page = typeof given === 'number' ? intToHexColor(given) : given ? RGBToHex(given) : '#FFFFFF';
   const right = Math.max(1, ...objects.map(({ container: { bounds } }) => bounds.left + bounds.width));
   const bottom = Math.max(1, ...objects.map(({ container: { bounds } }) => bounds.top + bounds.height));
-  const ground: CompactComponent = { t: 'QZ_Rectangle2', x: 0, y: 0, w: right, h: bottom, text: '', fc: [page], bc: ['#D5DAD8'] };
-  const isGround = ({ type, bounds, styles }: PaintedElement) =>
-    ['body', 'html'].includes(type) ||
-    (styles.backgroundColor === given &&
-      bounds.left <= 0 &&
-      bounds.top <= 0 &&
-      bounds.width >= 0.95 * right &&
-      bounds.height >= 0.9 * bottom);
+  const isPage = ({ type }: PaintedElement) => ['body', 'html'].includes(type);
+  /** Fills the screen, with nothing beneath it: then it is the ground itself. */
+  const isBehind = ({ container, src, svg }: PaintObject) => {
+    const { bounds, styles, textNodes = [] } = container;
+    const isPlain = textNodes.length === 0 && src === undefined && svg === undefined && !pictureBehind(styles) && !container.icon;
+    const isFilled = ((styles.backgroundColor ?? 0) & 0xff) === 0xff || gradientOf(styles) !== undefined;
+    const isWhole = bounds.left <= 0 && bounds.top <= 0 && bounds.width >= 0.95 * right && bounds.height >= 0.9 * bottom;
+    return isPage(container) || (isPlain && isFilled && isWhole);
+  };
+  const first = objects.findIndex((object) => !isBehind(object));
+  const behind = new Set(first < 0 ? objects : objects.slice(0, first));
+  const fills = [...behind].flatMap(({ container: { styles } }) => fillOf(styles) ?? []);
+  const ground: CompactComponent = {
+    ...{ t: 'QZ_Rectangle2', x: 0, y: 0, w: right, h: bottom, text: '', fc: [page], bc: ['#D5DAD8'] },
+    ...(fills.at(-1) ?? {}),
+  };
   const rest = objects.flatMap((object): CompactComponent[] => {
     const { container } = object;
-    const texts = textsOf(container);
-    if (isGround(container)) return texts;
+    const texts = textsOf(container, webFonts);
+    if (behind.has(object) || isPage(container)) {
+      const picture = pictureBehind(container.styles);
+      return [...(picture ? [{ ...pictureAt(container, picture), w: right, h: bottom }] : []), ...texts];
+    }
     const chart = chartComponent(object);
     if (chart) return [placed(container, chart, { text: chartText(object), title: '' })];
     if (container.type === 'icon') {
@@ -57,10 +70,11 @@ export function componentsOf(objects: readonly PaintObject[], { isSketchy = fals
     }
     if (object.src !== undefined || container.type === 'img') return [pictureOf(object)];
     const control = Object.hasOwn(controls, container.type) ? controls[container.type] : undefined;
-    if (control) return [controlOf(container, control)];
+    if (control) return [controlOf(container, control, webFonts)];
     return [...boxOf(container), ...texts];
   });
-  return [ground, ...rest].map((component) => ({ ...(isSketchy ? sketched(component) : component), g: '1' }));
+  const margin = Math.min(...rest.map(({ x }) => x));
+  return [ground, ...rest].map((component) => ({ ...(isSketchy ? sketched(component, right - margin) : component), g: '1' }));
 }
 
 const placed = ({ bounds: { left: x, top: y, width: w, height: h } }: PaintedElement, t: string, fields: Fields): CompactComponent => ({
@@ -70,18 +84,26 @@ const placed = ({ bounds: { left: x, top: y, width: w, height: h } }: PaintedEle
 /** What the hand-drawn kit stores otherwise, or shows in ink of its own. */
 const clean = new Set(['fc', 'ft', 'fa', 'bc', 'bw', 'br', 'st', 'fontColor']);
 
-function sketched(component: CompactComponent): CompactComponent {
-  const byHand = 'fontType' in component ? { ...component, fontType: 'architectsdaughter' } : component;
+/** So much wider hand-written words may run. */
+const handWidth = 1.25;
+
+/** What was one line stays one, and ends within the screen. */
+function sketched(component: CompactComponent, right: number): CompactComponent {
+  const byHand = 'fontSize' in component ? { ...component, fontType: 'architectsdaughter' } : component;
+  if (component.t === 'QZ_Text' && component.h < 2 * Number(component.fontSize)) {
+    byHand.w *= handWidth;
+    byHand.x = Math.max(0, Math.min(byHand.x, right - byHand.w));
+  }
   const twin = twins[component.t];
   return twin
     ? ({ ...Object.fromEntries(Object.entries(byHand).filter(([key]) => !clean.has(key))), t: twin } as CompactComponent)
     : byHand;
 }
 
-function fontOf({ styles }: PaintedElement): Fields {
+function fontOf({ styles }: PaintedElement, webFonts: Look['webFonts']): Fields {
   const { fontFamily = [], fontSize, fontWeight = 400, fontStyle, backgroundClip, backgroundImage } = styles;
   const color = styles.color || (backgroundClip === 3 && backgroundImage?.[0]?.stops?.[0]?.color);
-  const known = fontFamily.find((fontType) => isKnownFont({ fontType }));
+  const known = fontFamily.find((fontType) => isKnownFont({ fontType }) || webFonts?.has(fontType));
   return {
     ...(known && { fontType: known }),
     ...(fontSize && { fontSize: Math.round(fontSize.number) }),
@@ -107,15 +129,18 @@ function gradientOf({ backgroundImage: [image] = [], opacity = 1 }: PaintedEleme
   return { fc: isBack ? colors.reverse() : colors, ft: type === 2 ? 'radial' : direction, fa: opacity };
 }
 
+function fillOf(styles: PaintedElement['styles']): Fields | undefined {
+  const { backgroundColor = 0, opacity = 1 } = styles;
+  const alpha = Math.round(((backgroundColor & 0xff) / 255) * opacity * 100) / 100;
+  return gradientOf(styles) ?? (backgroundColor ? { fc: [intToHexColor(backgroundColor).slice(0, 7)], fa: alpha } : undefined);
+}
+
 function surfaceOf({ styles }: PaintedElement): Fields {
-  const { backgroundColor = 0, boxShadow: [shadow] = [], opacity = 1 } = styles;
+  const { boxShadow: [shadow] = [] } = styles;
   const width = sides.map((side) => (styles[`border${side}Color`] ? (styles[`border${side}Width`] ?? 0) : 0));
   const color = sides.map((side) => intToHexColor(styles[`border${side}Color`] || 0xff).slice(0, 7));
   return {
-    ...(gradientOf(styles) ??
-      (backgroundColor
-        ? { fc: [intToHexColor(backgroundColor).slice(0, 7)], fa: Math.round(((backgroundColor & 0xff) / 255) * opacity * 100) / 100 }
-        : { ft: 'none' })),
+    ...(fillOf(styles) ?? { ft: 'none' }),
     ...{ bw: withFirst(width), bc: withFirst(color), br: withFirst(corners.map((corner) => styles[`border${corner}Radius`]?.number ?? 0)) },
     ...(shadow && { st: shadowOf(shadow) }),
   };
@@ -126,11 +151,14 @@ function shadowOf({ offsetX, offsetY, blur, spread, color }: NonNullable<Painted
   return ['custom', ...lengths, intToHexColor(color).slice(0, 7), Math.round(((color & 0xff) / 255) * 100) / 100].join('::');
 }
 
+const pictureBehind = ({ backgroundImage }: PaintedElement['styles']) => backgroundImage?.find(({ url }) => url)?.url;
+const pictureAt = (container: PaintedElement, iid: string) => placed(container, 'QZ_ImageComp', { iid, text: '' });
+
 /** A box without anything to see is none. */
 function boxOf(container: PaintedElement): CompactComponent[] {
   const { styles, bounds } = container;
-  const picture = styles.backgroundImage?.find(({ url }) => url)?.url;
-  if (picture) return [placed(container, 'QZ_ImageComp', { iid: picture, text: '' })];
+  const picture = pictureBehind(styles);
+  if (picture) return [pictureAt(container, picture)];
   const hasEdge = sides.some((side) => styles[`border${side}Color`] && styles[`border${side}Width`]);
   const isGround = styles.backgroundClip !== 3 && (styles.backgroundColor || gradientOf(styles));
   if (!isGround && !hasEdge && !styles.boxShadow?.length) return [];
@@ -142,7 +170,7 @@ const alignments = ['left', 'center', 'right'];
 /** A line of text may come out a little wider here than there. */
 const slack = 4;
 
-function textsOf(container: PaintedElement): CompactComponent[] {
+function textsOf(container: PaintedElement, webFonts: Look['webFonts']): CompactComponent[] {
   const { textNodes = [], styles, bounds } = container;
   const lineHeight = (styles.lineHeight?.number ?? 0) / (styles.fontSize?.number || 1);
   return textNodes.flatMap(({ text, textBounds }): CompactComponent[] => {
@@ -158,7 +186,7 @@ function textsOf(container: PaintedElement): CompactComponent[] {
       : [left, right + slack];
     const align = isBroken ? alignments[styles.textAlign ?? 0] : 'left';
     const look = {
-      ...fontOf(container),
+      ...fontOf(container, webFonts),
       text: htmlEncode(text),
       textAlign: align,
       ...(lineHeight > 0 && { lh: Math.round(lineHeight * 100) / 100 }),
@@ -167,10 +195,10 @@ function textsOf(container: PaintedElement): CompactComponent[] {
   });
 }
 
-function controlOf(container: PaintedElement, kind: string): CompactComponent {
+function controlOf(container: PaintedElement, kind: string, webFonts: Look['webFonts']): CompactComponent {
   const { value = '', options = [], isChecked, textNodes = [] } = container;
   const words = textNodes.map(({ text }) => text).join(' ') || value;
-  const fields: Fields = { ...fontOf(container), text: htmlEncode(words) };
+  const fields: Fields = { ...fontOf(container, webFonts), text: htmlEncode(words) };
   if (kind === 'QZ_CheckBox2' || kind === 'QZ_RadioButton2') {
     const ticked = placed(container, kind, { ...fields, selected: isChecked === true });
     // Our ticks are larger than those of a page.
@@ -182,15 +210,15 @@ function controlOf(container: PaintedElement, kind: string): CompactComponent {
 }
 
 function pictureOf({ src = '', container }: PaintObject): CompactComponent {
-  const { naturalSize, bounds, alt = '' } = container;
-  const crop = naturalSize && cropOf(cover(naturalSize, bounds), bounds);
-  const size = naturalSize ? { oes: naturalSize, cr: crop } : {};
-  return placed(container, 'QZ_ImageComp', {
+  const { naturalSize, alt = '' } = container;
+  const size = naturalSize ? { oes: naturalSize } : {};
+  const picture = placed(container, 'QZ_ImageComp', {
     iid: naturalSize ? src : '',
     text: htmlEncode(alt),
     showAltText: !naturalSize && alt !== '',
     ...size,
   });
+  return withCover(picture);
 }
 
 function iconOf(container: PaintedElement, color: string, icons: readonly ArtworkEntry[]): CompactComponent[] {

@@ -1,4 +1,5 @@
 import type { PaintObject } from '../../../../../contract/paint-object.ts';
+import { fetchWebFamilies } from '../../../common/fonts/web-fonts.ts';
 import { shell } from '../../../common/shell.ts';
 import { htmlEncode } from '../../../common/utils/escaping.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -63,8 +64,11 @@ async function componentsIn(editor: EditorController, gdata: Envelope, width: nu
   const artwork = hasIcons && (await editor.use('artworkController'));
   // A screen does without icons that cannot be had.
   const icons = (artwork && (await artwork.packs.list('icons', 'default').catch(() => []))) || [];
+  // Only who has measured the page elsewhere saw it in its web fonts.
+  const families = gdata.paintObjects ? await fetchWebFamilies().catch(() => []) : [];
+  const webFonts = new Set(families.map(({ family }) => family));
   const wantsHand = /\b(sketchy|hand-?drawn|rough)\b/i.test(String(data.userPrompt ?? data.prompt ?? ''));
-  return componentsOf(objects, { isSketchy: isSketchy === true || wantsHand || editor.isSketchy, icons });
+  return componentsOf(objects, { isSketchy: isSketchy === true || wantsHand || editor.isSketchy, icons, webFonts });
 }
 
 /** The place of a picture stays, and says what belongs there. An icon goes. */

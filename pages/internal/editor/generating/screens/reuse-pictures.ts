@@ -60,10 +60,14 @@ export function reusePictures(components: readonly CompactComponent[], reference
   });
 }
 
+/** What hardly lies beyond its box is not cut off, in percent. */
+const unseen = 2;
+
 /** Lets a picture whose size is known fill its box. */
 export function withCover(component: CompactComponent): CompactComponent {
   const { t, w: width, h: height, cr, oes } = component;
   const natural = oes as { width: number; height: number } | undefined;
   if (t !== 'QZ_ImageComp' || cr || !(natural && natural.width > 0 && natural.height > 0)) return component;
-  return { ...component, cr: cropOf(cover(natural, { width, height }), { width, height }) };
+  const crop = cropOf(cover(natural, { width, height }), { width, height }).split(',').map(Number);
+  return Math.max(...crop) > unseen ? { ...component, cr: crop.map((part) => part.toFixed(2)).join() } : component;
 }

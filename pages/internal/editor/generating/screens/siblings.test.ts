@@ -18,7 +18,7 @@ test('empty pictures of a new screen show those of its sibling: the one that fit
   };
   const [logo, other, own] = reusePictures([picture('', { text: 'Logo' }), picture('', { text: 'Zebra' }), picture('mine')], reference);
   expect([logo, other, own].map((each) => each?.iid)).toEqual(['logo', 'runner', 'mine']);
-  expect([logo?.cr, other?.cr]).toEqual(['25,0,100,0', '0,0,0,0']);
+  expect([logo?.cr, other?.cr]).toEqual(['25.00,0.00,100.00,0.00', undefined]);
 });
 
 test('screens come one after the other; one that fails or never ends holds up no other', async () => {
