@@ -1,17 +1,20 @@
+import { assetPath } from '../../../../../contract/artwork.ts';
 import { icon } from '../../../common/icons.ts';
 import { getShapeAIPlaceholder } from '../../../common/utils/shape-prompts.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import { GeneratingToolbar } from '../base/GeneratingToolbar.ts';
 import { html, toolButton } from '../base/kind.ts';
+import { svgAddress } from '../base/svg-file.ts';
 import { diagramPacks, type QZ_DiagramFrame } from './QZ_DiagramFrame.ts';
 
 /** The AI, and the shapes of the frame. */
 export class QZ_DiagramFrameQuickSettings extends GeneratingToolbar<QZ_DiagramFrame> {
   override controls() {
-    const pack = diagramPacks.find(({ n }) => n === this.components[0]?.lastShapePack) ?? diagramPacks[0];
+    const { n = '', l, cover = '' } = diagramPacks.find(({ n }) => n === this.components[0]?.lastShapePack) ?? diagramPacks[0] ?? {};
+    const picture = svgAddress(assetPath('shapes', n, cover));
     return [
-      html`<button class="qz-tool" title="Shapes: ${pack?.l}" aria-label="Shape pack" aria-haspopup="menu" @click=${this.choosePack}>
-        ${icon('triangle-square-circle')}${icon('chevron-down')}
+      html`<button class="qz-tool" title="Shapes: ${l}" aria-label="Shape pack" aria-haspopup="menu" @click=${this.choosePack}>
+        <img class="diagram-pack" alt="" draggable="false" src=${picture} />${icon('chevron-down')}
       </button>`,
       this.editor.hasFeature('artworkController') &&
         toolButton('Add a shape', 'plus', ({ currentTarget }) => this.openLibrary(currentTarget as HTMLElement)),

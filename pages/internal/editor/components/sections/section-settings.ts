@@ -7,6 +7,7 @@ import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { busyLine } from '../../../common/widgets/progress.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
+import { jobs } from '../base/converting.ts';
 import {
   choice,
   colorBox,
@@ -142,29 +143,34 @@ export class QZ_SectionSettings extends PropertiesPanel<QZ_Section> {
 /** Where the AI can be asked, it also takes a prompt for what is to lie on the section. */
 export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
   override readonly parts: readonly AnyPart[] = [...ownParts(this), ...(this as { parts: readonly AnyPart[] }).parts];
-  private state: 'asking' | 'busy' | null = null;
+  private isAsking = false;
+  /** A prompt that had no answer. */
+  private unanswered = '';
 
   override show(items: readonly Owner[]): void {
-    if (items[0] !== this.items[0]) this.state = null;
+    if (items[0] !== this.items[0]) Object.assign(this, { isAsking: false, unanswered: '' });
     super.show(items);
   }
 
   override close(): void {
-    this.state = null;
+    this.isAsking = false;
     super.close();
   }
 
   override controls() {
-    return [qz_main.rtc && !qz_main.FILEMODE && toolButton('AI', 'sparkles', () => this.ask('asking'))];
+    return [qz_main.rtc && !qz_main.FILEMODE && toolButton('AI', 'sparkles', () => this.ask(true))];
   }
 
   protected override get takeover(): unknown {
-    if (!this.state) return super.takeover;
-    if (this.state === 'busy') return busyLine('Generating');
+    const [section] = this.components;
+    const job = section && jobs.get(section);
+    if (job) return [busyLine('Generating'), toolButton('Cancel', 'x', () => job.abort())];
+    if (!this.isAsking) return super.takeover;
     return promptRow(
       this.diagram ? 'What should change?' : 'Prompt to fill this section',
       () => this.generate(),
-      () => this.ask(null),
+      () => this.ask(false),
+      this.unanswered,
     );
   }
 
@@ -173,7 +179,7 @@ export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
     return this.components[0] && diagramOn(this.components[0]);
   }
 
-  private generate(): void {
+  private async generate(): Promise<void> {
     const [section] = this.components;
     const prompt = this.element.querySelector('input')?.value.trim() ?? '';
     if (!prompt) void alert('Prompt cannot be empty.');
@@ -182,13 +188,20 @@ export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
     const present = this.diagram;
     const changes = present && { modify: true, userPrompt: prompt, present };
     const request = { prompt, ...(palette && { themeLabel: palette.label, themeAccent: palette.base }), ...changes };
-    const done = () => section === this.components[0] && this.ask(null);
-    qz_main.rtc?.generateAIComp(request, section.eid, 'QZ_Section').catch(tellProblem).finally(done);
-    this.ask('busy');
+    const job = new AbortController();
+    jobs.set(section, job);
+    this.ask(false);
+    const fail = (error: unknown) => {
+      tellProblem(error);
+      if (section === this.components[0]) Object.assign(this, { isAsking: true, unanswered: prompt });
+    };
+    await qz_main.rtc?.generateAIComp(request, section.eid, 'QZ_Section', job.signal).catch(fail);
+    jobs.delete(section);
+    if (section === this.components[0]) this.renderNow();
   }
 
-  private ask(state: typeof this.state): void {
-    this.state = state;
+  private ask(isAsking: boolean): void {
+    Object.assign(this, { isAsking, unanswered: '' });
     this.renderNow();
     this.element.querySelector('input')?.focus();
   }

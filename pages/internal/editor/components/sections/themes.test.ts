@@ -79,14 +79,20 @@ test('an accent gives an unthemed section a theme, and a style goes from the fir
   expect(other.borderColors[0]).toBe(THEMES.white?.line);
 });
 
-test('a prompt goes out with the palette', async () => {
+test('a prompt goes out with the palette, and comes back when it is cancelled', async () => {
   const [section] = await open({ theme: 'teal' });
-  const generateAIComp = vi.fn(async () => {});
+  const generateAIComp = vi.fn(
+    (_asked: object, _eid: string, _kind: string, signal: AbortSignal) =>
+      new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
+  );
   Object.assign(qz_main.rtc ?? {}, { generateAIComp });
   editor.updateQuickSettings();
   await control('AI', toolbar).click();
   await userEvent.keyboard(' Risks {Enter}');
-  expect(generateAIComp).toHaveBeenCalledWith({ prompt: 'Risks', themeLabel: 'Teal', themeAccent: '#11808a' }, section.eid, 'QZ_Section');
+  const asked = { prompt: 'Risks', themeLabel: 'Teal', themeAccent: '#11808a' };
+  expect(generateAIComp).toHaveBeenCalledWith(asked, section.eid, 'QZ_Section', expect.any(AbortSignal));
+  await control('Cancel', toolbar).click();
+  await expect.element(screen.getByRole('textbox', { name: 'Prompt' })).toHaveValue('Risks');
 });
 
 test('a colour from a version that does not release the theme by itself releases it; an undo of our own version does not', async () => {
