@@ -31,6 +31,19 @@ test('a layout comes with its groups and connectors, and what a model made up is
   expect(editor.page?.childComponents.size()).toBe(2);
 });
 
+test('a line that names no shapes joins those in whose middle it ends', async () => {
+  const { editor } = await openTestEditor({ one: saved });
+  const box = { t: 'QZ_Rectangle2', y: 0, w: 40, h: 40 };
+  const c = [
+    { t: 'QZ_ConnectorPath', x: 69, y: 20, w: 181, h: 0 },
+    { ...box, x: 0 },
+    { ...box, x: 280 },
+  ];
+  const placed = await (await aiTools(editor)).showResults({ aitype: 'genwhiteboard', data: { generatedui: JSON.stringify({ c }) } });
+  // The one lies 49 from its middle, the other 50.
+  expect(placed[0]).toMatchObject({ startComp: { compid: placed[1]?.cid, side: 'right' }, endComp: { compid: '' } });
+});
+
 test('a change reaches what is still there, and only what it names', async () => {
   const { editor } = await openTestEditor({ one: saved });
   const [a, b] = ['a', 'b'].map((id) => editor.page?.getComponentByCID(id));

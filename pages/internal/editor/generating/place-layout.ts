@@ -4,7 +4,7 @@ import type { EditorController } from '../canvas/EditorController.ts';
 import { startByHand } from '../components/base/hand-drawn.ts';
 import { kindNames, loadedKinds, loadKind } from '../components/base/kinds.ts';
 import { type CompactComponent, compactOf, decompressFromAI, getConnectorSides, type Layout } from '../model/compact-form.ts';
-import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { EndPoints, QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 
 /** Where a layout goes. */
@@ -29,8 +29,10 @@ export async function prepareLayout(editor: EditorController, layout: Layout): P
       return component ? [{ record, component }] : [];
     });
     const byId = new Map(placed.flatMap(({ record, component }) => (record.id ? [[record.id, component] as const] : [])));
+    for (const { record, component } of placed) decompressFromAI(record, component, ground.at);
+    const shapes = placed.flatMap(({ component }) => (component.TRANSFORM ? [] : component));
     for (const { record, component } of placed) {
-      decompressFromAI(record, component, ground.at);
+      if (component.CONNECTOR && !component.onPage && !record.from && !record.to) attachToNearest(component, shapes);
       if (record.from || record.to) join(record, component, (id) => byId.get(id) ?? ground.page.getComponentByCID(id));
       if (component.onPage) continue;
       ground.page.addComponent(component);
@@ -58,6 +60,28 @@ function join({ from, to }: CompactComponent, connector: QZ_Component, find: (id
   const attach = (shape: QZ_Component, side = '') => ({ compid: shape.cid, GROUP: false, side });
   if (start) Object.assign(connector, { startComp: attach(start, from?.side ?? facing?.fromSide ?? 'right') });
   if (end) Object.assign(connector, { endComp: attach(end, to?.side ?? facing?.toSide ?? 'left') });
+}
+
+/** So near the middle of a shape a line that names none has to end. */
+const reach = 50;
+
+/** A line that only says where it ends belongs to what lies there. */
+function attachToNearest(connector: QZ_Component, shapes: readonly QZ_Component[]): void {
+  const { startX, startY, endX, endY } = connector.ecoordinates as EndPoints;
+  const attached = (x: number, y: number) => {
+    const near = shapes
+      .map((shape) => ({ shape, dx: x - shape.x - shape.width / 2, dy: y - shape.y - shape.height / 2 }))
+      .filter(({ dx, dy }) => Math.hypot(dx, dy) < reach)
+      .sort((one, other) => Math.hypot(one.dx, one.dy) - Math.hypot(other.dx, other.dy))[0];
+    if (!near) return undefined;
+    const { shape, dx, dy } = near;
+    const side = Math.abs(dx) > Math.abs(dy) ? (dx > 0 ? 'right' : 'left') : dy > 0 ? 'bottom' : 'top';
+    return { compid: shape.cid, GROUP: false, side };
+  };
+  const [startComp, endComp] = [attached(startX, startY), attached(endX, endY)];
+  if (startComp) Object.assign(connector, { startComp });
+  // What leads from a shape to itself leads nowhere.
+  if (endComp && endComp.compid !== startComp?.compid) Object.assign(connector, { endComp });
 }
 
 /** Makes the groups that the records number, the innermost first. */
