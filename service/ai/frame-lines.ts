@@ -48,7 +48,10 @@ export function writeFrame({ title, lines }: Lines, layout: unknown): Record<str
   keepReadable(pieces, changed, change);
   const stays = new Set(lines.map(({ of }) => of));
   const removed = pieces.filter((piece) => wordsOf(piece) !== '' && !stays.has(piece.id)).map(({ id }) => ({ id }));
-  return { generatedui: JSON.stringify({ ...(title && { title }), c: [...changed.values(), ...added], removed }), isCompressed: true };
+  return {
+    generatedui: JSON.stringify({ ...(title && { title: htmlEncode(title) }), c: [...changed.values(), ...added], removed }),
+    isCompressed: true,
+  };
 }
 
 /** In one line, without formats. */

@@ -5,7 +5,7 @@ const note = (id: string, y: number, fc: string[]) => ({ id, t: 'QZ_Note2', x: 1
 const layout = { c: [note('a', 0, ['#FFF8C4']), note('b', 60, ['#D5E3FE'])] };
 
 test('changes name only what they change, and a new note stands below the others like the one that it follows', () => {
-  expect(layout.c.map(describe)).toEqual(['a (yellow)', 'b (blue)']);
+  expect([describe(layout.c), describe(layout.c.slice(1))]).toEqual([['a (yellow)', 'b (blue)'], ['b']]);
   const changes = [
     { do: 'write', id: 1, text: '1 < 2' },
     { do: 'colour', id: 1, colour: 'green' },

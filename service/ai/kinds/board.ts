@@ -22,7 +22,7 @@ export default kind({
       });
       return [head, ...notes.map(sheet)];
     });
-    return { generatedui: JSON.stringify({ title, c }), isCompressed: true, initoffset: true };
+    return { generatedui: JSON.stringify({ title: htmlEncode(title), c }), isCompressed: true, initoffset: true };
   },
   changes: { as: 'lines', read: readFrame, write: writeFrame },
 });

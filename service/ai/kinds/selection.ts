@@ -21,16 +21,22 @@ export function nameOf({ text, t }: Thing): string {
   return words || String(t).replace(/^QZ_|\d+$/g, '');
 }
 
-/** What it says, and its colour by the nearest name. */
-export function describe(thing: Thing): string {
-  const { fc, t } = thing;
+/** What each says, with its colour where that tells it from the others: a small model repeats it in its texts. */
+export function describe(things: readonly Thing[]): string[] {
+  const colours = things.map(colourOf);
+  const differ = new Set(colours).size > 1;
+  return things.map((thing, index) => (differ ? `${nameOf(thing)} (${colours[index]})` : nameOf(thing)));
+}
+
+/** By the nearest name. */
+function colourOf({ fc, t }: Thing): string {
   const [colour] = [fc].flat();
   const channels = (hex: string) => [1, 3, 5].map((start) => Number.parseInt(hex.slice(start, start + 2), 16));
   const away = (hex: string) =>
     channels(hex).reduce((sum, value, index) => sum + Math.abs(value - (channels(String(colour))[index] ?? 0)), 0);
   const named = Object.entries({ ...noteColours, white: '#FFFFFF' }).sort(([, one], [, other]) => away(one) - away(other));
   const isNote = String(t).includes('Note');
-  return `${nameOf(thing)} (${typeof colour === 'string' ? named[0]?.[0] : isNote ? 'yellow' : 'white'})`;
+  return (typeof colour === 'string' && named[0]?.[0]) || (isNote ? 'yellow' : 'white');
 }
 
 /** Answers only what changes, by the ids that the window gave. */

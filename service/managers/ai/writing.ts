@@ -157,8 +157,8 @@ const byType: Record<string, Tool> = {
   /** Changes some things of a page, which come as a layout in the short form. */
   async genselection(asking) {
     const { layout } = asking.data;
-    const content = thingsIn(layout)
-      .map((thing, index) => `${index + 1} ${describe(thing)}`)
+    const content = describe(thingsIn(layout))
+      .map((thing, index) => `${index + 1} ${thing}`)
       .join('\n');
     return { aitype: 'genselection', data: await writeComponent('genselection', { ...asking, data: { ...asking.data, content } }) };
   },
