@@ -9,7 +9,9 @@ export class Clipboard<Document> {
   constructor(private readonly stage: Stage<Document>) {
     // While no text is marked, these events go to the body, whatever has the focus.
     const hear = (event: ClipboardEvent) => {
-      if (document.activeElement !== stage.element) return;
+      const { activeElement } = document;
+      // In the layers, what is selected there.
+      if (activeElement !== stage.element && !activeElement?.matches('[data-stage] [role="tree"]')) return;
       const isUsed = event.type === 'paste' ? this.paste(event.clipboardData) : this.copy(event);
       if (!isUsed) return;
       event.preventDefault();

@@ -156,6 +156,10 @@ export interface Mode {
   pull?(side: Side, at: Point): Gesture;
   /** What the arrow keys do with the things that are held then: they have come so far since the first of them. */
   nudge?(way: Point): void;
+  /** What Enter does, which else ends it. */
+  confirm?(): void;
+  /** There is nothing left to work on. */
+  readonly isOver?: boolean;
   /** Lies over the drawing. */
   marks(): SVGTemplateResult;
   /** Stand over the selection. */

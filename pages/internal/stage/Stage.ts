@@ -8,7 +8,7 @@ import { Commands } from './Commands.ts';
 import { GuideLines } from './GuideLines.ts';
 import { Held } from './Held.ts';
 import { followKeys } from './keys.ts';
-import { overlay } from './overlay.ts';
+import { outlineAnew, overlay } from './overlay.ts';
 import { followPointer, targetAt } from './pointer.ts';
 import type { ScreenPoint } from './run-gesture.ts';
 import type { Edits, Host, Mode, Scene } from './Scene.ts';
@@ -95,6 +95,8 @@ export class Stage<Document = unknown> {
     const { x, y, width, height } = this.scene.ground;
     this.tools.setAttribute('viewBox', `${x} ${y} ${width} ${height}`);
     this.selection.follow();
+    if (this.mode?.isOver) this.mode = undefined;
+    outlineAnew(this);
     this.held?.follow();
     this.writing.follow();
     this.redraw();

@@ -70,7 +70,12 @@ function leave(stage: Stage<unknown>): void {
 }
 
 function open(stage: Stage<unknown>): void {
-  const { selection, scene } = stage;
+  const { selection, scene, mode } = stage;
+  if (mode) {
+    if (mode.confirm) mode.confirm();
+    else stage.endMode();
+    return;
+  }
   const [thing] = selection.things;
   const [member] = thing?.isGroup ? scene.childrenOf(thing.id) : [];
   if (member) selection.select([member.id]);

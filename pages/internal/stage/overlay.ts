@@ -47,14 +47,21 @@ function hosted<Document>({ host, scene }: Stage<Document>): unknown {
 /** While things are moved, their outlines stay as they were and go along. */
 const before = new WeakMap<Stage<never>, unknown>();
 
+/** Others may have given the things another place, from which they are moved now. */
+export function outlineAnew<Document>(stage: Stage<Document>): void {
+  before.delete(stage as unknown as Stage<never>);
+  if (stage.way) selected(stage);
+}
+
 function selected<Document>(stage: Stage<Document>): unknown {
   const { selection, scene, way, held, writing, view } = stage;
   const key = stage as unknown as Stage<never>;
-  if (way) return before.get(key);
+  const present = way && before.get(key);
+  if (present) return present;
   const { things, box } = selection;
   const [only, other] = things;
   const single = only && !other && !only.isGroup ? only : undefined;
-  const isFixed = held !== undefined || writing.id !== undefined || selection.movable.length === 0;
+  const isFixed = (held !== undefined && !way) || writing.id !== undefined || selection.movable.length === 0;
   const handles = box && !isFixed ? handlesFor(box, view, single, !scene.isUpright) : [];
   const px = view.px(1);
   const size = handleSize * px;

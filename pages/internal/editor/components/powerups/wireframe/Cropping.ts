@@ -23,6 +23,11 @@ export class Cropping implements Mode {
     private readonly id: string,
   ) {}
 
+  /** Others may take the picture away, or lock its widget. */
+  get isOver(): boolean {
+    return !this.cropped || this.scene.find(this.id)?.isLocked === true;
+  }
+
   press(_event: PointerEvent, at: Point): Press | undefined {
     const { frame } = this.cropped ?? {};
     const isOn = frame && at.x >= frame.x && at.x <= frame.x + frame.w && at.y >= frame.y && at.y <= frame.y + frame.h;

@@ -1,4 +1,5 @@
 import { html, type SVGTemplateResult, svg } from 'lit';
+import { clamp } from '../../../../../../contract/clamp.ts';
 import { type IconName, icon } from '../../../../common/icons.ts';
 import { boxBetween, type Point } from '../../../../common/utils/geometry.ts';
 import { snappingBeside } from '../../../../stage/moving.ts';
@@ -6,8 +7,10 @@ import type { Gesture } from '../../../../stage/run-gesture.ts';
 import type { Mode, Press } from '../../../../stage/Scene.ts';
 import type { Snapping } from '../../../../stage/Snapping.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
+import type { Added } from './document/adding.ts';
 import type { changes } from './document/changes.ts';
 import type { Screen } from './document/screen.ts';
+import { WIDGETS } from './drawing/registry.ts';
 
 /** What the toolbar draws, with the keys that the canvas has for the same. */
 const TOOL_WIDGETS: Readonly<
@@ -38,7 +41,14 @@ export class WidgetTool implements Mode {
   }
 
   press(_event: PointerEvent, at: Point): Press {
-    return { start: () => this.draw(at), click: () => this.add({ ...at }) };
+    return { start: () => this.draw(at), click: () => this.place(at) };
+  }
+
+  /** Where the pointer is, or else where the user looks. */
+  confirm(): void {
+    const { pointer, view } = this.stage;
+    if (pointer) this.place(view.toDrawing(pointer));
+    else this.add({ near: middleInSight(this.stage) });
   }
 
   marks(): SVGTemplateResult {
@@ -47,6 +57,14 @@ export class WidgetTool implements Mode {
 
   tools(): undefined {
     return undefined;
+  }
+
+  /** Its corner comes there, as on the canvas. The lines of a text end with the screen. */
+  private place({ x, y }: Point): void {
+    const { w = 0, h = 0 } = WIDGETS.get(this.key) ?? {};
+    const { x: left, width } = this.stage.scene.alignedTo ?? this.stage.scene.ground;
+    const size = { w: this.tool === 'text' ? clamp(left + width - x, shortestLine, w) : w, h };
+    this.add({ x: x + size.w / 2, y: y + h / 2, ...(size.w < w && { size }) });
   }
 
   private draw(at: Point): Gesture {
@@ -76,7 +94,7 @@ export class WidgetTool implements Mode {
     };
   }
 
-  private add(added: { x: number; y: number; size?: { w: number; h: number } }): void {
+  private add(added: Omit<Added, 'key'>): void {
     const { stage, key, tool } = this;
     const id = stage.change<typeof changes, 'addwidget'>('addwidget', { key, ...added });
     stage.endMode();
@@ -84,6 +102,19 @@ export class WidgetTool implements Mode {
     stage.selection.select([id]);
     if (tool === 'text') stage.open(id);
   }
+}
+
+const shortestLine = 80;
+
+/** The middle of as much of the drawing as the window shows. */
+function middleInSight({ view, scene }: Stage<Screen>): Point {
+  const [shown, room] = [view.boxInWindow({ ...scene.ground, angle: 0 }), view.room()];
+  const middle = (one: number, length: number, other: number, otherLength: number) =>
+    (Math.max(one, other) + Math.min(one + length, other + otherLength)) / 2;
+  return view.toDrawing({
+    clientX: middle(shown.x, shown.width, room.x, room.width),
+    clientY: middle(shown.y, shown.height, room.y, room.height),
+  });
 }
 
 /** A corner on whole numbers, or on a line that is near. */

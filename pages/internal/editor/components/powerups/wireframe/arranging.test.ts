@@ -139,6 +139,34 @@ test('a tool draws one widget, as large as it was drawn or as it usually is, and
   expect([nodes().length, state.left]).toEqual([2, false]);
 });
 
+test('Enter leaves a widget where the pointer is or the user looks, and ends a crop; that ends also when others take the picture away', async () => {
+  const picture = node('p', 20, 20, { type: 'image', props: { src: square } });
+  const { stage, store, holder, nodes } = screenAtHand([picture]);
+  const press = (key: string, code = key) => holder.dispatchEvent(new KeyboardEvent('keydown', { key, code, bubbles: true }));
+  const crop = () => {
+    stage.selection.select(['p']);
+    stage.begin(new Cropping(stage, stage.scene as WireframeScene, 'p'));
+  };
+  holder.focus();
+  press('b', 'KeyB');
+  press('Enter');
+  expect(nodes()[1]).toMatchObject({ type: 'button', x: 130, y: 130, w: 140, h: 40 });
+  const { x, y } = stage.view.toWindow({ x: 250, y: 60 });
+  holder.dispatchEvent(new PointerEvent('pointermove', { clientX: x, clientY: y, bubbles: true }));
+  press('t', 'KeyT');
+  press('Enter');
+  expect(nodes()[2]).toMatchObject({ type: 'text', x: 250, y: 60, w: 150 });
+  stage.writing.end();
+  crop();
+  press('Enter');
+  expect([stage.mode, stage.selection.ids]).toEqual([undefined, ['p']]);
+  crop();
+  store(({ nodes }) => {
+    for (const node of nodes) if (node.id === 'p') delete node.props;
+  });
+  expect([stage.mode, stage.selection.ids]).toEqual([undefined, ['p']]);
+});
+
 test('a double click goes into a group, one level at a time, and only then into the words', async () => {
   const group = { type: 'box', w: 200, h: 100, props: { border: 'none', fill: 'none', pad: 0 } };
   const { stage } = screenAtHand([
@@ -176,8 +204,12 @@ test('a co-editor may move other widgets and delete the one that is held', async
   send('pointermove', plus(from, 0, 60));
   move('b', 150);
   expect(thingAt('a')[1]).toBeCloseTo(from[1] + 60, 0);
+  move('a', 50);
+  await nextFrame();
+  const outlined = document.querySelector('.stage-outline:not(.is-ground)')?.getBoundingClientRect().y;
+  expect(outlined).toBeCloseTo(elementOf('a').getBoundingClientRect().y, 0);
   send('pointerup', plus(from, 0, 60));
-  expect([at('a')?.y, at('b')?.y, state.undo.length]).toEqual([80, 150, 1]);
+  expect([at('a')?.y, at('b')?.y, state.undo.length]).toEqual([110, 150, 1]);
   send('pointerdown', thingAt('a'));
   send('pointermove', plus(from, 30, 90));
   store((document) => {
@@ -206,6 +238,8 @@ test('what was copied is pasted under the pointer, also after other words were c
   clip('paste', text);
   expect(nodes().at(-1)).toMatchObject({ x: 36, y: 36 });
   expect(new Set(nodes().map(({ id }) => id)).size).toBe(4);
+  clip('paste', `quazel-wireframe:${JSON.stringify({ nodes: [node('far', 1200, 90)] })}`);
+  expect(nodes().at(-1)).toMatchObject({ x: 320, y: 106 });
   const steps = state.undo.length;
   stage.commands.order('forward');
   expect(state.undo.length).toBe(steps);

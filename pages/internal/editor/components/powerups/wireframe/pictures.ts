@@ -9,7 +9,7 @@ import { Cropping, uncrop } from './Cropping.ts';
 import type { changes } from './document/changes.ts';
 import { croppedIn } from './document/cropping.ts';
 import type { Screen } from './document/screen.ts';
-import { cropProp, picProp } from './drawing/registry.ts';
+import { picProp } from './drawing/registry.ts';
 import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
 import type { WireframeScene } from './WireframeScene.ts';
 
@@ -44,14 +44,15 @@ export function cropSection(stage: Stage<Screen>, scene: WireframeScene): unknow
   };
   return html`<div class="qz-section-body" role="group" aria-label="Cut off">
     <span class="qz-label is-wide">Cut off</span>
-    ${field('Left', 0, 'WW')}${field('Right', 2, 'EE')}${field('Top', 1, 'NN')}${field('Foot', 3, 'SS')}
+    ${field('Left', 0, 'WW')}${field('Right', 2, 'EE')}${field('Top', 1, 'NN')}${field('Bottom', 3, 'SS')}
   </div>`;
 }
 
 /** The one selected picture that can be cropped now. */
 function croppableIn({ selection }: Stage<Screen>, scene: WireframeScene): string | undefined {
   const [only, other] = selection.things;
-  return only && !other && !only.isLocked && cropProp(only.kind ?? '') && hasPicture(scene, only) ? only.id : undefined;
+  const node = only && scene.nodeOf(only.id);
+  return node && !other && !only.isLocked && croppedIn(node, scene.look) ? only.id : undefined;
 }
 
 const hasPicture = (scene: WireframeScene, { id, kind = '' }: Thing) => Boolean(scene.nodeOf(id)?.props?.[picProp(kind) ?? '']);

@@ -17,8 +17,9 @@ export function severalTools(stage: Stage<Screen>): unknown {
     stackTools(stage),
     toolButton(`Group (${ctrl('G')})`, 'box', () => commands.group()),
     html`<i class="qz-split"></i>`,
-    toolButton('Bring forward', 'stack-forward', () => commands.order('forward')),
-    toolButton('Send backward', 'stack-backward', () => commands.order('backward')),
+    toolButton('Bring forward', 'stack-pop', () => commands.order('forward')),
+    toolButton('Send backward', 'stack-push', () => commands.order('backward')),
+    html`<i class="qz-split"></i>`,
     toolButton(`Duplicate (${ctrl('D')})`, 'copy', () => commands.duplicate()),
     toolButton('Delete', 'trash', () => commands.delete()),
   ];

@@ -5,7 +5,7 @@ import type { Look } from '../drawing/looks/themes.ts';
 import { picBox } from '../drawing/parts.ts';
 import type { Box } from '../drawing/pen/notes.ts';
 import { cropFrame } from '../drawing/pen/svg.ts';
-import { cropProp } from '../drawing/registry.ts';
+import { cropProp, picProp } from '../drawing/registry.ts';
 import { numsOf } from '../drawing/values.ts';
 import { isLocked } from './blocks.ts';
 import { sizeByHand } from './layers.ts';
@@ -23,11 +23,12 @@ export interface Cropped {
   readonly frame: Box;
 }
 
-/** How a widget shows its picture; nothing for one that has none to crop. */
+/** How a widget shows its picture; nothing for one that has none, or cannot crop it. */
 export function croppedIn(node: WireframeNode, look: Look): Cropped | undefined {
   const key = cropProp(node.type);
   const shown = picBox(node, look);
-  return key && shown ? { shown, frame: cropFrame(shown, numsOf(node.props?.[key])) } : undefined;
+  const hasPicture = Boolean(node.props?.[picProp(node.type) ?? '']);
+  return key && shown && hasPicture ? { shown, frame: cropFrame(shown, numsOf(node.props?.[key])) } : undefined;
 }
 
 export const cropChanges = {

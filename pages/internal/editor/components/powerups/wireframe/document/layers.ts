@@ -1,3 +1,4 @@
+import { clamp } from '../../../../../../../contract/clamp.ts';
 import { readWireframe, type WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
 import type { Point } from '../../../../../common/utils/geometry.ts';
 import type { Flag, Host, Order, Placement } from '../../../../../stage/Scene.ts';
@@ -5,7 +6,7 @@ import { hostAt } from '../layout/slots.ts';
 import { blockOf, boundsOf, childrenOf, insertBeside, isLocked, outermost, takeOut } from './blocks.ts';
 import { groupProps, heldWhole, isContainer, isGroup, isStack, leaveStack } from './containers.ts';
 import { applyPins, GRID, moveInside } from './pins.ts';
-import type { Screen } from './screen.ts';
+import { type Screen, screenOf } from './screen.ts';
 
 const longestName = 120;
 
@@ -114,7 +115,10 @@ export const layerChanges = {
     const tops = read.filter(({ parent }) => parent === undefined || !read.some(({ id }) => id === parent));
     if (tops.length === 0) return [];
     const { x, y, w, h } = boundsOf(tops);
-    const way = at ? { x: Math.round(at.x - x - w / 2), y: Math.round(at.y - y - h / 2) } : { x: 2 * GRID, y: 2 * GRID };
+    const room = screenOf(screen);
+    const way = at
+      ? { x: Math.round(at.x - x - w / 2), y: Math.round(at.y - y - h / 2) }
+      : { x: ontoScreen(x + 2 * GRID, w, room.w) - x, y: ontoScreen(y + 2 * GRID, h, room.h) - y };
     const ids = new Map(read.map(({ id }) => [id, crypto.randomUUID() as string]));
     for (const top of tops) {
       const source = nodes.find(({ id }) => id === top.id);
@@ -201,6 +205,10 @@ export function letGo(nodes: WireframeNode[], ids: readonly string[], { parent, 
   insertBeside(nodes, block, next ?? others.at(-1) ?? holder, !next);
   dissolveEmpty(nodes, left);
 }
+
+/** A place on one axis. What comes from a larger screen, and would lie beside this one, comes to its edge. */
+const ontoScreen = (at: number, length: number, room: number) =>
+  at < room && at + length > 0 ? at : clamp(at, 0, Math.max(0, room - length));
 
 const tenths = (place: number) => Math.round(place * 10) / 10;
 
