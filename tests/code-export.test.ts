@@ -1,11 +1,14 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { unzipSync } from 'fflate';
+import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_BuildFileModeManager } from '../contract/managers/QZ_BuildFileModeManager.ts';
 import { type Scripted, startTestModel } from '../service/ai/startTestModel.ts';
 import { openProject } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';
+import { startSystemBrowser } from './harness/system-browser.ts';
 
 const component = (type: string, id: string, place: string, text: string) =>
   `<component type="${type}" eid="${id}" cid="${id}" ${place}><settings><property name="text" type="String">${text}</property></settings></component>`;
@@ -104,4 +107,48 @@ test('a reviewer reads what an editor has written, as soon as it is there', asyn
     await ada.getByRole('button', { name: 'Write the code' }).count(),
     await grace.getByRole('button', { name: 'Write the code' }).count(),
   ]).toEqual([1, 0]);
+});
+
+test('pictures of the project go along: into the preview, and into what is downloaded', async () => {
+  const model = await startTestModel(() => '<!doctype html><html><body><img src="images/picture-1.png" alt="Shoe"></body></html>');
+  onTestFinished(() => model.close());
+  const browser = await startSystemBrowser();
+  const app = await startApplication({ settings: { QZ_AI: model.url, ...browser.settings } });
+  const { editor, user, project } = await openProject(app, [
+    `<component type="QZ_ImageComp" eid="shoe" cid="shoe" x="40" y="40" w="200" h="150"><settings><property name="imageID" type="String">shoe</property></settings></component>`,
+  ]);
+  const picture = await sharp({ create: { width: 40, height: 30, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  const fields = { project: project.id, uid: 'shoe', filename: 'shoe.png', mime: 'image/png' };
+  await (await app.service()).upload(user, 'upload', fields, new Uint8Array(picture));
+  const press = (name: string) => editor.getByRole('button', { name, exact: true }).last().click();
+  const choose = async (name: string) => {
+    await press('File menu');
+    await editor.getByRole('menuitem', { name, exact: true }).click();
+  };
+  await press('Code');
+  await press('New code file');
+  await editor.getByRole('menuitem', { name: 'A whole page…' }).click();
+  await press('Write the code');
+  await press('Preview');
+  const shown = editor.frameLocator('iframe[title=Preview]').getByRole('img');
+  await expect.poll(() => shown.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(40);
+  await press('Code');
+  await choose('Copy code');
+  await choose('Download');
+  const archive = () =>
+    readFile(join(app.profileFolder, 'downloads', 'First.zip')).then(
+      (file) => Object.entries(unzipSync(file)),
+      () => [],
+    );
+  await expect.poll(async () => (await archive()).map(([name]) => name)).toEqual(['First.html', 'images/picture-1.png']);
+  expect((await archive())[1]?.[1]).toEqual(new Uint8Array(picture));
+  const path = join(app.profileFolder, 'first page.html');
+  app.answer('showSaveDialog', path);
+  await choose('Open in Visual Studio Code…');
+  await expect.poll(() => readFile(path, 'utf8').catch(() => '')).toContain('<img');
+  expect(await browser.next()).toBe(`vscode://file${encodeURI(path)}`);
+  await choose('Open in a new window');
+  expect(await browser.next()).toMatch(/^http:\/\/embed-\w+\.localhost/);
 });

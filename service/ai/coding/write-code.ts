@@ -46,9 +46,9 @@ export function withStyles(code: string, { head }: CodeType): string {
   if (!head) return code;
   const framework = /[ \t]*<(?:link|script)\b[^>]*(?:tailwind|bootstrap|bulma)[^>]*>(?:\s*<\/script>)?[ \t]*\n?/gi;
   const bare = code.replaceAll(framework, '');
-  return /<\/head>/i.test(bare)
-    ? bare.replace(/([ \t]*)<\/head>/i, (end, indent: string) => `${indent}  ${head}\n${end}`)
-    : `${head}\n${bare}`;
+  if (/<\/head>/i.test(bare)) return bare.replace(/([ \t]*)<\/head>/i, (end, indent: string) => `${indent}  ${head}\n${end}`);
+  const whole = `<head>${head}</head>\n`;
+  return /<body\b/i.test(bare) ? bare.replace(/<body\b/i, (body) => whole + body) : whole + bare;
 }
 
 /** Models put fences around code, and words before and after them. */

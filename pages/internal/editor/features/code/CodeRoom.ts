@@ -1,3 +1,4 @@
+import '../../components/powerups/writing/written.css';
 import { html, nothing } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { type CodeEntry, moveEntry } from '../../../../../contract/code-tree.ts';
@@ -16,6 +17,7 @@ import { busyLine, skeleton } from '../../../common/widgets/progress.ts';
 import { CodeView } from '../../components/powerups/code/CodeView.ts';
 import { pagePicture } from '../../window/page-picture.ts';
 import { type BuildController, longestFileName } from './BuildController.ts';
+import { iconOfType } from './convert-dialog.ts';
 import { previewAddress } from './preview.ts';
 
 /** What the viewer shows of one revision of a file. */
@@ -133,7 +135,7 @@ export class CodeRoom {
       this.build.editor.redraw();
     };
     return html`<header class="qz-line">
-      <span class="qz-tag" title=${title}>${type.name}</span><h2 class="qz-heading qz-grow qz-clip">${file.name}</h2>
+      <span class="qz-tag" title=${title}>${icon(iconOfType(type))}${type.name}</span><h2 class="qz-heading qz-grow qz-clip">${file.name}</h2>
       ${isShown ? choice('View', { value: this.tab, write }, tabs) : nothing}
       ${toolButton('File menu', 'dots', ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, this.menu(file)))}
     </header>`;
@@ -152,7 +154,7 @@ export class CodeRoom {
       isReady && { label: 'Copy code', icon: 'copy', run: run(copy) },
       isReady && { label: 'Download', icon: 'download', run: run(() => build.download(file)) },
       isReady && { label: 'Open in a new window', icon: 'external-link', run: run(() => build.openExternal(file)) },
-      isReady && { label: 'Open in Visual Studio Code…', icon: 'code', run: run(() => build.openInVSCode(file)) },
+      isReady && { label: 'Open in Visual Studio Code…', icon: 'brand-vscode', run: run(() => build.openInVSCode(file)) },
       isReady && canEdit && 'line',
       canEdit && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => this.tree.rename(file.id) },
       canEdit && !build.isWriting(file.id) && { label: 'Write again', icon: 'refresh', run: () => void build.write(file.id) },
@@ -187,9 +189,8 @@ export class CodeRoom {
   private code(file: CodeFileRecord, text: string): unknown {
     const { extension, convertType }: CodeMetadata = JSON.parse(file.metadata);
     void this.view.load(findLanguage(extension ?? codeTypeOf(convertType).format))?.then(() => this.build.editor.redraw());
-    const theme = document.documentElement.dataset.theme === 'dark' ? 'monokai' : 'default';
-    return html`<div class="code-block build-code qz-scroll" data-code-theme=${theme} tabindex="0" role="region" aria-label="Source code">
-      <div class="code-body">${this.view.draw(text, { hasNumbers: true, wraps: true })}</div>
+    return html`<div class="code-block build-code qz-scroll" tabindex="0" role="region" aria-label="Source code">
+      <div class="code-body written-body">${this.view.draw(text, { hasNumbers: true, wraps: true })}</div>
     </div>`;
   }
 

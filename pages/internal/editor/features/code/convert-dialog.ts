@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
 import { type CodeType, convertTypes } from '../../../../../contract/code-types.ts';
-import { icon } from '../../../common/icons.ts';
+import { type IconName, icon } from '../../../common/icons.ts';
 import { searchField } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { Tree } from '../../../common/widgets/lists/tree.ts';
@@ -18,6 +18,13 @@ export interface Conversion {
 }
 
 const longestName = 100;
+
+const icons: Readonly<Record<string, IconName>> = {
+  ...{ ct_tailwind: 'brand-tailwind', ct_bootstrap: 'brand-bootstrap', ct_react: 'brand-react', ct_flutter_sdk: 'brand-flutter' },
+  ...{ ct_ios_sdk: 'brand-apple', ct_ipados_sdk: 'brand-apple', ct_macos_sdk: 'brand-apple' },
+  ...{ ct_android_sdk: 'brand-android', ct_windows_sdk: 'brand-windows' },
+};
+export const iconOfType = ({ id }: CodeType): IconName => icons[id] ?? 'code';
 
 /** Chooses a framework, and its version where that makes a difference. */
 class Choice {
@@ -40,7 +47,7 @@ class Choice {
     };
     const open = ({ currentTarget }: Event) => {
       const items = convertTypes.map((each) => ({
-        ...{ label: each.name, checked: each === type, run: () => choose(each) },
+        ...{ label: each.name, icon: iconOfType(each), run: () => choose(each) },
         ...(each.preview && { hint: 'With a live preview' }),
       }));
       openMenu(currentTarget as HTMLElement, items, { search: 'Search frameworks' });
@@ -52,7 +59,7 @@ class Choice {
     return html`<div class="qz-label">
         Convert to
         <button class="qz-field" aria-haspopup="menu" aria-label="Framework: ${type.name}" @click=${open}>
-          <span class="qz-grow qz-clip">${type.name}</span>${type.preview ? html`<span class="qz-tag">${icon('eye')}Preview</span>` : nothing}${icon('chevron-down')}
+          ${icon(iconOfType(type))}<span class="qz-grow qz-clip">${type.name}</span>${type.preview ? html`<span class="qz-tag">${icon('eye')}Preview</span>` : nothing}${icon('chevron-down')}
         </button>
       </div>
       ${
