@@ -28,6 +28,8 @@ export interface ScreenDrawing {
   /** Those on their way are not cut by a container that they leave. */
   draw(screen: Screen, moving?: ReadonlySet<string>): void;
   elementOf(id: string): SVGElement | null;
+  /** Bars stand in the place of all words. */
+  hasBlocks?(): boolean;
   /** The field in which they are written stands in their place. */
   hideWords(words: { readonly id: string; readonly box: Rect } | undefined): void;
 }
@@ -113,7 +115,7 @@ export class WireframeScene implements Scene<Screen> {
   drawnBox(id: string): Box | undefined {
     const node = this.byId.get(id);
     if (!node) return undefined;
-    const ink = inkSize(node, this.look);
+    const ink = inkSize(node, this.look, this.drawing.hasBlocks?.());
     return { x: node.x, y: node.y, width: Math.max(node.w, ink.w), height: Math.max(node.h, ink.h) };
   }
 

@@ -22,6 +22,7 @@ export function openWireframe(wireframe: QZ_Wireframe_ID): Stage<Screen> {
     arranged: (document) => wireframe.arranged(document),
     draw: (screen, moving) => wireframe.drawScreen(screen, moving),
     elementOf: (id) => canvas.elementOf(id),
+    hasBlocks: () => wireframe.textStyle === 'blocks',
     hideWords: (words) => canvas.hideWords(words),
   });
   const showDrawer = ({ currentTarget }: Event) => {

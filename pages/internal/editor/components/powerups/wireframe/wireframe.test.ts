@@ -383,10 +383,17 @@ test('the words of a whole group take one size, and what they differ in shows as
 
 test('what is moved lines up with what lies in a card, but not with what moves along', async () => {
   const card = { type: 'box', w: 300, h: 300 };
-  const { powerUp } = await open(phone(node('c', 10, 10, card), node('a', 77, 33, { parent: 'c' }), node('b', 16, 500)));
+  const { powerUp } = await open(
+    phone(node('c', 10, 10, card), node('a', 77, 33, { parent: 'c' }), node('b', 16, 500), node('h', 200, 600, { type: 'heading', h: 10 })),
+  );
   powerUp.presence.enter();
   await expect.poll(() => powerUp.stage).toBeDefined();
   const stage = powerUp.stage as NonNullable<typeof powerUp.stage>;
   const match = (id: string) => snappingBeside(stage, [id]).match({ x: 76, y: 0, width: 1000, height: 10 }, across, [0]).offset;
   expect([match('b'), match('c')]).toEqual([1, null]);
+  const height = () => stage.scene.drawnBox?.('h')?.height;
+  expect(height()).toBeGreaterThan(30);
+  // Bars are no words.
+  powerUp.textStyle = 'blocks';
+  expect(height()).toBe(10);
 });
