@@ -5,8 +5,11 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
+import type { Widget } from '../contract/ai/screen.ts';
+import { htmlOfScreen } from '../service/ai/screen-html.ts';
 import { startTestModel } from '../service/ai/startTestModel.ts';
 import { openProject } from './harness/open-project.ts';
+import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const component = (type: string, id: string, x: number) =>
@@ -113,4 +116,19 @@ test('the panels of the AI tools bring pictures, colours and pages of the web, a
   const report = execFileSync('pdftotext', [file, '-']).toString().replaceAll(/\s+/g, ' ');
   for (const words of ['First', '65 of 100', 'One sees everything at once.', 'Ōrder', 'Nothing leads the eye.', 'Make the heading larger.'])
     expect(report).toContain(words);
+});
+
+test('what has no room beside each other on a phone goes below, within the screen', async () => {
+  const page = await openStranger();
+  await page.setViewportSize({ width: 390, height: 844 });
+  const row = (...widgets: [Widget, string][]) => widgets.map(([widget, text]) => ({ widget, text, items: ['Milk', 'Bread'] }));
+  const rows = [
+    row(['title', 'General settings'], ['checkbox', 'Enable notifications'], ['checkbox', 'Enable privacy']),
+    row(['text field', 'Email'], ['text field', 'Password'], ['button', 'Save all of it']),
+    row(['title', 'Orders'], ['list', 'Items']),
+  ];
+  const menu = ['Home', 'Settings', 'Add a new item', 'View the whole list', 'Delete the list'];
+  await page.setContent(htmlOfScreen({ title: 'Settings', device: 'mobile', menu, sections: [{ rows }] }));
+  const ends = await page.locator('body *').evaluateAll((all) => all.map((each) => each.getBoundingClientRect().right));
+  expect(Math.max(...ends)).toBeLessThanOrEqual(390);
 });

@@ -1,10 +1,10 @@
 import { z } from 'zod';
 import { name } from './limits.ts';
 
-/** Colours that go together. Whoever names one first hits it better. */
+/** Whoever names a colour first hits it better. */
+export const namedColour = z.object({ name, hex: z.string().regex(/^#[0-9A-Fa-f]{6}$/) });
+
+/** Colours that go together. */
 export const colors = z.object({
-  colors: z
-    .array(z.object({ name, hex: z.string().regex(/^#[0-9A-Fa-f]{6}$/) }))
-    .min(3)
-    .max(10),
+  colors: z.array(namedColour).min(3).max(10),
 });

@@ -1,7 +1,6 @@
 import { z } from 'zod';
+import { namedColour } from './colors.ts';
 import { name } from './limits.ts';
-
-const color = z.string().regex(/^#[0-9a-f][0-9a-f][0-9a-f][0-9a-f][0-9a-f][0-9a-f]$/);
 
 /** A poster, post or slide as a model writes it: what it says, from the top, and its colours. Where all of it stands follows from the page. */
 export const design = z.object({
@@ -12,8 +11,8 @@ export const design = z.object({
   button: z.string().max(40),
   /** What a photo shows that suits it; empty for none. */
   photo: z.string().max(80),
-  background: color,
-  accent: color,
+  background: namedColour,
+  accent: namedColour,
 });
 
 export type DesignAnswer = z.output<typeof design>;

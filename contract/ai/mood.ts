@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { namedColour } from './colors.ts';
 import { name } from './limits.ts';
 
 /** For headings, and for running text. */
@@ -12,12 +13,10 @@ export const mood = z.object({
   title: name,
   /** How it feels. */
   words: z.array(z.string().min(1).max(24)).min(3).max(5),
-  colours: z
-    .array(z.string().regex(/^#[0-9a-f][0-9a-f][0-9a-f][0-9a-f][0-9a-f][0-9a-f]$/))
-    .min(4)
-    .max(6),
   /** What each photo shows. */
   photos: z.array(name).min(3).max(4),
+  /** Those of the photos. */
+  colours: z.array(namedColour).min(4).max(6),
   heading: z.enum(moodFonts.heading),
   text: z.enum(moodFonts.text),
 });

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { changes } from '../../contract/ai/changes.ts';
 import { instructionsOf, kinds, writeKind } from './kinds.ts';
 import { Model } from './Model.ts';
+import { layOutPoster } from './poster.ts';
 
 /** For each kind what a user may ask, and a wish for what came. */
 const wishes: Record<string, readonly [string, string?][]> = {
@@ -215,11 +216,25 @@ test('all that the AI writes for a page lies on it, whatever its size', () => {
     [500, 500],
   ] as const)
     for (const photo of ['', 'A garden']) {
-      const answer = { title: 'Party', ...words, photo, background: '#ffffff', accent: '#f97316' };
+      const answer = {
+        title: 'Party',
+        ...words,
+        photo,
+        background: { name: 'White', hex: '#ffffff' },
+        accent: { name: 'Orange', hex: '#f97316' },
+      };
       const { generateddesign } = kinds.get('design')?.reply(answer, { asked: '', data: { page: { id: 'a', w, h } } }) ?? {};
       const { page } = JSON.parse(String(generateddesign)) as { page: { els: { x: number; y: number; w: number; h: number }[] } };
       expect(page.els.filter((each) => each.x < 0 || each.y < 0 || each.x + each.w > w || each.y + each.h > h)).toEqual([]);
     }
+});
+
+test('a heading has room for its lines, which end between words', () => {
+  const white = { name: 'White', hex: '#ffffff' };
+  const words = { title: '', heading: 'Our summer party is coming!', lines: ['Join us'], button: '', photo: 'A garden' };
+  const { els } = layOutPoster({ ...words, background: white, accent: white }, { w: 640, h: 480 });
+  const [, heading, line] = els as { y: number; size: number }[];
+  expect(((line?.y ?? 0) - (heading?.y ?? 0)) / (heading?.size ?? 1)).toBeGreaterThan(4 * 1.1);
 });
 
 const isAsked = process.env.QZ_AI?.startsWith('http');

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { readFrame, writeFrame } from './frame-lines.ts';
-import { screenLookOf } from './screen-look.ts';
+import { deviceOf, screenLookOf } from './screen-look.ts';
 
 const text = (id: string, y: number, words: string) => ({ id, t: 'QZ_Text', x: 20, y, w: 200, h: 30, text: words });
 const layout = {
@@ -15,7 +15,7 @@ const lines = readFrame(layout).lines;
 
 test('a model reads the words from the top, then the colours', () => {
   expect(lines.map((line) => line.text)).toEqual([
-    ...['Summer / party', "From 6 pm & late, don't go", 'Join', 'Background colour: #ffeecc', 'Second colour: #cc4400'],
+    ...['Summer / party', "From 6 pm & late, don't go", 'Join', 'Background colour: #ffeecc', 'Button colour: #cc4400'],
   ]);
 });
 
@@ -66,4 +66,13 @@ test('a further screen takes over device, menu and colours, as they are now', ()
   const look = { device: 'desktop', brand: 'Shop', menu: ['Orders', 'Stock'], ground: '#EEEEFF', accent: '#7700aa' };
   expect(screenLookOf({ c: pieces })).toEqual(look);
   expect(screenLookOf({ c: [] })).toMatchObject({ device: 'mobile', menu: [] });
+});
+
+test.each([
+  ['A list of things', 390, { device: 'mobile', viewportWidth: 390 }],
+  ['A list of things', 820, { device: 'desktop', viewportWidth: 820 }],
+  ['A web page with a list', 390, undefined],
+  ['A list of things', undefined, undefined],
+])('"%s" for a frame of %s is a screen for %o', (userPrompt, width, device) => {
+  expect(deviceOf({ userPrompt, modifyData: { width } })).toEqual(device);
 });

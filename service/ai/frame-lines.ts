@@ -22,7 +22,7 @@ export function readFrame(layout: unknown): Lines {
     .filter((piece) => wordsOf(piece) !== '')
     .sort((one, other) => sideOf(one, 'y') - sideOf(other, 'y') || sideOf(one, 'x') - sideOf(other, 'x'));
   const lines = texts.map((piece) => ({ text: wordsOf(piece), of: piece.id }));
-  const colours = coloursOf(pieces).map(([colour], index) => ({ text: `${colourName(index)}: ${colour}`, of: { colour } }));
+  const colours = coloursOf(pieces).map(([colour, all], index) => ({ text: `${colourName(all, index)}: ${colour}`, of: { colour } }));
   return { title: '', lines: [...lines, ...colours] };
 }
 
@@ -69,7 +69,11 @@ export function wordsOf({ text }: Piece): string {
 const named: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' };
 const markupOf = (words: string) => htmlEncode(words).replaceAll(' / ', '\n');
 
-const colourName = (index: number) => ['Background colour', 'Second colour', 'Third colour'][index] ?? `Colour ${index + 1}`;
+/** By what has it, where that is of one kind. */
+function colourName(pieces: readonly Piece[], index: number): string {
+  if (pieces.every(({ t }) => t === 'QZ_Button2')) return 'Button colour';
+  return ['Background colour', 'Second colour', 'Third colour'][index] ?? `Colour ${index + 1}`;
+}
 const hex = /#[0-9a-f]{6}\b/i;
 
 /** Those that most of the frame has, with the pieces that show them. */

@@ -120,8 +120,8 @@ async function wordsFor(name: string, request: KindRequest, read: string, more =
   };
 }
 
-/** Whether an example has headings, levels, ticks, hours, ways, arrows or types where the lines at hand have none: the model would bring them in. */
+/** Whether an example has headings, levels, ticks, hours, ways, arrows, types or colours where the lines at hand have none: the model would bring them in. */
 const hasOtherMarks = (shown = '', content = '') =>
-  [/^\d+ # /m, /^\d+ > /m, /^\d+ \[/m, /^\d+ .* \d\d:\d\d/m, /^\d+ .*\(.*: \d+\)/m, / -+> /, /^\d+ \w+: \w+/m].some(
+  [/^\d+ # /m, /^\d+ > /m, /^\d+ \[/m, /^\d+ .* \d\d:\d\d/m, /^\d+ .*\(.*: \d+\)/m, / -+> /, /^\d+ \w+: \w+/m, / colour: #/].some(
     (mark) => mark.test(shown) && !mark.test(content),
   );

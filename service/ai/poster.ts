@@ -10,18 +10,18 @@ interface Area extends Size {
   readonly y: number;
 }
 
-/** Of the base of the page, with the room beneath each. */
+/** Sizes are shares of the base of the page; of the size, a `letter` is so wide and the room beneath so high. Windows measure the words and make too long ones smaller. */
 const looks = {
-  heading: { share: 0.085, weight: 800, lh: 1.1, gap: 0.45 },
-  text: { share: 0.036, weight: 400, lh: 1.4, gap: 0.7 },
-  button: { share: 0.036, weight: 700, lh: 1.25, gap: 1.4 },
+  heading: { share: 0.085, weight: 800, lh: 1.1, gap: 0.45, letter: 0.56 },
+  text: { share: 0.036, weight: 400, lh: 1.4, gap: 0.7, letter: 0.48 },
+  button: { share: 0.036, weight: 700, lh: 1.25, gap: 1.4, letter: 0.56 },
 } as const;
 
-/** A letter is about so wide. Windows measure the words and make too long ones smaller. */
-const letter = 0.56;
-
 /** Puts what a model has written onto a page: a photo at its side or its top, and the texts one below the other. */
-export function layOutPoster({ photo, background, accent, ...words }: DesignAnswer, { w, h }: Size): Record<string, unknown> {
+export function layOutPoster(
+  { photo, background: { hex: background }, accent: { hex: accent }, ...words }: DesignAnswer,
+  { w, h }: Size,
+): Record<string, unknown> {
   const texts = textsOf(words);
   const isWide = w > h * 1.2;
   const margin = Math.round(Math.min(w, h) * 0.08);
@@ -78,14 +78,27 @@ function textsOf({ heading, lines, button }: Words): { kind: keyof typeof looks;
 
 function rowsOf(texts: ReturnType<typeof textsOf>, base: number, room: number) {
   return texts.map(({ kind, text }, index) => {
-    const { share, lh, gap } = looks[kind];
+    const { share, lh, gap, letter } = looks[kind];
     // A button is larger than its words.
     const plate = texts[index + 1]?.kind === 'button' ? looks.button.share * 0.6 * base : 0;
     const size = Math.max(10, Math.round(base * share));
     const length = text.length * size * letter;
     const width = kind === 'button' ? Math.min(room - size * 1.4, length + size) : room;
-    return { kind, text, size, width, height: Math.ceil(length / width) * size * lh, gap: size * gap + plate };
+    return { kind, text, size, width, height: linesOf(text, width / (size * letter)) * size * lh, gap: size * gap + plate };
   });
+}
+
+/** How many lines a text takes, broken between its words, where a line has room for so many letters. */
+function linesOf(text: string, room: number): number {
+  let [lines, left] = [0, 0];
+  for (const { length } of text.split(' ')) {
+    if (lines === 0 || length > left) {
+      lines += Math.max(1, Math.ceil(length / room));
+      left = room;
+    }
+    left -= length + 1;
+  }
+  return lines;
 }
 
 const heightOf = (rows: ReturnType<typeof rowsOf>) => rows.reduce((sum, { height, gap }) => sum + height + gap, 0);

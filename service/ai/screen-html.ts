@@ -6,8 +6,9 @@ import type { ScreenLook } from './screen-look.ts';
 type Item = ScreenAnswer['sections'][number]['rows'][number][number];
 
 /** The page of a described screen. The window measures it and makes components of it. */
-export function htmlOfScreen({ title, device, menu, sections }: ScreenAnswer, look: Partial<ScreenLook> = {}): string {
+export function htmlOfScreen({ title, device, menu: all, sections }: ScreenAnswer, look: Partial<ScreenLook> = {}): string {
   const { brand = title, accent = '#00795a', ground = '#f6f8f7', isWhole } = look;
+  const menu = device === 'mobile' ? inOneRow(all) : all;
   const here = Math.max(0, menu.indexOf(title));
   const links = menu.map((text, index) => `<a${index === here ? ' class="is-here"' : ''}>${htmlEncode(text)}</a>`).join('');
   const bar = menu.length > 0 ? `<nav><b>${htmlEncode(brand)}</b>${links}</nav>` : '';
@@ -17,6 +18,15 @@ export function htmlOfScreen({ title, device, menu, sections }: ScreenAnswer, lo
       .join('');
   const body = sections.map((section) => `<section>${rows(section)}</section>`).join('');
   return `<!doctype html><meta charset="utf-8"><title>${htmlEncode(title)}</title><style>:root { --accent: ${accent}; --on-accent: ${inkOn(accent)}; --ground: ${ground}; }${styles}</style><body class="is-${device} ${isWhole ? 'is-whole' : ''}">${bar}<main>${body}</main></body>`;
+}
+
+/** Those entries of a menu that a phone has room for beside each other. */
+function inOneRow(menu: readonly string[]): readonly string[] {
+  let letters = 52;
+  return menu.filter(({ length }) => {
+    letters -= length + 3;
+    return letters >= 0;
+  });
 }
 
 const isWide = (widget: Widget) => ['table', 'list', 'cards', 'chart', 'line chart', 'pie chart', 'picture'].includes(widget);
@@ -86,6 +96,7 @@ const styles = `
 * { box-sizing: border-box; margin: 0; }
 body { font: 15px/1.4 "Source Sans Pro", sans-serif; color: #1f2925; background: var(--ground); }
 .is-whole { min-height: 800px; } .is-whole.is-mobile { min-height: 844px; }
+@media (600px < width <= 1000px) { .is-whole { min-height: 1180px; } }
 nav { display: flex; align-items: center; gap: 24px; height: 60px; padding: 0 32px; background: #fff; border-bottom: 1px solid #dde2e0; }
 nav b { margin-right: 24px; font-size: 18px; }
 .is-here { color: var(--accent); font-weight: 700; }
@@ -94,9 +105,9 @@ main { display: grid; gap: 24px; padding: 32px; }
 .is-mobile main { padding: 24px 20px; }
 section { display: grid; gap: 16px; }
 .is-desktop section:has(.field):not(:has(.is-wide)) { width: 560px; padding: 28px; background: #fff; border: 1px solid #dde2e0; border-radius: 10px; }
-.row { display: flex; gap: 16px; align-items: center; justify-content: space-between; }
-.row.is-wide { align-items: stretch; } .row > .field, .row > .card, .row > .cards, .row > [type=search] { flex: 1; min-width: 0; }
-.is-mobile .row.is-wide { flex-direction: column; }
+.row { display: flex; flex-wrap: wrap; gap: 16px; align-items: center; justify-content: space-between; }
+.row:has(> .field) { align-items: end; } .row.is-wide { align-items: stretch; } .row > .field, .row > .card, .row > .cards, .row > [type=search] { flex: 1; min-width: 0; } .row > .field { flex-basis: 150px; }
+.row.is-wide > h1 { flex: 1 0 100%; } .is-mobile .row.is-wide { flex-flow: column; } .is-mobile .row.is-wide > h1 { flex: none; }
 .is-mobile .row > button:only-child { width: 100%; }
 h1 { font-size: 26px; line-height: 1.25; } h2 { margin-bottom: 12px; font-size: 16px; }
 .label { margin-bottom: 6px; color: #54605a; font-size: 14px; } .link { color: var(--accent); } .value { font-size: 26px; font-weight: 700; }

@@ -13,6 +13,23 @@ export interface ScreenLook {
   readonly isWhole?: boolean;
 }
 
+/** The device that a frame looks like, with its width. Nothing where there is none, or where the words name another. */
+export function deviceOf({ modifyData, userPrompt, prompt }: Readonly<Record<string, unknown>>): Device | undefined {
+  const width = Number(Object(modifyData).width) || 0;
+  if (width < narrowest || namesDevice.test(String(userPrompt || prompt))) return undefined;
+  return { device: width <= widestPhone ? 'mobile' : 'desktop', viewportWidth: width };
+}
+
+interface Device {
+  readonly device: ScreenAnswer['device'];
+  readonly viewportWidth: number;
+}
+
+const namesDevice = /\b(phone|mobile|tablet|desktop|laptop|browser|web ?(site|page|app))\b/i;
+
+/** No frame for a screen is narrower. */
+const narrowest = 200;
+
 /** Lower than the bar at the top of a screen. */
 const barFoot = 64;
 const widestPhone = 600;

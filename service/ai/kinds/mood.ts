@@ -1,12 +1,13 @@
 import { mood } from '../../../contract/ai/mood.ts';
 import { htmlEncode } from '../../../contract/markup.ts';
+import { luminanceOf } from '../../../contract/powerups/design.ts';
 import { readFrame, writeFrame } from '../frame-lines.ts';
 import { kind } from '../kind.ts';
 import { pictureSlot } from '../poster-pieces.ts';
 
 const gap = 16;
 
-/** Colours, then pictures, then what the letters look like. */
+/** Colours from light to dark, then pictures, then what the letters look like. */
 export default kind({
   asked: ['genmoodboard'],
   answers: mood,
@@ -17,11 +18,12 @@ export default kind({
       const w = Math.round((width - (count - 1) * gap) / count);
       return (index: number) => ({ x: index * (w + gap), w });
     };
-    const [colour, photo] = [row(colours.length), row(photos.length)];
+    const palette = [...new Set(colours.map(({ hex }) => hex))].sort((one, other) => luminanceOf(other) - luminanceOf(one));
+    const [colour, photo] = [row(palette.length), row(photos.length)];
     const pictures = { y: 120 + gap, h: Math.round(photo(0).w * 0.75) };
     const letters = pictures.y + pictures.h + 1.5 * gap;
     const c = [
-      ...colours.map((selectedColor, index) => ({
+      ...palette.map((selectedColor, index) => ({
         t: 'QZ_ColorCode_ID',
         ...colour(index),
         y: 0,

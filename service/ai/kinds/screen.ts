@@ -3,15 +3,17 @@ import { isRecord } from '../../../contract/plain-data.ts';
 import { readFrame, writeFrame } from '../frame-lines.ts';
 import { kind } from '../kind.ts';
 import { htmlOfScreen } from '../screen-html.ts';
-import { type ScreenLook, screenLookOf } from '../screen-look.ts';
+import { deviceOf, type ScreenLook, screenLookOf } from '../screen-look.ts';
 
 export default kind({
   asked: ['genui', 'genwireframelite'],
   answers: screen,
   reply(answer, { asked, data }) {
     const look = isRecord(data.reference) ? screenLookOf(data.reference) : undefined;
-    const drawn = look ? alike(answer, look) : answer;
-    return { html: htmlOfScreen(drawn, { ...look, isWhole: asked === 'genwireframelite' }), title: answer.title, device: drawn.device };
+    const fitting = look ? undefined : deviceOf(data);
+    const drawn = look ? alike(answer, look) : { ...answer, ...fitting };
+    const html = htmlOfScreen(drawn, { ...look, isWhole: asked === 'genwireframelite' });
+    return { html, title: answer.title, device: drawn.device, viewportWidth: fitting?.viewportWidth };
   },
   changes: { as: 'lines', read: readFrame, write: writeFrame },
 });

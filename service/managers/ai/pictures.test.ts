@@ -36,7 +36,12 @@ const model = await startTestModel(({ messages }) =>
       ? { pictures: [{ behind: 2, shows: 'A [red] kite' }] }
       : {
           title: 'Kites',
-          ...{ words: ['Light', 'High', 'Free'], colours: ['#ffffff', '#88ccff', '#3366aa', '#112233'], heading: 'Anton', text: 'Lato' },
+          ...{
+            words: ['Light', 'High', 'Free'],
+            colours: ['#ffffff', '#88ccff', '#3366aa', '#112233'].map((hex) => ({ name: 'Sky', hex })),
+            heading: 'Anton',
+            text: 'Lato',
+          },
           photos: ['A kite', 'A beach', 'Hands with string'],
           events: ['First kite', 'Last kite'].map((title) => ({ title, date: '1901', description: 'It flew.' })),
           markdown: '# Kites\n\n- Paper\n- String\n\nFly.',

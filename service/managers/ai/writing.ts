@@ -5,6 +5,7 @@ import { formFor } from '../../ai/diagrams.ts';
 import { describe, thingsIn } from '../../ai/kinds/selection.ts';
 import { contentOf, findKind, kinds, writeKind } from '../../ai/kinds.ts';
 import type { Asking } from '../../ai/Requests.ts';
+import { deviceOf } from '../../ai/screen-look.ts';
 import { Refusal } from '../../Refusal.ts';
 import { illustrateScreen, illustrators, requirePictures } from './illustrating.ts';
 import { drawPicture, readPicture, sketchPicture } from './pictures.ts';
@@ -88,10 +89,12 @@ async function drawDiagram(asking: Asking, wanted?: DiagramKind): ReturnType<Too
   return { aitype, data: await writeComponent(aitype, asking) };
 }
 
-/** A screen for a frame of its own, or what changes in one. */
+/** A screen for a frame of its own, for the device that a frame looks like, or what changes in one. */
 async function drawWireframe(asking: Asking): ReturnType<Tool> {
-  const { html, title, device, ...changes } = await writeComponent('genwireframelite', asking);
-  const data = html === undefined ? changes : { html, wireframeTitle: title };
+  const known = asking.data.present || asking.data.reference ? undefined : deviceOf(asking.data);
+  const wanted = known ? { ...asking.data, instructions: `The device is "${known.device}".` } : asking.data;
+  const { html, title, device, viewportWidth, ...changes } = await writeComponent('genwireframelite', { ...asking, data: wanted });
+  const data = html === undefined ? changes : { html, wireframeTitle: title, ...(viewportWidth !== undefined && { viewportWidth }) };
   return { aitype: 'genwireframelite', comp: 'QZ_WireframeLite_ID', apptype: device, data };
 }
 

@@ -3,7 +3,7 @@ import { compressForAI, type Layout } from '../../model/compact-form.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { Generated } from '../base/GeneratingToolbar.ts';
-import { fill, font, html, look, sideBorder, withProperties } from '../base/kind.ts';
+import { fill, font, html, look, withProperties } from '../base/kind.ts';
 import { Frame } from './Frame.ts';
 
 const five = <Value>(value: Value) => [value, value, value, value, value] as const;
@@ -15,7 +15,6 @@ const own = {
 };
 
 // Users choose the fill, the colour of the edge and the title; the rest is not stored.
-const edge = sideBorder({ borderRadius: five(2) });
 const lettering = font({ fontColor: '#54605A' });
 
 /** A frame that the AI fills, and changes when it is asked to. What lies in it are ordinary components. */
@@ -29,7 +28,9 @@ export abstract class FilledFrame extends withProperties(Frame, own) implements 
   /** Its title stands above it. */
   protected override draw(): unknown {
     const { fillColors, fillType, fillAlpha, borderColors } = this;
-    const body = look(fill.css({ fillColors, fillType, fillAlpha }), sideBorder.css({ ...edge, borderColors }));
+    // Around what it holds, which may reach to its edge.
+    const edge = { outline: `1px solid ${borderColors[0]}`, borderRadius: '2px' };
+    const body = look(fill.css({ fillColors, fillType, fillAlpha }), edge);
     return html`<div class="section is-minimal" style="--heading: ${this.headingHeight}px">
       <div class="section-body" style=${body}></div>
       <div class="section-heading">${this.renderFrameLabel(this, '', font.css(lettering), 'is-dark-on-page')}</div>

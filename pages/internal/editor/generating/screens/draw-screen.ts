@@ -41,8 +41,9 @@ export const drawWireframe: Builder = async (tools, gdata, page) => {
     const found = await componentsIn(editor, gdata, width);
     if (found.length === 0 || (data.frame && !frame)) return [];
     const reference = sibling?.generatedContent as Layout | undefined;
-    // In a frame everything can be taken by itself.
-    const c = reusePictures(found, reference).map(({ g: _, ...component }) => component as CompactComponent);
+    // In a frame everything can be taken by itself, and the ground needs no edge.
+    const [ground, ...rest] = reusePictures(found, reference).map(({ g: _, ...component }) => component as CompactComponent);
+    const c = [{ ...ground, bw: [0] } as CompactComponent, ...rest];
     return fillFrame(editor, page, {
       ...{ frame, kind: 'QZ_WireframeLite_ID', ...(isPinned && { width }), layout: { c }, beside: sibling ?? undefined },
       title: htmlEncode(String(data.wireframeTitle ?? '')),

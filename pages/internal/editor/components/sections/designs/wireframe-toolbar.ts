@@ -52,8 +52,8 @@ export const buildPrompt = (
     '```',
   ].join('\n');
 
-const nextSteps = html`<p>
+const nextSteps = html`<div class="frame-steps"><p>
     A build prompt describing this screen is on your clipboard. Paste it into an AI coding tool to generate the UI, such as <b>Codex</b>,
     <b>Claude Code</b> and <b>Cursor</b>, or similar.
   </p>
-  <p class="qz-quiet">Tip: send it as the first message, then refine with follow-ups.</p>`;
+  <p class="qz-quiet"><small>Tip: send it as the first message, then refine with follow-ups.</small></p></div>`;
