@@ -46,7 +46,8 @@ export const askingOperations = {
     const held = component.SECTION ? (component as Frame).contents.map(({ cid }) => cid) : undefined;
     return this.glowing(component.eid, async () => {
       const answer = await this.askAI('gencompdata', asking, component.eid, signal);
-      if (answer.aitype) await this.showAnswer(answer, { frame: component.cid, isChange: changed !== undefined, held }, page);
+      if (answer.aitype)
+        await this.showAnswer(answer, { frame: component.cid, isChange: changed !== undefined, held, present: data.present }, page);
       else await fillComponent(editor, component, page, answer, changed);
       return answer;
     });

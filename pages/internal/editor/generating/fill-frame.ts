@@ -1,11 +1,11 @@
-import { areOverlapping } from '../../common/utils/geometry.ts';
+import { areOverlapping, type Box } from '../../common/utils/geometry.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { QZ_DesignFrame_ID } from '../components/sections/designs/QZ_DesignFrame_ID.ts';
 import type { Frame } from '../components/sections/Frame.ts';
 import { rootGroupOf } from '../components/sections/holding.ts';
-import { outerBox } from '../model/box-around.ts';
+import { boxAround, outerBox } from '../model/box-around.ts';
 import { compactOf, type Layout } from '../model/compact-form.ts';
-import { isLocked } from '../model/PropertyStore.ts';
+import { isLocked, type Owner } from '../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -49,6 +49,7 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
   if (!added || !editor.EDITOR || (filling.frame && !added.onPage)) return [];
   const { contentMargin: margin } = added;
   const extent = extentOf(layout);
+  const shapes = extentOf({ c: compactOf(layout).filter(({ from, to }) => !(from && to)) });
   const fill = () => {
     const stays = new Set(compactOf(layout).map(({ id }) => known?.get(id ?? '')));
     for (const component of goes) {
@@ -58,11 +59,19 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
     }
     const gone = new Set([...goes, ...(known?.values() ?? [])]);
     const staying = added.children.filter((each) => !gone.has(each));
-    const above = Math.max(added.headingHeight, ...staying.map(({ y, height }) => y + height - added.y));
     const isSection = filling.frame?.NAME === 'QZ_Section';
-    const least = isSection ? added.esize : { width: 0, height: 0 };
+    const changed = isSection ? added.children.filter((each) => gone.has(each)) : [];
+    // On a section a changed diagram stays where it is, among what people have put there.
+    const old = changed.length > 0 ? boxAround(changed) : undefined;
+    const aside = old ? whatMakesRoom(staying, old, shapes) : [];
+    const [right, down] = ['x', 'y'].map((axis) => aside.find((each) => each.axis === axis)?.distance ?? 0) as [number, number];
+    const above = old
+      ? Math.max(added.headingHeight, old.y - added.y - margin + extent.y - shapes.y)
+      : Math.max(added.headingHeight, ...staying.map(({ y, height }) => y + height - added.y));
+    const left = old ? Math.max(0, old.x - added.x - margin + extent.x - shapes.x) : 0;
+    const least = isSection ? { width: added.esize.width + right, height: added.esize.height + down } : { width: 0, height: 0 };
     const size = {
-      width: filling.width ?? Math.ceil(Math.max(least.width, extent.width + 2 * margin)),
+      width: filling.width ?? Math.ceil(Math.max(least.width, extent.width + 2 * margin + left)),
       height: Math.ceil(Math.max(least.height, extent.height + 2 * margin + above)),
     };
     if (!added.onPage) {
@@ -75,10 +84,11 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
     if ('_pinnedFrameWidth' in added) Object.assign(added, { _pinnedFrameWidth: filling.width ?? 0 });
     makeRoom(page, added, size);
     added.esize = size;
+    for (const { axis, items, distance } of aside) move(page, items, axis, distance);
     const { text } = added as Frame & { text?: string };
     const isNamed = isSection && text !== '' && text !== Reflect.get(added.defaults, 'text');
     if (title && !isNamed) Object.assign(added, { text: title });
-    const placed = place({ page, known, at: { x: added.x + margin - extent.x, y: added.y + above + margin - extent.y } });
+    const placed = place({ page, known, at: { x: added.x + left + margin - extent.x, y: added.y + above + margin - extent.y } });
     // A stack would pull a diagram apart.
     const pieces = new Set(placed.filter(({ CONNECTOR }) => !CONNECTOR).map((each) => rootGroupOf(each) ?? each));
     if (added.stackType !== 'none' && pieces.size > 1 && placed.some(({ CONNECTOR }) => CONNECTOR)) page.groupManager.join(pieces);
@@ -90,6 +100,27 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
   if (!filling.frame) (await aiTools(editor)).noteImportedComp(added);
   void editor.saveProject();
   return [added];
+}
+
+type Axis = 'x' | 'y';
+
+/** What lies to the right of something or below it, and how far it goes as that grows. */
+function whatMakesRoom(
+  items: readonly QZ_Component[],
+  before: Box,
+  after: Pick<Box, 'width' | 'height'>,
+): { axis: Axis; items: QZ_Component[]; distance: number }[] {
+  return [['x', 'width'] as const, ['y', 'height'] as const].flatMap(([axis, length]) => {
+    const beyond = items.filter((item) => !isLocked(item) && outerBox(item)[axis] >= before[axis] + before[length]);
+    const distance = Math.ceil(after[length] - before[length]);
+    return beyond.length > 0 && distance > 0 ? [{ axis, items: beyond, distance }] : [];
+  });
+}
+
+/** With all that lies on them. */
+function move(page: QZ_Page, items: readonly Owner[], axis: Axis, distance: number): void {
+  for (const component of page.groupManager.componentsOf(page.frames?.withContents(items) ?? items))
+    component.moveBy(axis === 'x' ? distance : 0, axis === 'y' ? distance : 0);
 }
 
 /** What a larger frame would cover goes to the right or down, or it would lie in the frame from now on. `own` belongs there. */
@@ -110,7 +141,6 @@ export function makeRoom(
     const band = { ...before, ...size, [length]: Number.POSITIVE_INFINITY };
     const beyond = others.filter((item) => outerBox(item)[axis] >= end && areOverlapping(outerBox(item), band));
     if (!beyond.some((item) => outerBox(item)[axis] < end + grown)) continue;
-    const moved = page.groupManager.componentsOf(page.frames?.withContents(beyond) ?? beyond);
-    for (const component of moved) component.moveBy(axis === 'x' ? grown : 0, axis === 'y' ? grown : 0);
+    move(page, beyond, axis, grown);
   }
 }

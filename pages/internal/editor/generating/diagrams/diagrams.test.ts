@@ -7,6 +7,7 @@ import { boxAround } from '../../../stage/boxes.ts';
 import type { QZ_DiagramFrame } from '../../components/sections/QZ_DiagramFrame.ts';
 import type { QZ_Section } from '../../components/sections/QZ_Section.ts';
 import { diagramOn } from '../../components/sections/read-diagram.ts';
+import { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
@@ -76,6 +77,33 @@ test('a diagram is read back from its frame, so a change keeps what was done by 
   // Its frame was deleted while the AI was at work.
   await draw(refund, frame.cid);
   expect(page.childComponents.size()).toBe(0);
+});
+
+test('what people do to a diagram while the AI changes it stays', async () => {
+  const { page, tools, draw, named } = await open();
+  const frame = await draw(refund);
+  const asked = frame.getModifyDesignData() as Diagram;
+  const keyOf = (text: string) => named(text)?.cid ?? '';
+  const [pay, refuse] = [keyOf('Pay'), keyOf('Refuse')];
+  const changed = {
+    ...asked,
+    nodeDataArray: [
+      ...asked.nodeDataArray.map((node) => (node.text === 'Ask' ? { ...node, text: 'Request' } : node)),
+      { key: 'new', text: 'Thank' },
+    ],
+    linkDataArray: [...asked.linkDataArray, { from: pay, to: 'new', text: '' }],
+  };
+  const added = Object.assign(new QZ_Rectangle2(), { eid: 'added', cid: 'added', text: 'Call' });
+  QZ_ChangeManager.edit([named('Pay'), added], () => {
+    Object.assign(named('Pay') ?? {}, { text: 'Pay by card' });
+    page.removeComponent(page.getComponentByCID(refuse)?.eid ?? '');
+    added.moveBy(frame.x + 20 - added.x, frame.y + 60 - added.y);
+    page.addComponent(added);
+  });
+  const data = { generateddiagram: JSON.stringify(changed), frame: frame.cid, isChange: true, present: asked };
+  await tools.showResults({ aitype: 'genflow', data });
+  const texts = frame.getModifyDesignData()?.nodeDataArray.map(({ text }) => text);
+  expect(texts?.toSorted()).toEqual(['Allowed?', 'Call', 'Pay by card', 'Request', 'Thank']);
 });
 
 test('a diagram that comes placed stays so, and its frame keeps the text as it came', async () => {
@@ -204,8 +232,15 @@ test('what people have put on a section stays when the AI draws there, its neigh
   const [ask] = present.nodeDataArray;
   const added = { nodeDataArray: [...present.nodeDataArray, { key: 'new', text: 'Thank' }] };
   const thanks = { from: ask?.key ?? '', to: 'new', text: '' };
+  const foot = Math.max(...shapes.map(({ y, height }) => y + height));
+  const beneath = await put('QZ_Note2', 20, foot + 10, 100, 100, 'Beneath');
+  section.esize = { width: section.width, height: beneath.y + 120 };
+  const top = ask && page.getComponentByCID(ask.key)?.y;
   await draw({ ...present, ...added, linkDataArray: [...present.linkDataArray, thanks] }, true);
-  expect([shapes.every((shape) => section.children.includes(shape)), section.children.length, own.y]).toEqual([true, 6, 60]);
+  expect([shapes.every((shape) => section.children.includes(shape)), section.children.length, own.y]).toEqual([true, 8, 60]);
+  const newShapes = section.children.filter((each) => ![own, below, beneath].includes(each));
+  const newFoot = Math.max(...newShapes.map(({ y, height }) => y + height));
+  expect([ask && page.getComponentByCID(ask.key)?.y, beneath.y >= newFoot]).toEqual([top, true]);
 
   const stack = (await editor.invokeComponent('QZ_Section', 'new', 0, 5000, { values: { stackType: 'vertical' } })) as QZ_Section;
   await tools.showResults({ aitype: 'genflow', data: { generateddiagram: JSON.stringify(refund), frame: stack.cid } });

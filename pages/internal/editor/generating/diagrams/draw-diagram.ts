@@ -5,17 +5,18 @@ import { plainWords } from '../../../common/utils/plain-words.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
 import type { QZ_DiagramFrame } from '../../components/sections/QZ_DiagramFrame.ts';
-import { shapesOfDiagram } from '../../components/sections/read-diagram.ts';
+import { readDiagramIn, shapesOfDiagram } from '../../components/sections/read-diagram.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { isSame } from '../../model/values.ts';
 import type { Builder } from '../AIToolsController.ts';
-import { fillFrame, isFilledAnew } from '../fill-frame.ts';
+import { fillFrame, heldBy, isFilledAnew } from '../fill-frame.ts';
 import { arrange, type Block } from './arrange.ts';
 import { connector } from './connector.ts';
 import { groundsIn, onGround } from './grounds.ts';
 import { flowLooks, type Look, pictureLook, rowSpot, tableLook } from './looks.ts';
 import { measureText } from './measure.ts';
+import { mergeDiagrams } from './merge.ts';
 import { placesGiven } from './places-given.ts';
 import { drawSequence } from './sequence.ts';
 
@@ -24,10 +25,14 @@ export type Known = ReadonlyMap<string, QZ_Component>;
 
 /** Draws a diagram into the frame that asked for it, or into a new one. What the frame held of it before stays the same components. */
 export const drawDiagram: Builder = async ({ editor }, { data = {} }, page) => {
-  const diagram = readDiagram(data.generateddiagram);
-  const kind = kindOfDiagram(diagram.diagramType);
-  const frame = page.getComponentByCID(String(data.frame ?? '')) as Frame | null;
-  const shapes = isFilledAnew(frame, data) ? shapesOfDiagram(frame) : [];
+  const answer = readDiagram(data.generateddiagram);
+  const kind = kindOfDiagram(answer.diagramType);
+  const frame = page.getComponentByCID(String(data.frame ?? '')) as (Frame & { readonly text: string }) | null;
+  const isFilled = isFilledAnew(frame, data);
+  const present = isFilled && data.isChange && data.present ? readDiagramIn(frame, kind, answer.diagramType) : undefined;
+  const diagram = present ? mergeDiagrams(readDiagram(data.present), answer, present) : answer;
+  const held = isFilled ? new Set(present ? frame.contents : heldBy(frame, data)) : new Set();
+  const shapes = isFilled ? shapesOfDiagram(frame).filter((shape) => held.has(shape)) : [];
   const before = [...shapes, ...page.connections.between(shapes)];
   const known: Known = new Map(before.map((component) => [component.cid, component]));
   const lastPack = String(Reflect.get(frame ?? {}, 'lastShapePack') || data.pack || 'general');
