@@ -1,7 +1,9 @@
 import { QZ_ImageManager, QZ_ProjectManager } from '../../common/managers.ts';
 import { forgetParameter } from '../../common/utils/addresses.ts';
+import { copyToClipBoard4 } from '../../common/utils/clipboard.ts';
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import { compressForAI, compressIds, createIdMappings } from '../model/compact-form.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { builders } from './builders.ts';
@@ -58,6 +60,15 @@ export class AIToolsController {
     const { frame } = gdata.data ?? {};
     // What was deleted meanwhile needs no answer.
     return frame && !page.getComponentByCID(String(frame)) ? [] : build(this, gdata, page);
+  }
+
+  /** For the console of developers: copies what is selected as a model reads it. */
+  async debug_modifyai(): Promise<void> {
+    const { page, selectedItems } = this.editor;
+    const components = page?.groupManager.componentsOf(this.editor.withContents(selectedItems)) ?? [];
+    if (components.length === 0) return;
+    const layout = compressForAI(components);
+    await copyToClipBoard4(JSON.stringify(compressIds(layout, createIdMappings(layout))));
   }
 
   /** Shows what another program has stored for this board. Whatever comes of it, that happens once. */

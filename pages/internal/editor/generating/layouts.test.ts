@@ -1,5 +1,6 @@
 import '../../../styles/index.css';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { QZ_Note2 } from '../components/notes/QZ_Note2.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { openTestEditor } from '../testing/openTestEditor.ts';
 import { aiTools } from './ai-tools.ts';
@@ -14,13 +15,25 @@ test('a layout comes with its groups and connectors, and what a model made up is
   const { editor } = await openTestEditor({ one: saved });
   const c = [
     { id: 'i0', t: 'QZ_Note2', x: 0, y: 0, w: 100, h: 100, text: 'One', g: '1/2' },
-    { id: 'i1', t: 'QZ_Note2', x: 200, y: '0', w: 100, h: 100, text: 'Two', g: '1/2' },
+    {
+      id: 'i1',
+      t: 'QZ_Note2',
+      x: 200,
+      y: '0',
+      w: 100,
+      h: 100,
+      text: 'Two and much more than this note has room for',
+      g: '1/2',
+      fontSize: 30,
+    },
     { id: 'i2', t: 'QZ_Hologram', x: 0, y: 0, w: 1, h: 1 },
     { t: 'QZ_ConnectorPath', x: 0, y: 0, w: 0, h: 0, from: { id: 'i0' }, to: { id: 'i1' } },
   ];
   const placed = await (await aiTools(editor)).showResults({ aitype: 'genwhiteboard', data: { generatedui: JSON.stringify({ c }) } });
   const [one, two, connector] = placed;
   expect(placed).toHaveLength(3);
+  const { fontSize } = two as QZ_Note2;
+  expect([fontSize > 5, fontSize < 30]).toEqual([true, true]);
   expect([
     one?.GROUPID === two?.GROUPID,
     editor.page?.groupManager.withParents(one?.GROUPID ?? '').length,
@@ -29,6 +42,17 @@ test('a layout comes with its groups and connectors, and what a model made up is
   expect(connector).toMatchObject({ startComp: { compid: one?.cid, side: 'right' }, endComp: { compid: two?.cid, side: 'left' } });
   QZ_ChangeManager.execUndo();
   expect(editor.page?.childComponents.size()).toBe(2);
+});
+
+test('a selection is copied as a model reads it, and no selection copies nothing', async () => {
+  const { editor } = await openTestEditor({ one: saved });
+  const copied: string[] = [];
+  vi.spyOn(navigator.clipboard, 'writeText').mockImplementation(async (text) => void copied.push(text));
+  const tools = await aiTools(editor);
+  await tools.debug_modifyai();
+  editor.selectItems([editor.page?.getComponentByCID('b') as QZ_Note2]);
+  await tools.debug_modifyai();
+  expect(copied.map((text) => JSON.parse(text))).toMatchObject([{ c: [{ id: 'i0', t: 'QZ_Note2', x: 20, w: 100 }] }]);
 });
 
 test('a line that names no shapes joins those in whose middle it ends', async () => {

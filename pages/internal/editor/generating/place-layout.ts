@@ -1,8 +1,10 @@
 import type { Point } from '../../common/utils/geometry.ts';
 import { guidGenerator } from '../../common/utils/ids.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import { shrinkToBox } from '../components/base/fitting-size.ts';
 import { startByHand } from '../components/base/hand-drawn.ts';
 import { kindNames, loadedKinds, loadKind } from '../components/base/kinds.ts';
+import type { QZ_Note2 } from '../components/notes/QZ_Note2.ts';
 import { type CompactComponent, compactOf, decompressFromAI, getConnectorSides, type Layout } from '../model/compact-form.ts';
 import type { EndPoints, QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -39,6 +41,8 @@ export async function prepareLayout(editor: EditorController, layout: Layout): P
       // A section goes beneath what it is to hold.
       if (component.SECTION && ground.page.frames) ground.page.place(component, ground.page.frames.levelFor(component));
     }
+    // Nobody knows beforehand how much a model writes.
+    for (const { record, component } of placed) if (component.NAME === 'QZ_Note2' && record.text) shrinkToBox(component as QZ_Note2);
     group(ground.page, placed);
     return placed.map(({ component }) => component);
   };

@@ -23,6 +23,13 @@ export function fittingSize(component: QZ_Component): number {
   return smallest;
 }
 
+/** Lets the words of a component become smaller until they stay in its box. Those that do have their size. */
+export function shrinkToBox(component: QZ_Component & { fontSize: number }): void {
+  component.renderNow();
+  const { scrollWidth, clientWidth, scrollHeight, clientHeight } = wordsOf(component);
+  if (scrollWidth > clientWidth || scrollHeight > clientHeight) component.fontSize = Math.min(component.fontSize, fittingSize(component));
+}
+
 /** The properties on which it depends how much room a label or a list of items takes. */
 const takesRoom = /^font(Type|Size|Weight)$|^gap$|(Gap|Padding)$|^icon(Size|Array)$|^show(Label|Divider)$|^dividerType$/;
 
