@@ -23,3 +23,14 @@ test.each([
   editor.enableShortcuts();
   expect(editor.shortcutsFlag).toBe(works);
 });
+
+test('a key that is pressed as soon as the focus has left a field is heard', () => {
+  document.body.innerHTML = '<input><div tabindex="0">';
+  const [field, canvas] = document.body.children as unknown as [HTMLElement, HTMLElement];
+  const editor = Object.assign(new EditorController(), { pageloaded: true });
+  editor.followFocus();
+  field.focus();
+  expect(editor.shortcutsFlag).toBe(false);
+  canvas.focus();
+  expect(editor.shortcutsFlag).toBe(true);
+});

@@ -20,8 +20,9 @@ export const shortcutOperations = {
   /** Fields of any part of the window switch the keys off and on. */
   followFocus(): void {
     const options = { signal: this.lifetime };
-    document.addEventListener('focusin', () => this.isCursorInTextInput() && this.disableShortcuts(), options);
-    // The focus has left, but has not arrived yet.
+    // At once: the next key may have been pressed already.
+    document.addEventListener('focusin', () => (this.isCursorInTextInput() ? this.disableShortcuts() : this.enableShortcuts()), options);
+    // The focus has left, and may arrive nowhere.
     document.addEventListener('focusout', () => setTimeout(() => this.enableShortcuts()), options);
   },
 } satisfies ThisType<EditorController>;
