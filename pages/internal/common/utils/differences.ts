@@ -76,17 +76,14 @@ function stepsBetween(before: readonly unknown[], after: readonly unknown[]): (r
 /** In longer stretches items are the same by their order alone. */
 const mostPaired = 100;
 
-/**
- * Which items of a stretch are those of another one with other values: as many as possible, in their order, and of these the ones that
- * have the most cells in common.
- */
-export function pairsBetween(before: readonly unknown[], after: readonly unknown[]): [old: number, now: number][] {
+/** Which items of a stretch are those of another one with other values: the most alike, in their order, and of the rest as many as possible. */
+function pairsBetween(before: readonly unknown[], after: readonly unknown[]): [old: number, now: number][] {
   const [rows, columns] = [before.length, after.length];
-  if (rows === columns || Math.max(rows, columns) > mostPaired)
+  if (Math.max(rows, columns) > mostPaired || (rows === 1 && columns === 1))
     return Array.from({ length: Math.min(rows, columns) }, (_, index) => [index, index]);
   const best = Array.from({ length: rows + 1 }, () => new Int32Array(columns + 1));
   const at = (row: number, column: number) => best[row]?.[column] ?? 0;
-  const paired = (row: number, column: number) => at(row + 1, column + 1) + 1000 + alike(before[row], after[column]);
+  const paired = (row: number, column: number) => at(row + 1, column + 1) + 1 + 4 * alike(before[row], after[column]);
   for (let row = rows - 1; row >= 0; row--)
     for (let column = columns - 1; column >= 0; column--)
       (best[row] as Int32Array)[column] = Math.max(paired(row, column), at(row + 1, column), at(row, column + 1));
@@ -99,35 +96,88 @@ export function pairsBetween(before: readonly unknown[], after: readonly unknown
   return pairs;
 }
 
-/** How many cells two rows have in common. An empty one says nothing. */
-const alike = (one: unknown, other: unknown): number =>
-  Array.isArray(one) && Array.isArray(other) ? one.filter((cell, index) => cell !== '' && cell === other[index]).length : 0;
+/** How much two rows have in common, or two texts: cells that are the same count more than those with the same words. Empty ones say nothing. */
+function alike(one: unknown, other: unknown): number {
+  if (Array.isArray(one) && Array.isArray(other)) return one.reduce((sum, cell, index) => sum + alike(cell, other[index]), 0);
+  if (typeof one !== 'string' || typeof other !== 'string' || one === '') return 0;
+  if (one === other) return 2;
+  return one.split(' ').some((word) => word !== '' && other.includes(word)) ? 1 : 0;
+}
+
+/** Where an item of a list lies in a changed one. */
+export interface Found {
+  readonly place: number;
+  /** It has another place among those that have stayed. */
+  readonly isMoved: boolean;
+}
 
 /**
- * Where each item of a list lies after others have changed that; nothing for one that has gone. One that is found there as it was is
- * that one.
+ * What has become of each item of a list; nothing for one that has gone. One that is found elsewhere as it was has moved there. Of the
+ * others, those that are most alike are the same with another value.
  */
-export function placesAfter(before: readonly unknown[], after: readonly unknown[]): (number | undefined)[] {
-  const places: (number | undefined)[] = before.map(() => undefined);
-  const [old, now] = [before, after].map((list) => list.map((item) => JSON.stringify(item))) as [string[], string[]];
+export function findAgain(before: readonly unknown[], after: readonly unknown[]): (Found | undefined)[] {
+  const found: (Found | undefined)[] = before.map(() => undefined);
+  const [old, now] = [before, after].map((list) => list.map((item) => JSON.stringify(item) ?? '')) as [string[], string[]];
+  const all = differences(...withoutBlanks(old, now));
+  const [gone, come] = [
+    onlyPlaces(
+      all.flatMap(({ start, end }) => span(start, end)),
+      old,
+    ),
+    onlyPlaces(
+      all.flatMap(({ from, to }) => span(from, to)),
+      now,
+    ),
+  ];
+  const [one, other] = [new Set<number>(), new Set<number>()];
+  for (const [item, place] of gone) {
+    const next = come.get(item);
+    if (place === undefined || next === undefined) continue;
+    found[place] = { place: next, isMoved: true };
+    one.add(place);
+    other.add(next);
+  }
   let [done, shift] = [0, 0];
-  for (const { start, end, from, to } of [...differences(old, now), { start: old.length, end: old.length, from: 0, to: 0 }]) {
-    for (; done < start; done++) places[done] = done + shift;
-    for (const [one, other] of pairsBetween(before.slice(start, end), after.slice(from, to))) places[start + one] = from + other;
+  for (const { start, end, from, to } of [...all, { start: old.length, end: old.length, from: now.length, to: now.length }]) {
+    for (; done < start; done++) found[done] = { place: done + shift, isMoved: false };
+    const [left, right] = [span(start, end).filter((place) => !one.has(place)), span(from, to).filter((place) => !other.has(place))];
+    const pairs = pairsBetween(
+      left.map((place) => before[place]),
+      right.map((place) => after[place]),
+    );
+    for (const [first, second] of pairs) found[left[first] as number] = { place: right[second] as number, isMoved: false };
     done = end;
     shift = to - end;
   }
-  const [oldPlaces, newPlaces] = [onlyPlaces(old), onlyPlaces(now)];
-  return places.map((place, index) => {
-    const item = old[index] as string;
-    return oldPlaces.get(item) === undefined ? place : (newPlaces.get(item) ?? place);
-  });
+  return found;
 }
 
-/** Of the items that are there once. */
-function onlyPlaces(items: readonly string[]): Map<string, number | undefined> {
+const blank = /^\[(?:"",?)*\]$/;
+
+/** One blank row is like any other: where the lists differ it does not tell what lies around it. */
+function withoutBlanks(old: readonly string[], now: readonly string[]): [string[], string[]] {
+  const most = Math.min(old.length, now.length);
+  let [start, end] = [0, 0];
+  while (start < most && old[start] === now[start]) start++;
+  while (end < most - start && old.at(-1 - end) === now.at(-1 - end)) end++;
+  const named = (list: readonly string[], sign: string) =>
+    list.map((item, place) => (place >= start && place < list.length - end && blank.test(item) ? `${sign}${place}` : item));
+  return [named(old, 'old'), named(now, 'new')];
+}
+
+const span = (start: number, end: number) => Array.from({ length: end - start }, (_, index) => start + index);
+
+/** Where each item lies after others have changed the list; nothing for one that has gone. */
+export const placesAfter = (before: readonly unknown[], after: readonly unknown[]): (number | undefined)[] =>
+  findAgain(before, after).map((found) => found?.place);
+
+/** Of the items at these places that are there once. */
+function onlyPlaces(among: readonly number[], items: readonly string[]): Map<string, number | undefined> {
   const places = new Map<string, number | undefined>();
-  for (const [index, item] of items.entries()) places.set(item, places.has(item) ? undefined : index);
+  for (const place of among) {
+    const item = items[place] as string;
+    places.set(item, places.has(item) ? undefined : place);
+  }
   return places;
 }
 

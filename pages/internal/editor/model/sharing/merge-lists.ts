@@ -1,47 +1,67 @@
-import { differences, pairsBetween } from '../../../common/utils/differences.ts';
+import { findAgain } from '../../../common/utils/differences.ts';
+import { isSame } from '../values.ts';
 
 type List = readonly unknown[];
 
+/** Something that stands in a changed list and did not stand there before. */
+interface Fresh {
+  readonly item: unknown;
+  /** Its old place, when it was moved there. */
+  readonly from?: number;
+}
+
 /** What has become of each item of a list, and what is new before it; the last entry has what is new at the end. */
 interface Fate {
-  readonly fresh: List;
+  readonly fresh: Fresh[];
   /** Nothing when the item is gone. */
-  readonly now?: { readonly item: unknown };
+  readonly now?: { readonly item: unknown; readonly isMoved: boolean; readonly isChanged: boolean };
 }
 
-interface Open extends Fate {
-  readonly fresh: unknown[];
-  now?: Fate['now'];
-}
-
-/** `theirs` with what was changed from `base` to `mine`, for lists whose items have no ids. `merge` does the same for one item. */
+/**
+ * `theirs` with what was changed from `base` to `mine`, for lists whose items have no ids. `merge` does the same for one item. What one
+ * moves and the other changes is both, and a row in which somebody else has written is not deleted.
+ */
 export function mergeLists(
   base: List,
   mine: List,
   theirs: List,
   merge: (base: unknown, mine: unknown, theirs: unknown) => unknown,
 ): unknown[] {
-  const [own, other] = [fatesOf(base, mine), fatesOf(base, theirs)];
+  const [own, others] = [fatesOf(base, mine), fatesOf(base, theirs)];
+  const merged = (index: number): unknown[] => {
+    const [one, other] = [own[index]?.now, others[index]?.now];
+    if (one && other) return [merge(base[index], one.item, other.item)];
+    return !one && other?.isChanged && Array.isArray(other.item) ? [other.item] : [];
+  };
   return own.flatMap(({ fresh, now }, index) => {
-    const { fresh: otherFresh = [], now: otherNow } = other[index] ?? {};
-    return [...fresh, ...otherFresh, ...(now && otherNow ? [merge(base[index], now.item, otherNow.item)] : [])];
+    const { fresh: otherFresh = [], now: otherNow } = others[index] ?? {};
+    return [
+      ...fresh.flatMap(({ item, from }) => (from === undefined ? [item] : merged(from))),
+      ...otherFresh.flatMap(({ item, from }) => (from === undefined ? [item] : own[from]?.now?.isMoved ? [] : merged(from))),
+      ...(now?.isMoved || otherNow?.isMoved ? [] : merged(index)),
+    ];
   });
 }
 
 function fatesOf(base: List, changed: List): Fate[] {
-  const fates = base.map((item): Open => ({ fresh: [], now: { item } }));
+  const found = findAgain(base, changed);
+  const origins = new Map(found.flatMap((each, index) => (each ? [[each.place, index] as const] : [])));
+  const fates = found.map((each, index): Fate => {
+    if (!each) return { fresh: [] };
+    const item = changed[each.place];
+    return { fresh: [], now: { item, isMoved: each.isMoved, isChanged: !isSame(item, base[index]) } };
+  });
   fates.push({ fresh: [] });
-  const [old, now] = [base, changed].map((list) => list.map((item) => JSON.stringify(item) ?? '')) as [string[], string[]];
-  for (const { start, end, from, to } of differences(old, now)) {
-    for (let index = start; index < end; index++) (fates[index] as Open).now = undefined;
-    let next = from;
-    for (const [one, other] of pairsBetween(base.slice(start, end), changed.slice(from, to))) {
-      const fate = fates[start + one] as Open;
-      fate.now = { item: changed[from + other] };
-      fate.fresh.push(...changed.slice(next, from + other));
-      next = from + other + 1;
+  let fresh: Fresh[] = [];
+  for (const [place, item] of changed.entries()) {
+    const origin = origins.get(place);
+    if (origin === undefined) fresh.push({ item });
+    else if (found[origin]?.isMoved) fresh.push({ item, from: origin });
+    else {
+      fates[origin]?.fresh.push(...fresh);
+      fresh = [];
     }
-    fates[end]?.fresh.push(...changed.slice(next, to));
   }
+  fates.at(-1)?.fresh.push(...fresh);
   return fates;
 }

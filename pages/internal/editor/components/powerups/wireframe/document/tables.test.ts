@@ -102,31 +102,85 @@ test('whatever a spreadsheet copies arrives as it was', () => {
   fc.assert(check, { numRuns: 500 });
 });
 
-test.each([1, 2, 3, 4])('two who write in one table, one menu and one paragraph lose no word (%i)', (seed) => {
+/** What an undo takes back: the screen before a step, and what the step made of it. */
+interface Step {
+  readonly before: string;
+  readonly after: string;
+  /** A word that came or went with it. */
+  readonly word?: string;
+}
+
+test.each([1, 2, 3, 4, 5, 6, 7, 8])('two who write, cut and undo in one table, one menu and one paragraph lose no word (%i)', (seed) => {
   const random = randomNumbers(seed);
   const owner = { withIds: withDefaultProps, withoutIds: storedForm, mergedTexts: ['wireframeData'] } as never;
+  const merge = (base: string, changed: string, current: string, isUndo = false) =>
+    mergeProperty(owner, 'wireframeData', base, changed, current, isUndo);
   const types = ['table', 'tabs', 'text'];
   const nodes = types.map((type) => ({ id: type, type, x: 0, y: 0, w: 300, h: 100 }));
-  const written: string[] = [];
-  const write = (text: string) => {
-    const screen = { ...table([]), ...JSON.parse(text) } as Screen;
-    const word = `w${written.length}w`;
-    written.push(word);
-    const type = random.pick(types);
-    const node = screen.nodes.find((each) => each.id === type) as WireframeNode;
-    const props = (withDefaultProps({ nodes: [node] }) as Screen).nodes[0]?.props as { rows: string[][]; items: string[]; text: string };
-    if (type === 'text') changes.write(screen, { id: type, text: `${props.text} ${word}` });
-    else if (type === 'tabs') {
-      const i = random.next(props.items.length);
-      changes.write(screen, { id: type, text: `${props.items[i]} ${word}`, path: { k: 'items', i } });
-    } else {
-      const [i, j] = [random.next(props.rows.length), random.next(3)];
-      changes.write(screen, { id: type, text: `${props.rows[i]?.[j]} ${word}`, path: { k: 'rows', i, j } });
-      if (random.next(3) === 0) changes.insertrow(screen, { id: type, at: i });
-    }
-    return JSON.stringify(storedForm(screen));
-  };
   let text = JSON.stringify(storedForm({ nodes }));
-  for (let round = 0; round < 30; round++) text = mergeProperty(owner, 'wireframeData', text, write(text), write(text));
-  for (const word of written) expect(text.split(word), `${word} in ${text}`).toHaveLength(2);
+  const shown = new Map<string, boolean>();
+
+  /** All texts of the screen with what writes them. */
+  const textsIn = (screen: Screen) =>
+    screen.nodes.flatMap(({ id, type, props }) => {
+      const {
+        rows = [],
+        items = [],
+        text,
+      } = { ...(withDefaultProps({ nodes: [{ id, type, props }] }) as Screen).nodes[0]?.props } as Partial<Props>;
+      return [
+        ...(text === undefined || type !== 'text' ? [] : [{ id, text }]),
+        ...(type === 'tabs' ? items.map((text, i) => ({ id, text, path: { k: 'items', i } })) : []),
+        ...rows.flatMap((cells, i) => cells.map((text, j) => ({ id, text, path: { k: 'rows', i, j } }))),
+      ];
+    });
+  const step = (work: (screen: Screen) => string | undefined): Step => {
+    const screen = { ...table([]), ...JSON.parse(text) } as Screen;
+    const word = work(screen);
+    return { before: text, after: JSON.stringify(storedForm(screen)), ...(word && { word }) };
+  };
+  const turn = (word: string): Step =>
+    step((screen) => {
+      const { text, ...place } = random.pick(textsIn(screen));
+      changes.write(screen, { ...place, text: `${text} ${word}`.trim() });
+      shown.set(word, true);
+      return word;
+    });
+  const cut = (word: string): Step =>
+    step((screen) => {
+      const found = textsIn(screen).find(({ text }) => text.includes(word));
+      if (found) changes.write(screen, { ...found, text: found.text.replace(new RegExp(` ?${word}`), '').trim() });
+      shown.set(word, false);
+      return word;
+    });
+  const insert = () => step((screen) => void changes.insertrow(screen, { id: 'table', at: random.next(4) }));
+
+  const people = ['a', 'b'].map((name) => ({ name, steps: [] as Step[], words: 0 }));
+  for (let round = 0; round < 40; round++) {
+    // What somebody writes at the very moment in which its row goes is lost with that.
+    const leaving = random.next(10) < 1 ? people.find(({ steps }) => steps.length > 0 && !steps.at(-1)?.word) : undefined;
+    const row = leaving?.steps.pop();
+    if (row) text = merge(row.after, row.before, text, true);
+    const made = people.map((person) => {
+      const own = [...shown].flatMap(([word, isShown]) => (isShown && word.startsWith(person.name) ? word : []));
+      const chance = random.next(10);
+      const last = chance < 3 && person.steps.at(-1)?.word ? person.steps.pop() : undefined;
+      if (last) {
+        if (last.word) shown.set(last.word, !shown.get(last.word));
+        return merge(last.after, last.before, text, true);
+      }
+      const next =
+        chance < 5 && own.length > 0 ? cut(random.pick(own)) : chance === 5 ? insert() : turn(`${person.name}${person.words++}w`);
+      person.steps.push(next);
+      return next.after;
+    }) as [string, string];
+    text = merge(text, ...made);
+    for (const [word, isShown] of shown) expect(text.split(word).length - 1, `${word} in round ${round}: ${text}`).toBe(isShown ? 1 : 0);
+  }
 });
+
+interface Props {
+  readonly rows: string[][];
+  readonly items: string[];
+  readonly text: string;
+}
