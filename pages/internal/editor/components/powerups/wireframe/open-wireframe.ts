@@ -28,6 +28,7 @@ export function openWireframe(wireframe: QZ_Wireframe_ID): Stage<Screen> {
   const showDrawer = ({ currentTarget }: Event) => {
     if (wireframe.document) new WidgetDrawer(wireframe, stage, wireframe.arranged(wireframe.document)).open(currentTarget as HTMLElement);
   };
+  const hasSelection = () => stage.selection.ids.length > 0;
   let sheet: DataSheet | undefined;
   const stage: Stage<Screen> = openStage<Screen>(wireframe as never, scene, {
     label: 'Wireframe tools',
@@ -37,11 +38,10 @@ export function openWireframe(wireframe: QZ_Wireframe_ID): Stage<Screen> {
       html`<button class="qz-tool" aria-label="Add a widget" aria-haspopup="dialog" @click=${showDrawer}>${icon('plus')}</button>`,
     ],
     properties: () =>
-      wireframe.document && [
-        cropSection(stage, scene),
-        widgetProperties(stage, wireframe.arranged(wireframe.document), (id) => sheet?.open(id)),
-      ],
-    propertiesTools: () => stage.selection.ids.length > 0 && stateOf(stage).sections.tool(),
+      wireframe.document && hasSelection()
+        ? [cropSection(stage, scene), widgetProperties(stage, wireframe.arranged(wireframe.document), (id) => sheet?.open(id))]
+        : undefined,
+    propertiesTools: () => (hasSelection() ? stateOf(stage).sections.tool() : undefined),
     panel: () => sheet?.panel(),
     selectionTools: () => [
       stage.selection.ids.some((id) => scene.hasWords(id))

@@ -15,6 +15,7 @@ import type { OwnPanel } from '../../stage/StageWindow.ts';
 import type { changes } from '../document/changes.ts';
 import type { Screen } from '../document/screen.ts';
 import { type Table, tableOf } from '../document/tables.ts';
+import type { PartPath } from '../drawing/pen/notes.ts';
 
 /** The titles are no row of the table. */
 const titleRow = -1;
@@ -46,6 +47,7 @@ export class DataSheet {
   constructor(private readonly stage: Stage<Screen>) {
     this.storeSoon = storingWhileWritten(() => this.store(), stage.lifetime);
     stage.events.addEventListener('drawn', () => this.focusNext(), { signal: stage.lifetime });
+    stage.events.addEventListener('ended', () => this.store());
   }
 
   open(id: string): void {
@@ -200,17 +202,18 @@ export class DataSheet {
   private store(): void {
     const { typing, table } = this;
     const text = typing?.field.value ?? '';
-    if (!typing || !table || text === typing.stored) return;
+    if (!typing || text === typing.stored) return;
     const fields = this.cellOf(typing);
+    const obstacle = this.stage.work.obstacle ?? (fields ? undefined : `This ${table ? 'row' : 'table'} was deleted.`);
     typing.stored = text;
-    if (fields) this.join(() => this.stage.change('write', { ...fields, text }));
-    else keepLostWords('This row was deleted.', text);
+    if (obstacle) keepLostWords(obstacle, text);
+    else this.join(() => this.stage.change('write', { ...(fields as CellFields), text }));
     // What others do next is told from this.
     if (this.table) this.namesOf(this.table);
   }
 
   /** Where the cell lies by now; nothing when it has gone. */
-  private cellOf({ row, column }: Typing): { id: string; path: { k: string; i: number; j?: number } } | undefined {
+  private cellOf({ row, column }: Typing): CellFields | undefined {
     const { table, id } = this;
     if (!table || id === undefined) return undefined;
     const names = this.namesOf(table);
@@ -284,6 +287,11 @@ export class DataSheet {
   private fieldAt(row: number, column: number): HTMLInputElement | null {
     return document.querySelector<HTMLInputElement>(`.wireframe-sheet [data-cell="${row} ${column}"]`);
   }
+}
+
+interface CellFields {
+  readonly id: string;
+  readonly path: PartPath;
 }
 
 interface Names {
