@@ -134,6 +134,13 @@ test('rows of the layers select, name and move things, and follow what is select
   await row('Headline').dblClick({ position });
   await userEvent.keyboard('{Control>}a{/Control}{Delete}{Enter}');
   expect(element('t')?.name).toBeUndefined();
+  await row('Text').click({ position });
+  const clipboardData = new DataTransfer();
+  for (const type of ['copy', 'paste'])
+    document.activeElement?.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }));
+  await expect.poll(() => row('Text').all().length).toBe(2);
+  await userEvent.keyboard('{Delete}');
+  await expect.poll(() => row('Text').all().length).toBe(1);
 
   await layers.getByRole('button', { name: 'Close all groups' }).click();
   await expect.poll(() => row('Sun').query()).toBeNull();
