@@ -37,6 +37,14 @@ test('a field that gets the focus right after a dialog has gone keeps it', async
   expect(document.activeElement).toBe(field);
 });
 
+test('one types into the first field also where the content scrolls', async () => {
+  document.body.innerHTML = '<style>.qz-dialog-body { height: 100px; overflow: auto }</style>';
+  const ended = openDialog({ title: 'Long', body: () => html`<input id="first" /><p style="height: 900px"></p>` });
+  expect(document.activeElement?.id).toBe('first');
+  closeDialogs();
+  await ended;
+});
+
 test.each([
   { ask: () => confirm('Go on?'), keys: '{Enter}', answer: true },
   { ask: () => confirm('Go on?'), keys: '{Escape}', answer: false },

@@ -92,6 +92,9 @@ export class Dialog<Result> {
     this.#draw();
     document.body.append(this.#element);
     this.#element.showModal();
+    // One that scrolls takes the focus itself.
+    const body = this.#element.querySelector('.qz-dialog-body');
+    if (body && document.activeElement === body) body.querySelector<HTMLElement>(':is(input, textarea):enabled')?.focus();
   }
 
   #draw(): void {
