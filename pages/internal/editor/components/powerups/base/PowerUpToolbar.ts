@@ -29,7 +29,7 @@ export class PowerUpToolbar<C extends Controlled> extends GeneratingToolbar<C> {
     const presence = other ? undefined : first?.presence;
     const all = [
       autoSize && toggleButton('Auto size', autoSize, 'arrows-vertical'),
-      presence && first?.exports && toolButton('Export', 'download', (event) => showExports(event, first)),
+      first?.exports && toolButton('Export', 'download', (event) => showExports(event, first)),
       presence && !presence.isInUse && toolButton('Work inside', 'pencil', () => presence.enter()),
     ];
     return [...super.content, ...all.map((control) => control || '')];
@@ -59,13 +59,19 @@ export class PowerUpPanel<C extends Controlled> extends PropertiesPanel<C> {
     const [first, other] = this.components;
     const autoSize = first && autoSizeOf(first, (assign) => this.edit(assign));
     const buttons = (powerUp: C) => [
-      html`<button class="qz-btn" ?disabled=${powerUp.presence.isInUse} @click=${() => powerUp.presence.enter()}>${icon('pencil')}Work inside</button>`,
+      !other &&
+        html`<button class="qz-btn" ?disabled=${powerUp.presence.isInUse} @click=${() => powerUp.presence.enter()}>${icon('pencil')}Work inside</button>`,
       powerUp.exports
         ? html`<button class="qz-btn" aria-haspopup="menu" @click=${(event: Event) => showExports(event, powerUp)}>${icon('download')}Export</button>`
         : '',
-      html`<button class="qz-btn ${powerUp.exports ? 'is-wide' : ''}" ?disabled=${this.editor.focusMode} @click=${() => this.editor.enterFocusMode(powerUp)}>${icon('arrows-maximize')}Focus mode</button>`,
+      !other &&
+        html`<button class="qz-btn ${powerUp.exports ? 'is-wide' : ''}" ?disabled=${this.editor.focusMode} @click=${() => this.editor.enterFocusMode(powerUp)}>${icon('arrows-maximize')}Focus mode</button>`,
     ];
-    return [...super.content, autoSize ? switchBox('Auto size', autoSize, { width: 'wide' }) : '', first && !other ? buttons(first) : ''];
+    return [
+      ...super.content,
+      autoSize ? switchBox('Auto size', autoSize, { width: 'wide' }) : '',
+      first ? buttons(first).map((button) => button || '') : '',
+    ];
   }
 }
 
