@@ -1,6 +1,9 @@
+import type { JSONContent } from '@tiptap/core';
 import { getCellId } from '../../contract/powerups/spreadsheet/cells.ts';
 import { nodesOf } from '../../contract/powerups/tree.ts';
 import type { QZ_Calendar_ID } from '../../pages/internal/editor/components/powerups/calendar/QZ_Calendar_ID.ts';
+import { opsOfTree, treeOf } from '../../pages/internal/editor/components/powerups/document/additions.ts';
+import type { QZ_Document_ID } from '../../pages/internal/editor/components/powerups/document/QZ_Document_ID.ts';
 import type { QZ_GanttChart_ID } from '../../pages/internal/editor/components/powerups/gantt/QZ_GanttChart_ID.ts';
 import type { QZ_CustomerJourney_ID } from '../../pages/internal/editor/components/powerups/journey/QZ_CustomerJourney_ID.ts';
 import type { QZ_Kanban_ID } from '../../pages/internal/editor/components/powerups/kanban/QZ_Kanban_ID.ts';
@@ -207,6 +210,40 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
       () => section?.type === 'graph' && map.change('setcell', { ...place, cell: { num: next(4) } }),
     ])();
   };
+  const ofDocument = () => {
+    const document = find<QZ_Document_ID>('Document');
+    const tree = treeOf(document.ops);
+    const { content: blocks = [] } = tree;
+    const [place, text] = [next(blocks.length), { type: 'text', text: `${title} ` }];
+    const block = blocks[place];
+    const write = (line?: JSONContent) => line && Object.assign(line, { content: [...(line.content ?? []), text] });
+    const cell = () => ({ type: 'tableCell', attrs: { id: crypto.randomUUID() }, content: [{ type: 'paragraph', content: [text] }] });
+    const row = () => ({ type: 'tableRow', attrs: { id: crypto.randomUUID() }, content: [cell(), cell()] });
+    const table = () => ({ type: 'table', attrs: { id: crypto.randomUUID() }, content: [row(), row()] });
+    const inTable = () =>
+      pick([() => block?.content?.splice(next(3), 0, row()), () => write(pick(pick(block?.content ?? [])?.content ?? [])?.content?.[0])])();
+    const line = () => ({ type: 'paragraph', content: [text] });
+    const look = pick([
+      { type: 'heading', attrs: { level: 2, id: crypto.randomUUID() } },
+      { type: 'callout', attrs: { type: 'info' } },
+      { type: 'paragraph', attrs: {} },
+    ]);
+    const edit = pick([
+      () => (blocks.length < 12 ? blocks.splice(place, 0, pick([line, line, table])()) : blocks.splice(place, 1)),
+      () => blocks.length > 1 && blocks.splice(place, 1),
+      () => (block?.type === 'table' ? inTable() : write(block)),
+      () => (block?.type === 'table' ? inTable() : write(block)),
+      () => block && block.type !== 'table' && Object.assign(block, look),
+    ]);
+    edit();
+    pick([
+      () => document.change('settext', { ops: opsOfTree(tree) }),
+      () => document.change('settext', { ops: opsOfTree(tree) }),
+      () => document.change('settext', { ops: opsOfTree(tree) }),
+      () => document.change('remember', { numbering_bgcolor: color }),
+      () => document.change('setaitone', { tone: pick(['casual', 'friendly']) }),
+    ])();
+  };
   const goBack = () => pick([QZ_ChangeManager.execUndo, QZ_ChangeManager.execRedo])();
   pick([
     ofKanban,
@@ -221,6 +258,8 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
     ofMap,
     ofRegions,
     ofJourney,
+    ofDocument,
+    ofDocument,
     goBack,
   ])();
 }

@@ -14,6 +14,8 @@ export interface KeyTables<Editor = EditorController> {
   readonly editing: Keys<Editor>;
   /** While the user works inside a component, which is asked first. */
   readonly inside: Keys<Editor>;
+  /** While the user writes there. */
+  readonly writing: Keys<Editor>;
   /** For viewers, and in play mode. */
   readonly viewing: Keys<Editor>;
   /** Whether the user edits or views. */
@@ -81,6 +83,8 @@ export const keyboardOperations = {
   },
 
   get keyTablesInUse(): (keyof KeyTables)[] {
+    const isWritingInside = this.inside && this.isCursorInTextInput() && this.canvas.pages.contains(document.activeElement);
+    if (isWritingInside && !document.querySelector(':modal')) return ['writing'];
     // Within a shadow root the focus moves unheard.
     if (!this.shortcutsFlag || this.isCursorInTextInput() || document.querySelector(':modal')) return [];
     if (this.isViewing || this.SPECMODE || ['comment', 'build'].includes(this.CURRENTMODE)) return ['viewing', 'always'];

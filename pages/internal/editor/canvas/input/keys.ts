@@ -5,8 +5,15 @@ const history: Keys = {
   'Ctrl+z': QZ_ChangeManager.execUndo,
   'Ctrl+y': QZ_ChangeManager.execRedo,
   'Ctrl+Shift+z': QZ_ChangeManager.execRedo,
-  'Ctrl+s': (editor) => editor.saveProject(),
 };
+
+const zooming: Keys = {
+  'Ctrl++': (editor) => editor.zoomPlus(editor.currentMousePosition),
+  'Ctrl+=': (editor) => editor.zoomPlus(editor.currentMousePosition),
+  'Ctrl+-': (editor) => editor.zoomMinus(editor.currentMousePosition),
+};
+
+const saving: Keys = { 'Ctrl+s': (editor) => editor.saveProject() };
 
 /** The keys of the canvas itself. */
 export const canvasKeys: KeyTables = {
@@ -28,7 +35,7 @@ export const canvasKeys: KeyTables = {
     Enter: (editor) => editor.selectNext(1),
     'Alt+ArrowRight': (editor) => editor.selectNext(1),
     'Alt+ArrowLeft': (editor) => editor.selectNext(-1),
-    ...history,
+    ...{ ...history, ...saving },
     'Ctrl+a': (editor) => editor.selectAll(),
     'Ctrl+c': ({ editManager }) => editManager.copyComponent(),
     'Ctrl+x': ({ editManager }) => editManager.cutComponent(),
@@ -45,16 +52,15 @@ export const canvasKeys: KeyTables = {
     'Ctrl+Shift+ArrowUp': ({ editManager }) => editManager.sendFront(),
     'Ctrl+Shift+ArrowDown': ({ editManager }) => editManager.sendBack(),
   },
-  inside: history,
+  inside: { ...history, ...saving },
+  writing: { ...saving, ...zooming },
   viewing: {
     ArrowRight: (editor) => editor.turnPage(1),
     ArrowLeft: (editor) => editor.turnPage(-1),
   },
   always: {
     ' ': (editor) => editor.takeHand(),
-    'Ctrl++': (editor) => editor.zoomPlus(editor.currentMousePosition),
-    'Ctrl+=': (editor) => editor.zoomPlus(editor.currentMousePosition),
-    'Ctrl+-': (editor) => editor.zoomMinus(editor.currentMousePosition),
+    ...zooming,
     'Ctrl+0': (editor) => editor.viewFullSize(),
     'Ctrl+o': (editor) => editor.viewFullSize(),
     'Ctrl+1': (editor) => editor.zoomFit(),

@@ -1,3 +1,5 @@
+import type { ChainedCommands, CommandProps, Content } from '@tiptap/core';
+import type { MarkType } from '@tiptap/pm/model';
 import type { Transaction } from '@tiptap/pm/state';
 import type { Remembered } from '../../../../../../contract/powerups/written-document.ts';
 import { lastingAddress } from '../../../../common/media/picture-address.ts';
@@ -27,16 +29,18 @@ export class Inserting {
     const { view } = this;
     if (view?.editor.isActive('callout')) view.edit((chain) => chain.updateAttributes('callout', { type }));
     else if (!view?.edit((chain) => chain.setNode('callout', { type })))
-      view?.edit((chain) => chain.insertContent({ type: 'callout', attrs: { type } }));
+      view?.edit((chain) => chain.command(view.keepSelected).insertContent({ type: 'callout', attrs: { type } }));
   }
 
   table(rows: number, cols: number): void {
-    if (rows > 0 && cols > 0) this.view?.edit((chain) => chain.insertTable({ rows, cols, withHeaderRow: false }));
+    const { view } = this;
+    if (rows > 0 && cols > 0) view?.edit((chain) => chain.command(view.keepSelected).insertTable({ rows, cols, withHeaderRow: false }));
   }
 
   flexTable(): void {
+    const { view } = this;
     const content = Array.from({ length: 9 }, (_, index) => ({ type: 'flexCell', content: [{ type: 'text', text: `Cell ${index + 1}` }] }));
-    this.view?.edit((chain) => chain.insertContent({ type: 'flexTable', content }));
+    view?.edit((chain) => chain.command(view.keepSelected).insertContent({ type: 'flexTable', content }));
   }
 
   /** Numbers go on from the last one, in its colours or those that the document remembers. */
@@ -45,7 +49,7 @@ export class Inserting {
     const last = this.lastBadge ?? this.badgeInText ?? { num: 0, bgcolor: '#1f6feb', txtcolor: '#ffffff' };
     const badge = { ...last, num: (last.num ?? 0) + 1, ...(bgcolor && { bgcolor }), ...(txtcolor && { txtcolor }), id: guidGenerator() };
     this.lastBadge = badge;
-    this.object('qznumbering', badge, ' ');
+    this.object('qznumbering', badge);
   }
 
   async button(): Promise<void> {
@@ -55,48 +59,45 @@ export class Inserting {
     const button = await askButton({ ...this.lastButton, label: 'Button', ...known });
     if (!button) return;
     this.rememberButton(button);
-    this.object('qzbutton', button, ' ');
+    this.object('qzbutton', button);
   }
 
   async label(): Promise<void> {
     const text = await askText('Label', { label: 'Text', action: 'Insert' });
-    if (text) this.object('qzlabel', { id: guidGenerator(), text }, ' ');
+    if (text) this.object('qzlabel', { id: guidGenerator(), text });
   }
 
   /** It begins a line of its own. */
   async code(): Promise<void> {
     const block = await askCode();
-    const { editor } = this.view ?? {};
-    if (!block || !editor) return;
-    const isInLine = editor.state.selection.$from.parentOffset > 0;
-    if (isInLine) editor.commands.splitBlock();
-    this.object('qzhtmlframe', { block }, undefined, { width: '100%' });
+    const frame = { type: 'qzhtmlframe', attrs: { value: { block }, formats: { width: '100%' } } };
+    if (block)
+      this.add(frame, (chain) => chain.command(({ tr, commands }) => tr.selection.$from.parentOffset === 0 || commands.splitBlock()));
   }
 
   async page(): Promise<void> {
     const typed = await askText('Web page', { label: 'Address', value: 'https://', action: 'Embed' });
     const value = typed && typedLink(typed);
     if (!value) return;
-    const page = { type: 'embedframe', attrs: { value, formats: {} } };
-    this.view?.editor
-      .chain()
-      .focus()
-      .insertContent([page, { type: 'paragraph' }])
-      .run();
+    this.add([{ type: 'embedframe', attrs: { value, formats: {} } }, { type: 'paragraph' }]);
   }
 
-  async picture(): Promise<void> {
+  emoji(text: string): void {
+    this.add({ type: 'text', text });
+  }
+
+  async picture(replaces = false): Promise<void> {
     const library = await this.component.editor.use('imageController');
     const picture = await library?.pick();
-    if (picture) this.file(picture);
+    if (picture && replaces && this.view?.editor.isActive('image')) this.view.changeSelected(shown(picture));
+    else if (picture && !replaces) this.file(picture);
   }
 
+  /** Where the user writes, or else at the end. */
   file(picture: QZ_Image): void {
-    const { editor } = this.view ?? {};
-    if (!editor) return;
-    const attrs = { url: lastingAddress(picture.id), alt: picture.name ?? '' };
-    if (editor.isActive('image')) this.view?.changeSelected(attrs);
-    else editor.chain().focus().insertContent({ type: 'image', attrs }).run();
+    const image = { ...shown(picture), annotated: null, shadow: 'no', border: 'no' };
+    if (this.view) this.add({ type: 'image', attrs: image });
+    else this.component.change('addtext', { ops: [{ insert: { image } }, { insert: '\n' }] });
   }
 
   /** On the selected words, or the whole of the link in which the caret stands; without either, the address is written. */
@@ -106,9 +107,8 @@ export class Inserting {
     const { href = '', target } = editor.getAttributes('link');
     const typed = await askLink({ address: href, isHere: target === '_self' });
     if (!typed || editor.isDestroyed) return;
-    const change = editor.chain().focus().extendMarkRange('link');
     if (!typed.address) {
-      change.unsetLink().run();
+      editor.chain().focus().command(wholeLink).unsetLink().run();
       return;
     }
     this.setLink(
@@ -135,7 +135,7 @@ export class Inserting {
           { type: 'text', text: ' ' },
         ])
         .run();
-    else editor.chain().focus().extendMarkRange('link').setMark('link', attrs).command(withoutColor).run();
+    else editor.chain().focus().command(wholeLink).setMark('link', attrs).command(withoutColor).command(behindLink).run();
   }
 
   /** Opens what edits the selected object. Afterwards the keys are the text's again. */
@@ -175,9 +175,16 @@ export class Inserting {
     }
   }
 
-  private object(type: string, value: object, behind?: string, formats: object = {}): void {
-    const content = [{ type, attrs: { value, formats } }, ...(behind ? [{ type: 'text', text: behind }] : [])];
-    this.view?.editor.chain().focus().insertContent(content).run();
+  private object(type: string, value: object): void {
+    this.add([
+      { type, attrs: { value, formats: {} } },
+      { type: 'text', text: ' ' },
+    ]);
+  }
+
+  private add(content: Content, prepare = (chain: ChainedCommands) => chain): void {
+    const { view } = this;
+    if (view) prepare(view.editor.chain().focus().command(view.keepSelected)).insertContent(content).run();
   }
 
   /** After the document was closed, or where others have numbered, the last one that stands in it. */
@@ -204,6 +211,18 @@ export class Inserting {
     const known: object = this.remembered;
     if (Object.entries(values).some(([name, value]) => Reflect.get(known, name) !== value)) this.component.change('remember', values);
   }
+}
+
+const shown = ({ id, name }: QZ_Image) => ({ url: lastingAddress(id), alt: name ?? '' });
+
+/** The one in which the caret stands; of selected words only these. */
+const wholeLink = ({ tr, commands }: CommandProps): boolean => !tr.selection.empty || commands.extendMarkRange('link');
+
+/** What is typed next is no link. */
+function behindLink({ tr, commands }: CommandProps): boolean {
+  commands.setTextSelection(tr.selection.to);
+  tr.removeStoredMark(tr.doc.type.schema.marks.link as MarkType);
+  return true;
 }
 
 /** A link has the colour of links. */

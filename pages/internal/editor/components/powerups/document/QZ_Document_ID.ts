@@ -3,7 +3,6 @@ import { html } from 'lit';
 import { type DocumentForm, plainJSON } from '../../../../../../contract/powerups/document.ts';
 import { type Op, opsOf, withOps } from '../../../../../../contract/powerups/rich-text.ts';
 import { changes, readWritten, type WrittenDocument } from '../../../../../../contract/powerups/written-document.ts';
-import { lastingAddress } from '../../../../common/media/picture-address.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import { sanitizeFilename } from '../../../../common/utils/file-name.ts';
 import { mergeOps } from '../../../../common/utils/merge-ops.ts';
@@ -11,10 +10,8 @@ import type { Texts } from '../../../generating/changing.ts';
 import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { border, corners, fill, look, shadow, withProperties } from '../../base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
-import { markdownToHTML } from '../markdown/to-html.ts';
 import { exportPDF } from '../writing/export-pdf.ts';
 import { openDesignLink } from '../writing/rich-text/design-links.ts';
-import { readMarkup } from '../writing/rich-text/from-html.ts';
 import { ShownText } from '../writing/rich-text/ShownText.ts';
 import { type Hears, type OpenSurface, Writable } from '../writing/Writable.ts';
 import { opsOfTree, plainTextOf, treeOf } from './additions.ts';
@@ -23,6 +20,7 @@ import { Inserting } from './Inserting.ts';
 import { looks } from './looks.ts';
 import { Rewriting } from './Rewriting.ts';
 import type { RichView } from './RichView.ts';
+import { readAnswer } from './read-answer.ts';
 import { cleanSource, readSource, writeSource } from './source.ts';
 import { toMarkdown, withLooks, withObjects } from './to-markdown.ts';
 
@@ -185,16 +183,8 @@ export class QZ_Document_ID extends withProperties(Writable<WrittenDocument, typ
 
 const startHint = 'Write here, or type / for headings, tables and more';
 
-/** The AI names the pictures that it has drawn by their ids. */
-const drawnPicture = /(!\[[^\]]*\]\()([\w-]{36})(?=\))/g;
-
-function readAnswer(text: string): Op[] {
-  const isMarkup = /<(?:h[1-6]|p|ul|ol|div|table|body)\b/i.test(text);
-  return readMarkup(isMarkup ? text : markdownToHTML(text.replace(drawnPicture, (_, start, id) => start + lastingAddress(id))));
-}
-
 /** The first heading of a text in markdown or HTML. */
 export function titleIn(text: string): string {
-  const found = /^ {0,3}#{1,6}\s+(.+)$/m.exec(text) ?? /<h[1-6][^>]*>([\s\S]*?)<\/h[1-6]>/i.exec(text);
+  const found = /^ {0,3}#{1,6}[^\S\n]+(.+)$/m.exec(text) ?? /<h[1-6][^>]*>([\s\S]*?)<\/h[1-6]>/i.exec(text);
   return (found?.[1] ?? '').replace(/<[^>]*>|[*_`#]/g, '').trim();
 }

@@ -1,15 +1,15 @@
 import type { Node } from '@tiptap/pm/model';
 import type { Transaction } from '@tiptap/pm/state';
+import type { Op } from '../../../../../../contract/powerups/rich-text.ts';
 import { tellProblem } from '../../../../common/problems.ts';
 import { requireAI } from '../../../../common/utils/ai.ts';
 import { mergeOps } from '../../../../common/utils/merge-ops.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
-import { markdownToHTML } from '../markdown/to-html.ts';
 import { opsOfTree } from './additions.ts';
+import { withNewWords, wordsOf } from './new-words.ts';
 import type { QZ_Document_ID } from './QZ_Document_ID.ts';
 import type { RichView } from './RichView.ts';
-import { toMarkdown } from './to-markdown.ts';
 
 /** What the AI can do to selected words. */
 export const rewrites = { rephrase: 'Rephrase', makelonger: 'Make longer', makeshorter: 'Make shorter' } as const;
@@ -55,15 +55,14 @@ export class Rewriting {
     this.job = job;
     this.changed();
     const range = new FollowedRange(view, from, to);
+    const before = partOf(doc, from, to);
     view.editor.view.focus();
     try {
       rtc.checkCredits();
-      const isInLine = selection.$from.sameParent(selection.$to);
-      const existingText = isInLine ? doc.textBetween(from, to, ' ') : toMarkdown(opsOfTree(doc.cut(from, to).toJSON()));
-      const data = { prompt: '', genTextType: kind, existingText, aitone: component.document?.aitone ?? 'nostyle' };
+      const data = { prompt: '', genTextType: kind, existingText: wordsOf(before), aitone: component.document?.aitone ?? 'nostyle' };
       const answer = await rtc.askAI('aitool', { aitype: 'gentext', data }, 'aitool:gentext', job.signal);
       const text = String(answer.data?.generatedtext ?? '').trim();
-      if (text) this.take(view, range, doc, markdownToHTML(text));
+      if (text) this.take(view, range, doc, withNewWords(text, before));
     } catch (error) {
       if (!job.signal.aborted) tellProblem(error);
     } finally {
@@ -73,19 +72,34 @@ export class Rewriting {
     }
   }
 
-  private take(view: RichView, range: FollowedRange, asked: Node, markup: string): void {
+  private take(view: RichView, range: FollowedRange, asked: Node, words: readonly Op[]): void {
     const { component } = this;
+    const { from, to } = range.first;
     if (component.surface === view) {
+      const { doc } = view.editor.state;
       if (range.isGone) display_ActionIndicator('The words that the AI has rewritten are no longer there');
-      else view.replaceRange(range.from, range.to, markup);
+      // Somebody may have written among them.
+      else view.replaceRange(range.from, range.to, mergeOps(partOf(asked, from, to), words, partOf(doc, range.from, range.to)));
       return;
     }
     // The user has left meanwhile: what was made of the document as it was joins what it is now.
-    const { from, to } = range.first;
     const before = opsOfTree(asked.toJSON());
-    const after = opsOfTree(view.withRange(asked, from, to, markup).toJSON());
+    const after = opsOfTree(view.withRange(asked, from, to, words).toJSON());
     component.change('settext', { ops: mergeOps(before, after, component.ops) });
   }
+}
+
+/** A part of a text, or of one cell of a table. Words within a line have none of its formats. */
+function partOf(doc: Node, from: number, to: number): Op[] {
+  const start = doc.resolve(from);
+  let depth = start.sharedDepth(to);
+  const isInLine = start.node(depth).isTextblock;
+  while (!isInLine && !/^(?:doc|tableCell|tableHeader)$/.test(start.node(depth).type.name)) depth--;
+  const { content } = start
+    .node(depth)
+    .cut(from - start.start(depth), to - start.start(depth))
+    .toJSON();
+  return opsOfTree({ type: 'doc', content: isInLine ? [{ type: 'paragraph', content }] : content });
 }
 
 /** A part of a text while others and the user write around it. */

@@ -1,6 +1,6 @@
 import type { ChainedCommands, JSONContent } from '@tiptap/core';
-import { type Attrs, type Node, type Slice, DOMParser as TreeParser } from '@tiptap/pm/model';
-import { NodeSelection, type Transaction } from '@tiptap/pm/state';
+import { type Attrs, type Node, Slice } from '@tiptap/pm/model';
+import { NodeSelection, Selection, type Transaction } from '@tiptap/pm/state';
 import { Transform } from '@tiptap/pm/transform';
 import type { Op } from '../../../../../../contract/powerups/rich-text.ts';
 import type { MoreOffers } from '../writing/SlashMenu.ts';
@@ -64,6 +64,12 @@ export class RichView extends TreeView {
     return isDone;
   }
 
+  /** Of a change that puts something in: what is selected stays, behind it. */
+  readonly keepSelected = ({ tr }: { tr: Transaction }): boolean => {
+    if (!tr.selection.empty) tr.setSelection(Selection.near(tr.selection.$from, -1));
+    return true;
+  };
+
   /** The picture or other object that is selected. */
   get selected(): Node | undefined {
     const { selection } = this.editor.state;
@@ -81,26 +87,26 @@ export class RichView extends TreeView {
     view.focus();
   }
 
-  insert(text: string, isTyped = false): void {
+  insert(text: string): void {
     const { state, view } = this.editor;
-    view.dispatch((isTyped ? state.tr.insertText(text) : state.tr.replaceSelection(this.sliceOf(text))).scrollIntoView());
+    view.dispatch(state.tr.insertText(text).scrollIntoView());
     view.focus();
   }
 
-  /** Puts markup in the place of a part of the text, and leaves the caret where it is. */
-  replaceRange(from: number, to: number, markup: string): void {
+  /** Puts others in the place of a part of the text, and leaves the caret where it is. */
+  replaceRange(from: number, to: number, ops: readonly Op[]): void {
     const { state, view } = this.editor;
-    view.dispatch(state.tr.replaceRange(from, to, this.sliceOf(markup)));
+    view.dispatch(state.tr.replaceRange(from, to, this.sliceOf(ops)));
   }
 
   /** The same in another tree, which stays as it is. */
-  withRange(doc: Node, from: number, to: number, markup: string): Node {
-    return new Transform(doc).replaceRange(from, to, this.sliceOf(markup)).doc;
+  withRange(doc: Node, from: number, to: number, ops: readonly Op[]): Node {
+    return new Transform(doc).replaceRange(from, to, this.sliceOf(ops)).doc;
   }
 
-  private sliceOf(markup: string): Slice {
-    const { body } = new DOMParser().parseFromString(markup, 'text/html');
-    return TreeParser.fromSchema(this.editor.schema).parseSlice(body);
+  /** Its first and last line join those in which they come to stand. */
+  private sliceOf(ops: readonly Op[]): Slice {
+    return Slice.maxOpen(this.editor.schema.nodeFromJSON(treeOf(ops)).content);
   }
 
   protected placeIn(doc: Node, place: number): number | undefined {

@@ -5,11 +5,14 @@ import type { Op } from '../../../../../../contract/powerups/rich-text.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
 import { unwrapCode, wrapCode } from './dialogs.ts';
+import { withNewWords } from './new-words.ts';
 import { placeBar } from './place-bar.ts';
 import { type QZ_Document_ID, titleIn } from './QZ_Document_ID.ts';
 
 const storedText = (ops: readonly Op[], more: object = {}) =>
   JSON.stringify({ ...more, blocks: [{ quilljs_editor: JSON.stringify({ ops }) }] });
+
+const badge = { insert: { qznumbering: { num: 7 } } };
 
 async function open(ops: readonly Op[], role: 'Owner' | 'Reviewer' = 'Owner') {
   const text = storedText(ops, { aitone: 'casual' }).replaceAll('<', '&lt;');
@@ -37,6 +40,30 @@ test('what is written is stored beside what else the document holds', async () =
   expect(powerUp.ground.querySelector('h1')?.textContent).toBe('Plan for spring');
 });
 
+test('one saves and zooms without leaving the text, with the last letter', async () => {
+  const { editor, powerUp, enter } = await open([{ insert: 'One\n' }]);
+  (await enter()).commands.focus('end');
+  let saved = '';
+  editor.saveProject = async () => {
+    saved = powerUp.doctext;
+    return true;
+  };
+  await userEvent.keyboard(' two{Control>}s={/Control} three');
+  expect(saved).toContain('One two\\\\n');
+  expect(editor.SCALE).toBeGreaterThan(1);
+  powerUp.presence.leave();
+  expect(powerUp.ops).toEqual([{ insert: 'One two three\n' }]);
+});
+
+test('the box follows its text, also when that becomes shorter', async () => {
+  const { powerUp, enter } = await open([{ insert: 'One\nTwo\nThree\nFour\n' }]);
+  const text = await enter();
+  await expect.poll(() => powerUp.height).toBeLessThan(240);
+  const before = powerUp.height;
+  text.commands.setContent('<p>One</p>', { emitUpdate: true });
+  await expect.poll(() => powerUp.height).toBeLessThan(before - 60);
+});
+
 test('numbers go on in the colours of the one before, and what the document remembers outlasts the visit', async () => {
   const { powerUp, enter } = await open([{ insert: 'Steps \n' }]);
   const text = await enter();
@@ -56,7 +83,6 @@ test('numbers go on in the colours of the one before, and what the document reme
 });
 
 test('an answer of the AI takes the place of the document, in markdown or HTML, and keeps the objects that it names', async () => {
-  const badge = { insert: { qznumbering: { num: 7 } } };
   const { powerUp } = await open([{ insert: 'Old ' }, badge, { insert: '\n' }]);
   expect(powerUp.generatedContent).toBe('Old ![qznumbering](#object-0)');
   powerUp.sendGenText({ data: { generatedDoc: '# New\n\nWith ![qznumbering](#object-0) kept' } }, true);
@@ -102,6 +128,75 @@ test('a change by the AI keeps what markdown cannot say', async () => {
     { insert: ' today\n' },
     { insert: { qztable: { id: 't', rows: [{ id: 'r', cells: [cell('a', 'One'), cell('b', 'Three')] }] } } },
   ]);
+});
+
+test('what is put in leaves the selected words, and a link takes only these', async () => {
+  const { powerUp, enter } = await open([{ insert: 'We begin soon\n' }]);
+  const text = await enter();
+  text.commands.setTextSelection({ from: 4, to: 9 });
+  powerUp.inserting.badge();
+  text.commands.setTextSelection({ from: 6, to: 11 });
+  powerUp.inserting.emoji('🎉');
+  text.commands.setTextSelection({ from: 8, to: 13 });
+  const link = async (address: string) => {
+    const linked = powerUp.inserting.link();
+    await page.getByRole('textbox', { name: 'Address' }).fill(address);
+    await page.getByRole('button', { name: 'Save' }).click();
+    await linked;
+  };
+  await link('example.com');
+  await userEvent.keyboard('!');
+  text.commands.setTextSelection({ from: 8, to: 10 });
+  await link('');
+  powerUp.presence.leave();
+  expect(powerUp.ops.map(({ insert, attributes }) => [insert, attributes?.link && JSON.parse(String(attributes.link)).href])).toEqual([
+    ['We ', undefined],
+    [{ qznumbering: expect.objectContaining({ num: 1 }) }, undefined],
+    [' 🎉be', undefined],
+    ['gin', 'https://example.com'],
+    ['! soon\n', undefined],
+  ]);
+});
+
+test.each([
+  [
+    'words within a line',
+    [{ insert: 'We ship before ' }, { insert: 'June', attributes: { underline: true, color: '#ff0000' } }, badge, { insert: '\n' }],
+    'Shipping is possible until June.',
+    [
+      { insert: 'Shipping is possible until ' },
+      { insert: 'June', attributes: { underline: true, color: '#ff0000' } },
+      { insert: '.' },
+      badge,
+      { insert: '\n' },
+    ],
+  ],
+  [
+    'words that all look alike',
+    [{ insert: 'We ship it soon', attributes: { underline: true } }, { insert: '\n' }],
+    'It will be shipped!',
+    [{ insert: 'It will be shipped!', attributes: { underline: true } }, { insert: '\n' }],
+  ],
+  [
+    'several blocks',
+    [
+      { insert: 'Dates' },
+      { insert: '\n', attributes: { header: '{"id":"d","num":"2"}' } },
+      { insert: 'Mind the gap' },
+      { insert: '\n', attributes: { qzcallout: { type: 'warning' } } },
+      { insert: 'We ship it in June\n' },
+    ],
+    'All dates\n\nPlease mind the wide gap\n\nIt ships in June',
+    [
+      { insert: 'All dates' },
+      { insert: '\n', attributes: { header: '{"id":"d","num":"2"}' } },
+      { insert: 'Please mind the wide gap' },
+      { insert: '\n', attributes: { qzcallout: { type: 'warning' } } },
+      { insert: 'It ships in June\n' },
+    ],
+  ],
+])('other words by the AI for %s keep how they look', (_name, before, answer, after) => {
+  expect(withNewWords(answer, before)).toEqual(after);
 });
 
 test('a column is pulled wider, and stays so at rest', async () => {

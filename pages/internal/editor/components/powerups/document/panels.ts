@@ -50,6 +50,6 @@ export class QZ_Document_IDQuickSettings extends IllustratedToolbar<QZ_Document_
 
   protected override get takeover(): unknown {
     const [first] = this.components;
-    return super.takeover ?? (first?.view ? writingTools(first, first.view) : undefined);
+    return super.takeover ?? (first?.view ? writingTools(first) : undefined);
   }
 }

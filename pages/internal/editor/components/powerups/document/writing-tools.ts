@@ -23,12 +23,11 @@ const calloutItems = (component: QZ_Document_ID, present?: string): MenuItem[] =
   }));
 
 /** While somebody writes: what can be put into the document. Pressing them leaves the focus, and with it the selection, in the text. */
-export function writingTools(component: QZ_Document_ID, view: RichView): unknown {
+export function writingTools(component: QZ_Document_ID): unknown {
   const { inserting, rewriting } = component;
   if (rewriting.isBusy) return [busyLine('Writing'), toolButton('Cancel', 'x', () => rewriting.cancel())];
   const sizes = ({ currentTarget }: Event) => pickTableSize(currentTarget as HTMLElement, (rows, cols) => inserting.table(rows, cols));
-  const emoji = ({ currentTarget }: Event) =>
-    pickEmoji(currentTarget as HTMLElement, (emoji) => view.editor.chain().focus().insertContent(emoji).run());
+  const emoji = ({ currentTarget }: Event) => pickEmoji(currentTarget as HTMLElement, (emoji) => inserting.emoji(emoji));
   return html`<div class="editor-text-toolbar written-tools" @mousedown=${(event: Event) => event.preventDefault()}>
     ${toolButton('Table', 'table', sizes)}${menu('Callout', 'message-2', () => calloutItems(component))}
     ${toolButton('Number', 'circle-number-1', () => inserting.badge())}${toolButton('Button', 'square-rounded', () => void inserting.button())}
@@ -54,6 +53,7 @@ export function selectionTools(component: QZ_Document_ID, view: RichView): unkno
   if (selected) return [toolButton('Edit', 'pencil', () => void inserting.editSelected()), remove];
   if (!editor.state.selection.empty) return formatTools(component, view);
   const tools = [
+    editor.isActive('link') && toolButton('Edit link', 'link', () => void inserting.link()),
     editor.isActive('callout') && menu('Type of callout', 'message-2', () => calloutItems(component, editor.getAttributes('callout').type)),
     editor.isActive('table') && tableTools(view),
   ].filter(Boolean);
@@ -69,7 +69,7 @@ function pictureTools({ inserting }: QZ_Document_ID, view: RichView, attrs: Reco
     toggleButton('Shadow', flag('shadow'), 'shadow'),
     toggleButton('Border', flag('border'), 'border-outer'),
     toolButton('Alternative text', 'letter-t', () => void inserting.editSelected()),
-    toolButton('Replace picture', 'photo-edit', () => void inserting.picture()),
+    toolButton('Replace picture', 'photo-edit', () => void inserting.picture(true)),
   ];
 }
 

@@ -87,7 +87,8 @@ export class SharedText {
     return String(Reflect.get(this.component, this.name));
   }
 
-  private store(isLast = false): void {
+  /** Keeps what was written last, too. */
+  store(isLast = false): void {
     const { component, name, before } = this;
     const undo = component.onPage?.undo;
     if (!undo || !this.hasWritten || !isPresent(component) || component.isReadonly) return;

@@ -1,6 +1,7 @@
 import './written.css';
 import { type Changes, encodedJSON } from '../../../../../../contract/powerups/document.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
+import { keyName } from '../../../../common/utils/key-name.ts';
 import { canViewPictures, viewPictures } from '../../../../common/utils/loading.ts';
 import { caretSigns } from '../../../../common/utils/merge-words.ts';
 import type { FileKind } from '../../../features/images/media-file.ts';
@@ -113,6 +114,7 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
   }
 
   override pressKey(event: KeyboardEvent): void {
+    if (keyName(event) === 'Ctrl+s') this.shared?.store();
     if (this.surface || this.isReadonly || event.ctrlKey || event.metaKey || event.key.length !== 1) return;
     event.preventDefault();
     this.typed += event.key;

@@ -1,0 +1,13 @@
+import type { Op } from '../../../../../../contract/powerups/rich-text.ts';
+import { lastingAddress } from '../../../../common/media/picture-address.ts';
+import { markdownToHTML } from '../markdown/to-html.ts';
+import { readMarkup } from '../writing/rich-text/from-html.ts';
+
+/** The AI names the pictures that it has drawn by their ids. */
+const drawnPicture = /(!\[[^\]]*\]\()([\w-]{36})(?=\))/g;
+
+/** What the AI has written, in markdown or HTML. */
+export function readAnswer(text: string): Op[] {
+  const isMarkup = /<(?:h[1-6]|p|ul|ol|div|table|body)\b/i.test(text);
+  return readMarkup(isMarkup ? text : markdownToHTML(text.replace(drawnPicture, (_, start, id) => start + lastingAddress(id))));
+}
