@@ -1,5 +1,5 @@
-import type { Node } from '@tiptap/pm/model';
-import type { Transaction } from '@tiptap/pm/state';
+import type { Node, ResolvedPos } from '@tiptap/pm/model';
+import type { Selection, Transaction } from '@tiptap/pm/state';
 import type { Op } from '../../../../../../contract/powerups/rich-text.ts';
 import { tellProblem } from '../../../../common/problems.ts';
 import { requireAI } from '../../../../common/utils/ai.ts';
@@ -44,8 +44,7 @@ export class Rewriting {
     const { component } = this;
     const { state } = view.editor;
     const { doc, selection } = state;
-    const { from, to } = selection;
-    if (!doc.textBetween(from, to, ' ').trim()) {
+    if (!doc.textBetween(selection.from, selection.to, ' ').trim()) {
       await alert('No text is selected');
       return;
     }
@@ -54,15 +53,15 @@ export class Rewriting {
     const job = new AbortController();
     this.job = job;
     this.changed();
+    const { from, to, before } = selectedPart(selection, doc);
     const range = new FollowedRange(view, from, to);
-    const before = partOf(doc, from, to);
     view.editor.view.focus();
     try {
       rtc.checkCredits();
       const data = { prompt: '', genTextType: kind, existingText: wordsOf(before), aitone: component.document?.aitone ?? 'nostyle' };
       const answer = await rtc.askAI('aitool', { aitype: 'gentext', data }, 'aitool:gentext', job.signal);
       const text = String(answer.data?.generatedtext ?? '').trim();
-      if (text) this.take(view, range, doc, withNewWords(text, before));
+      if (text) this.take(view, range, doc, (ops) => mergeOps(before, withNewWords(text, before), ops));
     } catch (error) {
       if (!job.signal.aborted) tellProblem(error);
     } finally {
@@ -72,21 +71,33 @@ export class Rewriting {
     }
   }
 
-  private take(view: RichView, range: FollowedRange, asked: Node, words: readonly Op[]): void {
+  /** Somebody may have written among the words meanwhile: `change` joins the new ones with what is there. */
+  private take(view: RichView, range: FollowedRange, asked: Node, change: (ops: readonly Op[]) => Op[]): void {
     const { component } = this;
-    const { from, to } = range.first;
     if (component.surface === view) {
-      const { doc } = view.editor.state;
-      if (range.isGone) display_ActionIndicator('The words that the AI has rewritten are no longer there');
-      // Somebody may have written among them.
-      else view.replaceRange(range.from, range.to, mergeOps(partOf(asked, from, to), words, partOf(doc, range.from, range.to)));
+      const { from, to, isGone } = range;
+      if (isGone) display_ActionIndicator('The words that the AI has rewritten are no longer there');
+      else view.replaceRange(from, to, change(partOf(view.editor.state.doc, from, to)));
       return;
     }
     // The user has left meanwhile: what was made of the document as it was joins what it is now.
+    const { from, to } = range.first;
     const before = opsOfTree(asked.toJSON());
-    const after = opsOfTree(view.withRange(asked, from, to, words).toJSON());
+    const after = opsOfTree(view.withRange(asked, from, to, change(partOf(asked, from, to))).toJSON());
     component.change('settext', { ops: mergeOps(before, after, component.ops) });
   }
+}
+
+/** Selected cells are changed in their table as a whole. */
+function selectedPart(selection: Selection, doc: Node): { from: number; to: number; before: Op[] } {
+  const { from, to } = selection;
+  if (!('$anchorCell' in selection)) return { from, to, before: partOf(doc, from, to) };
+  const cell = selection.$anchorCell as ResolvedPos;
+  const table = cell.node(-1);
+  const { content } = selection.content();
+  const cells = table.copy(content.firstChild?.type === table.type ? content.firstChild.content : content);
+  const start = cell.before(-1);
+  return { from: start, to: start + table.nodeSize, before: opsOfTree({ type: 'doc', content: [cells.toJSON()] }) };
 }
 
 /** A part of a text, or of one cell of a table. Words within a line have none of its formats. */

@@ -31,8 +31,11 @@ export class RichView extends TreeView {
   follow(source: string): void {
     const { state, view } = this.editor;
     const change = this.outerChange(state);
-    this.replace(change, readSource(source));
-    this.takeSigns(change);
+    // With the signs, all from what somebody else has written to the caret would be replaced, and could not be taken back.
+    const target = new Transform(this.treeOf(readSource(source)));
+    const select = this.takeSigns(target);
+    this.replace(change, target.doc);
+    select(change);
     if (change.docChanged) view.dispatch(change);
   }
 
@@ -40,14 +43,13 @@ export class RichView extends TreeView {
   change(ops: readonly Op[]): void {
     const { state, view } = this.editor;
     const change = state.tr;
-    this.replace(change, ops);
+    this.replace(change, this.treeOf(ops));
     if (change.docChanged) view.dispatch(change);
   }
 
   /** Only what differs is replaced, so that the caret stays. */
-  private replace(change: Transaction, ops: readonly Op[]): void {
+  private replace(change: Transaction, target: Node): void {
     const { doc } = change;
-    const target = this.editor.schema.nodeFromJSON(treeOf(ops));
     const start = doc.content.findDiffStart(target.content);
     const end = doc.content.findDiffEnd(target.content);
     if (start === null || !end) return;
@@ -96,17 +98,23 @@ export class RichView extends TreeView {
   /** Puts others in the place of a part of the text, and leaves the caret where it is. */
   replaceRange(from: number, to: number, ops: readonly Op[]): void {
     const { state, view } = this.editor;
-    view.dispatch(state.tr.replaceRange(from, to, this.sliceOf(ops)));
+    view.dispatch(this.putInto(state.tr, from, to, ops));
   }
 
   /** The same in another tree, which stays as it is. */
   withRange(doc: Node, from: number, to: number, ops: readonly Op[]): Node {
-    return new Transform(doc).replaceRange(from, to, this.sliceOf(ops)).doc;
+    return this.putInto(new Transform(doc), from, to, ops).doc;
   }
 
-  /** Its first and last line join those in which they come to stand. */
-  private sliceOf(ops: readonly Op[]): Slice {
-    return Slice.maxOpen(this.editor.schema.nodeFromJSON(treeOf(ops)).content);
+  /** Within a line the first and the last one join what stands there. */
+  private putInto<Change extends Transform>(change: Change, from: number, to: number, ops: readonly Op[]): Change {
+    const { content } = this.treeOf(ops);
+    const isInLine = change.doc.resolve(from).parent.isTextblock;
+    return change.replaceRange(from, to, isInLine ? Slice.maxOpen(content) : new Slice(content, 0, 0));
+  }
+
+  private treeOf(ops: readonly Op[]): Node {
+    return this.editor.schema.nodeFromJSON(treeOf(ops));
   }
 
   protected placeIn(doc: Node, place: number): number | undefined {

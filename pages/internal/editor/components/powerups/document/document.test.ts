@@ -64,6 +64,17 @@ test('the box follows its text, also when that becomes shorter', async () => {
   await expect.poll(() => powerUp.height).toBeLessThan(before - 60);
 });
 
+test('one takes back what one has written last, also after somebody else has written above', async () => {
+  const { powerUp, enter } = await open([{ insert: 'One\nLast\n' }]);
+  const text = await enter();
+  text.commands.focus('end');
+  await userEvent.keyboard(' mine');
+  powerUp.doctext = powerUp.doctext.replace('One', 'One theirs');
+  await expect.poll(() => text.getText()).toBe('One theirs\n\nLast mine');
+  text.commands.undo();
+  expect(text.getText()).toBe('One theirs\n\nLast');
+});
+
 test('numbers go on in the colours of the one before, and what the document remembers outlasts the visit', async () => {
   const { powerUp, enter } = await open([{ insert: 'Steps \n' }]);
   const text = await enter();
@@ -197,6 +208,35 @@ test.each([
   ],
 ])('other words by the AI for %s keep how they look', (_name, before, answer, after) => {
   expect(withNewWords(answer, before)).toEqual(after);
+});
+
+test('the AI rewrites a part while others write in it, and cells of a table', async () => {
+  const cells = ['Alpha', 'Beta'].map((text) => ({ id: text, ops: [{ insert: `${text}\n` }] }));
+  const { powerUp, enter } = await open([{ insert: 'One two three\n' }, { insert: { qztable: { id: 't', rows: [{ id: 'r', cells }] } } }]);
+  const text = await enter();
+  let answer = (_text: string) => {};
+  const askAI = () =>
+    new Promise((done) => {
+      answer = (generatedtext) => done({ data: { generatedtext } });
+    });
+  Object.assign(qz_main, { rtc: { checkCredits() {}, askAI, changeSync() {} } });
+  const ask = () => powerUp.rewriting.ask(powerUp.view as NonNullable<typeof powerUp.view>, 'rephrase');
+  text.commands.setTextSelection({ from: 1, to: 14 });
+  const first = ask();
+  powerUp.doctext = powerUp.doctext.replace('two', 'two 2');
+  await expect.poll(() => text.getText()).toContain('two 2');
+  answer('Now one, two three');
+  await first;
+  expect(text.getText()).toMatch(/^Now .*two 2 three/);
+  const anchorCell = text.state.doc.child(0).nodeSize + 2;
+  text.commands.setCellSelection({ anchorCell, headCell: anchorCell + 'Alpha'.length + 4 });
+  const second = ask();
+  answer('| Alphas | Betas |\n| --- | --- |');
+  await second;
+  powerUp.presence.leave();
+  expect(powerUp.ops.slice(1)).toMatchObject([
+    { insert: { qztable: { id: 't', rows: [{ cells: ['Alphas', 'Betas'].map((text) => ({ ops: [{ insert: `${text}\n` }] })) }] } } },
+  ]);
 });
 
 test('a column is pulled wider, and stays so at rest', async () => {

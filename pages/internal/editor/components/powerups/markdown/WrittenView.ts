@@ -43,7 +43,7 @@ export class WrittenView extends TreeView {
     const change = this.outerChange(state);
     this.source.read(state.doc);
     this.source.follow(change, text);
-    this.takeSigns(change);
+    this.takeSigns(change)(change);
     this.source.forgetSigns(change.doc);
     if (change.docChanged) view.dispatch(change);
   }

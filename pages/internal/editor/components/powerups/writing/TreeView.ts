@@ -1,6 +1,7 @@
 import { Editor, type Extensions } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { type EditorState, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import type { Transform } from '@tiptap/pm/transform';
 import { Decoration, DecorationSet, type EditorProps, type EditorView } from '@tiptap/pm/view';
 import { caretSigns } from '../../../../common/utils/merge-words.ts';
 import { caretElement, type PeerCaret, peerMark } from './PeerCarets.ts';
@@ -84,10 +85,12 @@ export abstract class TreeView implements OpenSurface {
     return tr.insertText(end, selection.to).insertText(start, selection.from).doc;
   }
 
-  /** Takes the signs out of a text that came with them, and selects what lies between. */
-  protected takeSigns(change: Transaction): void {
-    const [from, to] = [...caretSigns].map((sign) => takeSign(change, sign));
-    if (from !== undefined && to !== undefined) change.setSelection(TextSelection.create(change.doc, from, to));
+  /** Takes the signs out of a text that came with them. The answer selects what lay between, in a change that leads to this text. */
+  protected takeSigns(signed: Transform): (change: Transaction) => void {
+    const [from, to] = [...caretSigns].map((sign) => takeSign(signed, sign));
+    return (change) => {
+      if (from !== undefined && to !== undefined) change.setSelection(TextSelection.create(change.doc, from, to));
+    };
   }
 
   focus(at?: { readonly x: number; readonly y: number }): void {
@@ -139,7 +142,7 @@ function goToRowEnd(view: EditorView, { key, shiftKey, ctrlKey, metaKey, altKey 
 }
 
 /** Where a sign of the caret stood, which is gone then. */
-function takeSign(change: Transaction, sign: string): number | undefined {
+function takeSign(change: Transform, sign: string): number | undefined {
   let place: number | undefined;
   change.doc.descendants((node, pos) => {
     const index = place === undefined && node.text ? node.text.indexOf(sign) : -1;
