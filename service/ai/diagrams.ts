@@ -7,13 +7,16 @@ export const diagramReply = (diagram: Diagram): Record<string, unknown> => ({ ge
 
 type Form = DiagramKind | 'board' | 'screen' | 'design' | 'mood';
 
+/** The first that fits: a name says more than what the drawing shows, as a database in a cloud. */
 const named: readonly (readonly [Form, RegExp])[] = [
   ['mood', /\bmood ?boards?\b/i],
   ['design', /\b(posters?|flyers?|invitations?|banners?)\b/i],
+  ['flow', /\bflow ?charts?\b/i],
   ['sequence', /\bsequence\b/i],
-  ['dbdiagram', /\b(databases?|schema|er diagram|entity)\b/i],
+  ['dbdiagram', /\b(schema|er diagram|entity|database diagram)\b/i],
   ['cloudarchitecture', /\b(architecture|infrastructure|aws|azure|google cloud|gcp|kubernetes|cluster)\b/i],
-  ['flow', /\b(flow ?charts?|process|workflow|steps|diagram)\b/i],
+  ['dbdiagram', /\bdatabases?\b/i],
+  ['flow', /\b(process|workflow|steps|diagram)\b/i],
   ['screen', /\b(screen|wireframe|page|form|app|dashboard|website|sketchy)\b/i],
   ['board', /\b(notes?|stickies|brainstorm\w*|ideas|retro\w*)\b/i],
 ];
