@@ -6,7 +6,7 @@ import { changes } from '../../contract/ai/changes.ts';
 import { name as label, sentence } from '../../contract/ai/limits.ts';
 import { type Instructions, type Kind, readInstructions, type Wanted } from './kind.ts';
 import { changeLines, numbered } from './lines.ts';
-import type { Asked, FillRequest, Model } from './Model.ts';
+import type { Asked, Example, FillRequest, Model } from './Model.ts';
 import type { Settings } from './servers.ts';
 
 const files = import.meta.glob<Kind>('./kinds/*.ts', { eager: true, import: 'default' });
@@ -24,7 +24,9 @@ export function contentOf(asked: string, present: unknown): string {
   const changing = kinds.get(findKind(asked) ?? '')?.changes;
   if (changing?.as !== 'lines') return JSON.stringify(present);
   const { title, lines } = changing.read(present);
-  return [`Title: ${title}`, ...lines.map(({ text }) => text)].join('\n');
+  // Marks would come along as they are.
+  const plain = lines.map(({ text }) => text.replace(/^\[ \] /, '').replace(/^\[x\] (.*)/, '$1 (done)'));
+  return [`Title: ${title}`, ...plain].join('\n');
 }
 
 /** Those of the service, or a file of that name in the folder that is set. */
@@ -106,6 +108,12 @@ function textsIn(json: unknown): Set<string> {
   return new Set(Array.from(written.matchAll(/"((?:[^"\\]|\\.)*)"/g), ([, text = '']) => text));
 }
 
+/** What an answer says, as another component would say it. Names of fields and of kinds begin small. */
+function contentFor({ words, answer }: Example): string {
+  const { title = words } = Object(answer) as { title?: string };
+  return [`Title: ${title}`, ...[...textsIn(answer)].filter((text) => text !== title && /^\p{Lu}/u.test(text))].join('\n');
+}
+
 /** What the model reads: `read` is what is there. `more` goes with the instructions. */
 async function wordsFor(name: string, request: KindRequest, read: string, more = '') {
   const { words, signal, pictures, model } = request;
@@ -114,8 +122,11 @@ async function wordsFor(name: string, request: KindRequest, read: string, more =
   // Shown a change, a small model copies it where something new is asked for.
   const fitting = kinds.get(name)?.examples?.(examples, request) ?? examples;
   const alike = fitting.filter((example) => Boolean(example.content) === Boolean(content) && !hasOtherMarks(example.content, content));
+  // Where none shows how content is used, a small model would answer with what they hold.
+  const showUse = (each: (typeof fitting)[number]) => (each.content ? each : { ...each, words: 'All of this', content: contentFor(each) });
+  const shown = content && !read ? fitting.map(showUse) : fitting;
   return {
-    ...{ words, content, signal, pictures, model, examples: alike.length > 0 ? alike : fitting },
+    ...{ words, content, signal, pictures, model, examples: alike.length > 0 ? alike : shown },
     instructions: [instructions, more, request.instructions].filter(Boolean).join('\n\n'),
   };
 }

@@ -14,6 +14,18 @@ test('a conversion hands the model the words of a component, without ids and col
   expect([words, content]).toEqual(['All of this as a Tree diagram', 'Title: Office\n# To do\nOrder desks']);
 });
 
+test('a conversion shows the model how what is there becomes the answer', async () => {
+  const fill = vi.fn(async (_shape: unknown, _request: FillRequest) => ({ answer: { title: 'Trip', items: ['Pack', 'Go'] }, tokens: 1 }));
+  const present = { title: 'Trip', data: [{ item: 'Pack', checked: false }] };
+  const data = { fromcomptype: 'QZ_CheckList_ID', tocomptype: 'QZ_SpinningWheel_ID', tocomp: 'Wheel', userPrompt: '', present };
+  await tools('genmindcove')({ model: { fill }, data, signal: new AbortController().signal } as never);
+  for (const { content, answer } of fill.mock.calls[0]?.[1].examples ?? []) {
+    const { title, items } = answer as { title: string; items: string[] };
+    expect(content).toBe([`Title: ${title}`, ...items].join('\n'));
+  }
+  expect.assertions(2);
+});
+
 test('a conversion can also be drawn', async () => {
   const steps = [{ id: 'a', text: 'Pack', kind: 'step', next: [] }];
   const fill = vi.fn(async (_shape: unknown, _request: FillRequest) => ({ answer: { title: 'Trip', steps }, tokens: 1 }));

@@ -58,7 +58,7 @@ const tools = {
     ...{ title: 'Colours', icon: 'palette', hint: 'Finds colours that go together.' },
     ...{
       aitype: 'gencolors',
-      asks: ['What they are for', 'A quiet app for reading'],
+      asks: ['What they are for', 'A museum by the sea'],
       actions: [['Find colours']],
       busy: 'Choosing colours',
     },
