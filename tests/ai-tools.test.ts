@@ -61,13 +61,17 @@ test('the panels of the AI tools bring pictures, colours and pages of the web, a
   let sees = false;
   const model = await startTestModel(({ messages }) => {
     if (/You choose five colours/.test(JSON.stringify(messages[0])))
-      return JSON.stringify({ colors: ['#112233', '#AABBCC', '#FF8800'].map((hex) => ({ name: 'One', hex })) });
+      return JSON.stringify({ scene: 'A safe', colors: ['#112233', '#AABBCC', '#FF8800'].map((hex) => ({ name: 'One', hex })) });
     return sees ? JSON.stringify(review) : { status: 400, error: 'image input is not supported' };
   });
   onTestFinished(() => model.close());
   const web = await startWeb();
   const app = await startApplication({ settings: { QZ_AI: model.url, QZ_AI_PICTURES: `${web}/v1`, QZ_FETCH_PRIVATE: 'true' } });
-  const { editor } = await openProject(app, [component('QZ_Text', 'Words', 60), component('QZ_Rectangle2', 'Box', 260)]);
+  const { editor } = await openProject(app, [
+    component('QZ_Text', 'Words', 60),
+    component('QZ_Rectangle2', 'Box', 260),
+    component('QZ_ImageComp', 'Frame', 460),
+  ]);
   const panel = editor.locator('.ai-tool');
   const press = (name: string) => panel.getByRole('button', { name, exact: true }).first().click();
   const open = async (tool: string) => {
@@ -81,8 +85,10 @@ test('the panels of the AI tools bring pictures, colours and pages of the web, a
   await editor.getByRole('alertdialog', { name: 'Prompt cannot be empty.' }).getByRole('button').click();
   await panel.getByLabel('What it should show').fill('A lighthouse');
   await press('Draw');
+  await editor.evaluate(() => qz_main.editorController?.selectItems([qz_main.editorController.getComponentById('Frame') as never]));
   await press('Add to images');
   await editor.locator('.images-library').getByRole('button', { name: 'aiimage.png', exact: true }).waitFor();
+  await expect.poll(async () => (await drawn(editor))[2]?.imageID).toMatch(/./);
 
   await editor.getByRole('button', { name: 'AI tools' }).click();
   await open('generate_colors');
@@ -90,7 +96,7 @@ test('the panels of the AI tools bring pictures, colours and pages of the web, a
   await press('Find colours');
   await editor.evaluate(() => qz_main.editorController?.selectAll());
   await press('Give #FF8800 to the selection');
-  expect(await drawn(editor)).toMatchObject([{ fontColor: '#FF8800' }, { fillColors: ['#FF8800', '#FF8800'] }]);
+  expect(await drawn(editor)).toMatchObject([{ fontColor: '#FF8800' }, { fillColors: ['#FF8800', '#FF8800'] }, {}]);
 
   // The panel refuses addresses of this machine.
   const read = (includeImages: boolean) =>

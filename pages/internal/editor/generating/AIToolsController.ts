@@ -3,6 +3,7 @@ import { forgetParameter } from '../../common/utils/addresses.ts';
 import { copyToClipBoard4 } from '../../common/utils/clipboard.ts';
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import type { QZ_ImageComp } from '../components/pictures/QZ_ImageComp.ts';
 import { compressForAI, compressIds, createIdMappings } from '../model/compact-form.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -40,13 +41,20 @@ export class AIToolsController {
     (await this.editor.use('aiToolPanels'))?.openToolType(key);
   }
 
-  /** Takes the picture at `tempimage` into the library of the project, and shows it there. Answers whether it is stored. */
+  /**
+   * Takes the picture at `tempimage` into the library of the project, and shows it there. A picture that is selected first shows it too.
+   * Answers whether it is stored.
+   */
   async applyImage(): Promise<boolean> {
     const { editor, tempimage: url } = this;
+    const [selected] = editor.getSelectedComponents();
     const picture = url.startsWith('data:') ? fileOf(url) : await fetchPicture(url);
     const library = await editor.use('imageController');
     const file = new File([picture], 'aiimage.png', { type: picture.type });
     const stored = await library?.addFiles([file], ['image'])[0];
+    if (stored && selected?.NAME === 'QZ_ImageComp' && !selected.transformLock) {
+      library?.selectImageExec(stored.image, [selected as QZ_ImageComp]);
+    }
     if (stored) library?.showLibrary();
     return stored !== undefined;
   }

@@ -112,12 +112,15 @@ test('without credits nothing is sent, and the caller does not wait', async () =
 });
 
 test('what an envelope makes lies in free space, filled, as one undo step', async () => {
-  const { editor, first } = await open();
+  const { editor, first, chart } = await open();
+  // What is selected is not covered either, though nothing else in sight is free.
+  chart.esize = { width: 740, height: 540 };
+  editor.selectItems([chart]);
   const data = { generatedtodo: '{"title":"Trip","data":[{"item":"Pack","checked":false}]}' };
   const tools = await aiTools(editor);
   const [list] = (await tools.showResults({ aitype: 'gencomp', comp: 'QZ_CheckList_ID', data })) as QZ_CheckList_ID[];
   expect(list).toMatchObject({ text: 'Trip', tasks: [{ item: 'Pack', checked: false }], onPage: first });
-  expect([first.undo.length, (list?.x ?? 0) >= 340]).toEqual([1, true]);
+  expect([first.undo.length, (list?.x ?? 0) >= 780]).toEqual([1, true]);
   QZ_ChangeManager.execUndo();
   expect(first.childComponents.size()).toBe(1);
   await expect(tools.showResults({ aitype: 'constructor' })).rejects.toThrow('cannot show');

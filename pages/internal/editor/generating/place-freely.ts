@@ -1,4 +1,4 @@
-import type { Box } from '../../common/utils/geometry.ts';
+import { areOverlapping, type Box, type Point } from '../../common/utils/geometry.ts';
 import { boxAround } from '../../stage/boxes.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { compactOf, type Layout } from '../model/compact-form.ts';
@@ -26,17 +26,21 @@ export async function placeFreely(editor: EditorController, page: QZ_Page, layou
   return placed;
 }
 
-/** Answers where something of a size has room: in view, or beside all on a page that does not show. */
+/** Answers where something of a size has room: in view, or beside all on a page that does not show. It may be on the page already. */
 export async function roomFor(
   editor: EditorController,
   page: QZ_Page,
-): Promise<(width: number, height: number) => { x: number; y: number }> {
+  added?: QZ_Component,
+): Promise<(width: number, height: number) => Point> {
   const list = await editor.use('componentList');
   return (width, height) => {
+    const others = page.childComponents.data.filter((each) => each !== added && !each.CONNECTOR);
     const free = page === editor.page ? list?.getFinalOffsets(width, height) : undefined;
-    if (free) return { x: Math.round(free.offsetXPos), y: Math.round(free.offsetYPos) };
-    const all = boxAround([{ x: 0, y: 50, width: 0, height: 0 }, ...page.childComponents]);
-    return { x: all.x + all.width + 50, y: all.y };
+    const at = free && { x: Math.round(free.offsetXPos), y: Math.round(free.offsetYPos) };
+    // What is selected counts as free there, but an answer shall not cover what it was asked about.
+    if (at && !others.some((each) => areOverlapping(each, { ...at, width, height }))) return at;
+    const all = boxAround([{ x: 0, y: 50, width: 0, height: 0 }, ...others]);
+    return { x: all.x + all.width + 50, y: at?.y ?? all.y };
   };
 }
 

@@ -41,14 +41,17 @@ async function writeInto(tools: AIToolsController, { components = [], generatedt
   return texts;
 }
 
+/** Of a new text, and how far it stands from what is left of its room. */
+const [width, indent] = [320, 50];
+
 async function addText(tools: AIToolsController, text: string, page: QZ_Page) {
   const { editor } = tools;
   const [component, room] = await Promise.all([editor.newComponent('QZ_Text'), roomFor(editor, page)]);
   if (!component || !editor.EDITOR) return [];
-  const { x, y } = room(200, 200);
+  const { x, y } = room(indent + width, 200);
   const add = () => {
-    Object.assign(component, { text, esize: { width: 320, height: component.height } });
-    component.moveBy(x + 50 - component.x, y - component.y);
+    Object.assign(component, { text, esize: { width, height: component.height } });
+    component.moveBy(x + indent - component.x, y - component.y);
     page.addComponent(component);
     growToText(component);
   };

@@ -136,10 +136,14 @@ function kindOf({ name, type }: File): keyof AttachLimits | undefined {
 const named: Readonly<Record<keyof AttachLimits, string>> = { image: 'Image', pdf: 'PDF', text: 'Document' };
 
 /** Why a file cannot go along with a prompt. */
-export function refusalOf(file: File, limits = usualLimits): string | undefined {
+export const refusalOf = (file: File, limits = usualLimits): string | undefined =>
+  kindOf(file) ? tooLarge(file, limits) : 'Unsupported file. Pick an image, text, or PDF.';
+
+/** The same for any composer that says itself which files it reads. */
+export function tooLarge(file: File, limits = usualLimits): string | undefined {
   const kind = kindOf(file);
-  if (!kind) return 'Unsupported file. Pick an image, text, or PDF.';
+  if (!kind || file.size <= limits[kind]) return undefined;
   const { [kind]: limit } = limits;
   const size = limit < 2 ** 20 ? `${Math.floor(limit / 2 ** 10)}KB` : `${Math.floor(limit / 2 ** 20)}MB`;
-  return file.size > limit ? `${named[kind]} too large. Maximum size is ${size}.` : undefined;
+  return `${named[kind]} too large. Maximum size is ${size}.`;
 }

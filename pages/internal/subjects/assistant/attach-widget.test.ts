@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { QZ_AIAttachWidget, refusalOf } from './QZ_AIAttachWidget.ts';
+import { QZ_AIAttachWidget, refusalOf, tooLarge } from './QZ_AIAttachWidget.ts';
 
 const file = (name: string, type = '', size = 1) => new File([new Uint8Array(size)], name, { type });
 
@@ -12,6 +12,11 @@ test.each([
   [file('a.png', 'image/png', 10 * 2 ** 20 + 1), 'Image too large. Maximum size is 10MB.'],
   [file('a.exe'), 'Unsupported file. Pick an image, text, or PDF.'],
 ])('%o may go along, or the user hears why not', (given, refusal) => expect(refusalOf(given)).toBe(refusal));
+
+test('a composer that reads more kinds of files minds only their size', () => {
+  expect(tooLarge(file('Plan.docx', '', 6 * 2 ** 20))).toBeUndefined();
+  expect(tooLarge(file('Talk.vtt', 'text/vtt', 2 ** 20))).toMatch('500KB');
+});
 
 test('the last file stands beside the prompt until it is removed, and the web is searched once', () => {
   const [buttonContainer, indicatorContainer, input] = ['div', 'div', 'input'].map((name) =>

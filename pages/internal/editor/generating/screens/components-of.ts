@@ -206,6 +206,8 @@ function controlOf(container: PaintedElement, kind: string, webFonts: Look['webF
   }
   if (kind === 'QZ_HorizontalSlider2') return placed(container, kind, {});
   if (options.length > 0) fields.text = options.map(htmlEncode).join('\n');
+  // The words of a button had room between its edges, however narrow it is.
+  if (kind === 'QZ_Button2') fields.tp = 0;
   return placed(container, kind, { ...surfaceOf(container), ...fields });
 }
 

@@ -16,7 +16,7 @@ import { componentsIn, targetOf } from '../../../editor/generating/about.ts';
 import { isGroup } from '../../../editor/model/PropertyStore.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
 import type { Context } from '../../../subjects/assistant/Conversation.ts';
-import { QZ_AIAttachWidget } from '../../../subjects/assistant/QZ_AIAttachWidget.ts';
+import { QZ_AIAttachWidget, tooLarge } from '../../../subjects/assistant/QZ_AIAttachWidget.ts';
 import { documentTypes, readDocument } from '../../../subjects/assistant/read-document.ts';
 import { TypeExplorer } from '../../../subjects/assistant/TypeExplorer.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
@@ -143,12 +143,15 @@ export class BoardAssistant extends AssistantController<BoardController> {
   protected override get attachItems(): MenuItem[] {
     const attachPicture = async (name: 'photo' | 'camera') => {
       const [file] = await pickFiles({ accept: 'image/*' });
-      if (file && !file.type.startsWith('image/')) display_ActionIndicator('Please select an image file');
+      const refusal = file && (file.type.startsWith('image/') ? tooLarge(file) : 'Please select an image file');
+      if (refusal) display_ActionIndicator(refusal);
       else if (file) this.attach({ icon: name, name: nameOfFile(file), fields: pictureFields(this, file) });
     };
     const attachDocument = async () => {
       const [file] = await pickFiles({ accept: documentTypes });
       if (!file) return;
+      const refusal = tooLarge(file);
+      if (refusal) return void display_ActionIndicator(refusal);
       const fields = async (userPrompt: string, { step }: typeof this.conversation) => {
         const text = await step.call(this.conversation, 'Reading', file.name, () => readDocument(file));
         return { question: `${userPrompt}\n\n${text}`, userPrompt };

@@ -21,12 +21,21 @@ export class BoardImageController extends ImageController {
   }
 
   override panelTools(): unknown {
-    if (this.imageCollection.length === 0) return nothing;
-    return html`<button class="qz-tool is-small" aria-label="Upload files" @click=${() => this.uploadAnd()}>${icon('upload')}</button>`;
+    const { editor } = this;
+    const generate = async () => (await editor.use('hvoController'))?.openWithPrompt('Create image of ');
+    const canAsk = editor.EDITOR && editor.hasFeature('hvoController') && !qz_main.FILEMODE;
+    return [
+      canAsk
+        ? html`<button class="qz-tool is-small" aria-label="Generate with AI" @click=${generate}>${icon('sparkles')}</button>`
+        : nothing,
+      this.imageCollection.length > 0
+        ? html`<button class="qz-tool is-small" aria-label="Upload files" @click=${() => this.uploadAnd()}>${icon('upload')}</button>`
+        : nothing,
+    ];
   }
 
   override showLibrary(): void {
-    qz_main.topbarController?.openLibraryType('images');
+    void this.editor.use('topbarController').then((bar) => bar?.openLibraryType('images'));
   }
 
   // A question takes the focus, which closes the tab.
