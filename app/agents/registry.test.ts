@@ -77,31 +77,31 @@ test('every tool is listed once, and only those are mapped that carry no HTML', 
 
 test('nodes and links are tidied as far as they can be read', () => {
   const nodes = [
-    { key: 1, loc: '10.5 -2.5', width: '0.4', height: 0 },
+    { key: 0, loc: '10.5 -2.5', width: '0.4', height: 0 },
     { key: '2', loc: '10,20', width: 99.5, height: 'tall' },
   ];
-  const links = [null, { from: '1', to: 2 }, { from: 1, to: 3 }];
+  const links = [null, { from: '0', to: 2 }, { from: 0, to: 3 }];
   expect(sanitizeFlowData({ nodeDataArray: nodes, linkDataArray: links, diagramType: 'flowchart' })).toEqual({
     nodeDataArray: [
-      { key: 1, loc: '11 -2', width: 140, height: 0 },
+      { key: 0, loc: '11 -2', width: 140, height: 0 },
       { key: '2', loc: '10 0', width: 100, height: 60 },
     ],
-    linkDataArray: [{ from: '1', to: 2 }],
+    linkDataArray: [{ from: '0', to: 2 }],
     diagramType: 'flowchart',
   });
   const cloud = {
     diagramType: 'AWS',
-    nodeDataArray: [{ key: 'net', isGroup: true }, { key: 'empty', isGroup: true }, { key: 'db', group: 'net' }, { key: 'web' }],
+    nodeDataArray: [{ key: 0, isGroup: true }, { key: 'empty', isGroup: true }, { key: 'db', group: 0 }, { key: 'web' }],
     linkDataArray: [
       ['web', 'db'],
       ['web', 'db'],
       ['db', 'db'],
-      ['db', 'net'],
+      ['db', 0],
       ['web', 'empty'],
     ].map(([from, to]) => ({ from, to })),
   };
   expect(sanitizeFlowData(cloud)).toMatchObject({
-    nodeDataArray: [{ key: 'net' }, { key: 'db' }, { key: 'web' }],
+    nodeDataArray: [{ key: 0 }, { key: 'db' }, { key: 'web' }],
     linkDataArray: [{ from: 'web', to: 'db' }],
   });
   const half = { nodeDataArray: [{ key: 1, loc: '1.6 2' }, null], linkDataArray: [] };

@@ -10,7 +10,7 @@ export function sanitizeFlowData<Given>(args: Given): Given {
   try {
     const keys = new Set<string>();
     for (const node of nodes as Fields[]) {
-      if (isPresent(node.key)) keys.add(String(node.key));
+      if (isNamed(node.key)) keys.add(String(node.key));
       if (typeof node.loc === 'string') node.loc = [0, 1].map((index) => rounded((node.loc as string).split(' ')[index]) || 0).join(' ');
       if (isPresent(node.width)) node.width = rounded(node.width) || 140;
       if (isPresent(node.height)) node.height = rounded(node.height) || 60;
@@ -27,7 +27,7 @@ export function sanitizeFlowData<Given>(args: Given): Given {
 export function sanitizeCloudArchData<Given extends Fields>(args: Given): Given {
   const { nodeDataArray, linkDataArray } = args as unknown as Record<string, Fields[]>;
   if (!nodeDataArray || !linkDataArray) return args;
-  const holders = new Map(nodeDataArray.map(({ key, group }) => [String(key), isPresent(group) ? String(group) : undefined]));
+  const holders = new Map(nodeDataArray.map(({ key, group }) => [String(key), isNamed(group) ? String(group) : undefined]));
   const around = (key: string) => {
     const found = new Set<string>();
     for (let next = holders.get(key); next !== undefined && !found.has(next); next = holders.get(next)) found.add(next);
@@ -45,7 +45,9 @@ export function sanitizeCloudArchData<Given extends Fields>(args: Given): Given 
   return Object.assign(args, { nodeDataArray: nodes, linkDataArray: links });
 }
 
-const isPresent = (value: unknown) => value !== undefined && value !== null && value !== 0 && value !== '';
+/** Agents like to number from 0. */
+const isNamed = (key: unknown) => key !== undefined && key !== null && key !== '';
+const isPresent = (size: unknown) => isNamed(size) && size !== 0;
 
 /** What follows the number at the start is left out. Halves go up. */
 const rounded = (value: unknown) => Math.round(Number.parseFloat(String(value)));

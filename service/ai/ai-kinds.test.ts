@@ -130,6 +130,7 @@ test('a weekly event comes on its weekdays, whatever day it is said to begin, an
   };
   expect(days('2027-03-24', '2027-04-02')).toEqual(['2027-03-26 09:00:00', '2027-03-29 09:00:00', '2027-04-02 09:00:00']);
   expect(days('2027-03-24', '2027-03-25')).toEqual(['2027-03-26 09:00:00']);
+  expect(days('0044-03-15', '0044-03-15')).toEqual([expect.stringMatching(/^0?0?44-03-18/)]);
 });
 
 test('notes for a section have the colour of its theme, if it has one', () => {

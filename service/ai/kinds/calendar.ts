@@ -25,7 +25,7 @@ function moments(date: string, start: string | null | undefined, end: string | n
 function daysOf(date: string, weekly: Weekly | null): string[] {
   const from = new Date(`${date}T12:00`);
   if (!weekly || Number.isNaN(from.getTime())) return [date];
-  const days = Array.from({ length: longest }, (_, index) => new Date(from.getFullYear(), from.getMonth(), from.getDate() + index, 12));
+  const days = Array.from({ length: longest }, (_, index) => new Date(new Date(from).setDate(from.getDate() + index)));
   const on = new Set<number>(weekly.on.map((day) => weekdays.indexOf(day)));
   const matching = days.filter((day) => on.has(day.getDay())).map(dayOf);
   return matching.filter((day, index) => index === 0 || day <= weekly.until);
