@@ -59,7 +59,7 @@ class Reflow {
 
   private putLeaf(tree: Leaf, { x, w }: Span, y: number, isForced = false): number {
     const { node, from, kids } = tree;
-    const compact = isForced || w < (WIDGETS.get(node.type)?.minW ?? 0) ? twinOf(node, 'compact') : undefined;
+    const compact = isForced || w < leastWidth(tree) ? twinOf(node, 'compact') : undefined;
     const wide = !compact && !this.options.noWide && w > from.w ? twinOf(node, 'wide') : undefined;
     const widget = WIDGETS.get(wide?.type ?? '');
     const twin = compact ?? (wide && widget && w >= (widget.minW ?? widget.w) ? wide : undefined);
