@@ -42,6 +42,18 @@ test.each([
       removed: [],
     },
   ],
+  [
+    'the ground to the colour of its button',
+    (all) => Object.assign(all, { 3: { ...all[3], text: 'Background colour: #cc4400' } }),
+    {
+      c: [
+        { id: 'ground', fc: ['#cc4400'] },
+        ...['b', 'a'].map((id) => ({ id, fontColor: '#ffffff' })),
+        { id: 'go', fc: ['#ffffff'], fontColor: '#111111' },
+      ],
+      removed: [],
+    },
+  ],
   ['a text less', (all) => all.splice(1, 1), { c: [], removed: [{ id: 'b' }] }],
   [
     'a text more, for which the ground grows',
@@ -75,4 +87,17 @@ test.each([
   ['A list of things', undefined, undefined],
 ])('"%s" for a frame of %s is a screen for %o', (userPrompt, width, device) => {
   expect(deviceOf({ userPrompt, modifyData: { width } })).toEqual(device);
+});
+
+test('a further field of a form comes whole, and what stands below makes room', () => {
+  const field = { id: 'field', t: 'QZ_TextInput2', x: 20, y: 56, w: 200, h: 40, text: '' };
+  const send = { id: 'send', t: 'QZ_Button2', x: 20, y: 112, w: 200, h: 40, text: 'Send' };
+  const form = { c: [{ ...layout.c[0], h: 400 }, text('name', 20, 'Name'), field, send] };
+  const [name, ...rest] = readFrame(form).lines;
+  const written = writeFrame({ title: '', lines: [name as never, { text: 'Phone' }, ...rest] }, form);
+  expect(JSON.parse(String(written.generatedui)).c).toMatchObject([
+    { id: 'send', y: 196 },
+    { t: 'QZ_Text', y: 108, text: 'Phone' },
+    { t: 'QZ_TextInput2', y: 144, text: '' },
+  ]);
 });
