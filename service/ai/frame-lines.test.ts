@@ -101,3 +101,25 @@ test('a further field of a form comes whole, and what stands below makes room', 
     { t: 'QZ_TextInput2', y: 144, text: '' },
   ]);
 });
+
+test('what is added to a column of notes is a note there', () => {
+  const note = (id: string, x: number, y: number) => ({ id, t: 'QZ_Note2', x, y, w: 180, h: 130, text: id });
+  const notes = {
+    c: [text('Good', 0, 'Good'), { ...text('Bad', 0, 'Bad'), x: 240 }, note('a', 20, 40), note('b', 240, 40), note('c', 20, 190)],
+  };
+  const [good, ...rest] = readFrame(notes).lines;
+  expect([good, ...rest].map((line) => line?.text)).toEqual(['Good', 'a', 'c', 'Bad', 'b']);
+  const written = writeFrame({ title: '', lines: [good as never, { text: 'Lunch' }, ...rest] }, notes);
+  expect(JSON.parse(String(written.generatedui)).c).toMatchObject([
+    { id: 'c', y: 340 },
+    { t: 'QZ_Note2', x: 20, y: 190, text: 'Lunch' },
+  ]);
+});
+
+test('what is added to a menu stands behind its last entry', () => {
+  const menu = ['Home', 'Orders', 'Stock'].map((words, index) => ({ ...text(words, 20, words), x: 20 + 80 * index, w: 60 }));
+  const shop = { c: [{ ...layout.c[0], w: 1280 }, ...menu] };
+  const [home, ...rest] = readFrame(shop).lines;
+  const written = writeFrame({ title: '', lines: [home as never, { text: 'Team' }, ...rest] }, shop);
+  expect(JSON.parse(String(written.generatedui)).c).toMatchObject([{ x: 256, y: 20, text: 'Team' }]);
+});

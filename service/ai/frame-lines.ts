@@ -1,7 +1,7 @@
 import { htmlEncode } from '../../contract/markup.ts';
 import { isRecord } from '../../contract/plain-data.ts';
 import { inkOn, luminanceOf } from '../../contract/powerups/design.ts';
-import { insertPiece, type Side, sideOf } from './insert-piece.ts';
+import { insertPiece, isNote, type Side, sideOf } from './insert-piece.ts';
 import type { Lines } from './kind.ts';
 
 /** A component in the short form. */
@@ -18,9 +18,11 @@ const areaOf = (piece: Piece) => sideOf(piece, 'w') * sideOf(piece, 'h');
 /** The words of each piece and the colours of all, which a model changes by their numbers. */
 export function readFrame(layout: unknown): Lines {
   const pieces = piecesIn(layout);
+  // Notes stand in columns, beneath what they are about.
+  const [first, second] = pieces.some(isNote) ? (['x', 'y'] as const) : (['y', 'x'] as const);
   const texts = pieces
     .filter((piece) => wordsOf(piece) !== '')
-    .sort((one, other) => sideOf(one, 'y') - sideOf(other, 'y') || sideOf(one, 'x') - sideOf(other, 'x'));
+    .sort((one, other) => sideOf(one, first) - sideOf(other, first) || sideOf(one, second) - sideOf(other, second));
   const lines = texts.map((piece) => ({ text: wordsOf(piece), of: piece.id }));
   const colours = coloursOf(pieces).map(([colour, all], index) => ({ text: `${colourName(all, index)}: ${colour}`, of: { colour } }));
   return { title: '', lines: [...lines, ...colours] };
