@@ -1,8 +1,10 @@
 import type { ChainedCommands, JSONContent } from '@tiptap/core';
-import { type Attrs, type Node, Slice } from '@tiptap/pm/model';
+import { type Attrs, Fragment, type Node, Slice } from '@tiptap/pm/model';
 import { NodeSelection, Selection, type Transaction } from '@tiptap/pm/state';
 import { Transform } from '@tiptap/pm/transform';
 import type { Op } from '../../../../../../contract/powerups/rich-text.ts';
+import { differences } from '../../../../common/utils/differences.ts';
+import { replaceSmallest } from '../writing/replace-smallest.ts';
 import type { MoreOffers } from '../writing/SlashMenu.ts';
 import { TreeView } from '../writing/TreeView.ts';
 import type { Hears } from '../writing/Writable.ts';
@@ -39,23 +41,13 @@ export class RichView extends TreeView {
     if (change.docChanged) view.dispatch(change);
   }
 
-  /** Shows another text as a step of the user's own. */
-  change(ops: readonly Op[]): void {
-    const { state, view } = this.editor;
-    const change = state.tr;
-    this.replace(change, this.treeOf(ops));
-    if (change.docChanged) view.dispatch(change);
-  }
-
-  /** Only what differs is replaced, so that the caret stays. */
+  /** Only what differs is replaced: the caret stays, and all that the user can take back. */
   private replace(change: Transaction, target: Node): void {
-    const { doc } = change;
-    const start = doc.content.findDiffStart(target.content);
-    const end = doc.content.findDiffEnd(target.content);
-    if (start === null || !end) return;
-    const overlap = Math.max(0, start - Math.min(end.a, end.b));
-    change.replace(start, end.a + overlap, target.slice(start, end.b + overlap));
-    if (!change.doc.eq(target)) change.replaceWith(0, change.doc.content.size, target.content);
+    const [before, after] = [change.doc, target].map(({ content }) => content.content) as [readonly Node[], readonly Node[]];
+    const texts = (blocks: readonly Node[]) => blocks.map((block) => JSON.stringify(block));
+    const placeOf = (index: number) => before.slice(0, index).reduce((place, { nodeSize }) => place + nodeSize, 0);
+    for (const { start, end, from, to } of differences(texts(before), texts(after)).toReversed())
+      replaceSmallest(change, placeOf(start), placeOf(end), Fragment.from(after.slice(from, to)));
   }
 
   /** Changes the text where the caret is. There is always a line behind the last block. */

@@ -64,15 +64,15 @@ test('the box follows its text, also when that becomes shorter', async () => {
   await expect.poll(() => powerUp.height).toBeLessThan(before - 60);
 });
 
-test('one takes back what one has written last, also after somebody else has written above', async () => {
-  const { powerUp, enter } = await open([{ insert: 'One\nLast\n' }]);
+test('one takes back what one has written last, also after somebody else has written above and below', async () => {
+  const { powerUp, enter } = await open([{ insert: 'One\nTwo\nLast\n' }]);
   const text = await enter();
-  text.commands.focus('end');
+  text.commands.focus(9);
   await userEvent.keyboard(' mine');
-  powerUp.doctext = powerUp.doctext.replace('One', 'One theirs');
-  await expect.poll(() => text.getText()).toBe('One theirs\n\nLast mine');
+  powerUp.doctext = powerUp.doctext.replace('One', 'One theirs').replace('Last', 'Last theirs');
+  await expect.poll(() => text.getText()).toBe('One theirs\n\nTwo mine\n\nLast theirs');
   text.commands.undo();
-  expect(text.getText()).toBe('One theirs\n\nLast');
+  expect(text.getText()).toBe('One theirs\n\nTwo\n\nLast theirs');
 });
 
 test('numbers go on in the colours of the one before, and what the document remembers outlasts the visit', async () => {
@@ -208,6 +208,32 @@ test.each([
   ],
 ])('other words by the AI for %s keep how they look', (_name, before, answer, after) => {
   expect(withNewWords(answer, before)).toEqual(after);
+});
+
+test.each([
+  ['a callout', { qzcallout: { type: 'info' } }, 'One', 'One\u2028\u2028Two'],
+  ['nine cells', { 'flex-table': true }, 'One\t\t\t\t\t\t\t\t', 'One\u2028\u2028Two\t\t\t\t\t\t\t\t'],
+])('Enter stays within %s', async (_name, attributes, before, after) => {
+  const { powerUp, enter } = await open([{ insert: before }, { insert: '\n', attributes }]);
+  const text = await enter();
+  text.commands.focus(text.state.doc.textBetween(0, text.state.doc.content.size).length + (before.includes('\t') ? 2 : 1));
+  await userEvent.keyboard('{Enter}{Enter}Two');
+  powerUp.presence.leave();
+  expect(powerUp.ops).toEqual([{ insert: after }, { insert: '\n', attributes }]);
+});
+
+test('a picture comes where it is dropped in the text', async () => {
+  const { editor, powerUp, enter, all } = await open([{ insert: 'One\nTwo\n' }]);
+  await enter();
+  const image = { id: 'red.png', name: 'Red' };
+  Object.assign(editor, { use: async () => ({ addFiles: () => [Promise.resolve({ image })] }) });
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(new File(['red'], 'red.png', { type: 'image/png' }));
+  const { left, top } = all('.written-text p')[0]?.getBoundingClientRect() ?? new DOMRect();
+  const drop = new DragEvent('drop', { dataTransfer, clientX: left + 300, clientY: top + 8, bubbles: true, cancelable: true });
+  all('.written-text p')[0]?.dispatchEvent(drop);
+  await expect.poll(() => powerUp.view?.editor.getJSON().content?.[0]?.content).toMatchObject([{ text: 'One' }, { attrs: { alt: 'Red' } }]);
+  expect(drop.defaultPrevented).toBe(true);
 });
 
 test('the AI rewrites a part while others write in it, and cells of a table', async () => {

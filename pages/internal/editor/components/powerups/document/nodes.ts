@@ -82,6 +82,9 @@ const FlexCell = Node.create({
   isolating: true,
   parseHTML: () => [{ tag: 'div.flex-table > div' }],
   renderHTML: look('flexCell') as never,
+  addKeyboardShortcuts() {
+    return { Enter: ({ editor }) => editor.isActive(this.name) && editor.commands.insertContent({ type: 'hardBreak' }) };
+  },
 });
 
 const id = { default: null, parseHTML: ({ dataset }: HTMLElement) => dataset.id ?? null };

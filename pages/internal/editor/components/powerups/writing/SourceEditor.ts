@@ -14,7 +14,7 @@ import { differences } from '../../../../common/utils/differences.ts';
 import { caretSigns } from '../../../../common/utils/merge-words.ts';
 import { caretElement, type PeerCaret, peerMark } from './PeerCarets.ts';
 import { withoutSigns } from './SharedText.ts';
-import { barHeight, type Hears, type OpenSurface, pastedFiles } from './Writable.ts';
+import { barHeight, filesIn, type Hears, type OpenSurface } from './Writable.ts';
 
 export interface Look {
   readonly language?: LanguageSupport | undefined;
@@ -74,7 +74,7 @@ export class SourceEditor implements OpenSurface {
         ...[history(), drawSelection(), indentOnInput(), bracketMatching(), syntaxHighlighting(classHighlighter)],
         keymap.of([{ key: 'End', run: toRowEnd(false), shift: toRowEnd(true) }, indentWithTab, ...defaultKeymap, ...historyKeymap]),
         EditorView.contentAttributes.of({ 'aria-label': label, spellcheck: 'false' }),
-        EditorView.domEventHandlers({ paste: (event) => takeFiles(pastedFiles(event) ?? []) }),
+        EditorView.domEventHandlers({ paste: (event) => takeFiles(filesIn(event.clipboardData) ?? []) }),
         EditorView.scrollMargins.of(() => ({ top: barHeight, bottom: barHeight })),
         ...[written, peerCarets, this.look.of(extensionsOf(look))],
       ],

@@ -7,7 +7,7 @@ import { caretSigns } from '../../../../common/utils/merge-words.ts';
 import { caretElement, type PeerCaret, peerMark } from './PeerCarets.ts';
 import { openBlockTypeMenu, RowHandle } from './RowHandle.ts';
 import { type MoreOffers, SlashMenu } from './SlashMenu.ts';
-import { barHeight, type Hears, type OpenSurface, pastedFiles } from './Writable.ts';
+import { barHeight, filesIn, type Hears, type OpenSurface } from './Writable.ts';
 
 interface Parts {
   readonly extensions: Extensions;
@@ -38,7 +38,14 @@ export abstract class TreeView implements OpenSurface {
         handleKeyDown: (view, event) => this.offers.press(event) || goToRowEnd(view, event),
         // Without a text the editor would let the browser paste into a field of its own, far outside the canvas.
         handlePaste(_view, event) {
-          const files = pastedFiles(event);
+          const files = filesIn(event.clipboardData);
+          if (files) takeFiles(files);
+          return files !== undefined;
+        },
+        // The canvas would put them over the text.
+        handleDrop: (_view, event) => {
+          const files = filesIn(event.dataTransfer);
+          if (files) this.focus({ x: event.clientX, y: event.clientY });
           if (files) takeFiles(files);
           return files !== undefined;
         },

@@ -35,8 +35,8 @@ export interface Hears {
   takeFiles(files: readonly File[]): void;
 }
 
-/** What is pasted, where that is no text at all. */
-export const pastedFiles = ({ clipboardData: data }: ClipboardEvent): File[] | undefined =>
+/** What is pasted or dropped, where that is no text at all. */
+export const filesIn = (data: DataTransfer | null): File[] | undefined =>
   data?.types.every((type) => type === 'Files') ? [...data.files] : undefined;
 
 /** What these kinds store besides the text. */
