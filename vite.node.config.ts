@@ -2,6 +2,11 @@ import { defineConfig } from 'vite';
 
 /** Builds what runs in Node, the main process with its boot and the local service, into `out/node`. */
 export default defineConfig({
+  ssr: {
+    // Packages are built in: each start would read hundreds of small files. Those with compiled code cannot be, and some load only when used.
+    noExternal: true,
+    external: ['better-sqlite3', 'sharp', '@napi-rs/keyring', '@ai-sdk/openai-compatible', 'ai', 'openid-client', 'web-push', 'werift'],
+  },
   build: {
     ssr: true,
     outDir: 'out/node',

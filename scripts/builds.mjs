@@ -11,6 +11,7 @@ const sources = [
   'service',
   'package.json',
   'package-lock.json',
+  'node_modules/.package-lock.json',
   'vite.config.ts',
   'vite.node.config.ts',
   'scripts/start-chunks.mjs',

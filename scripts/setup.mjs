@@ -10,14 +10,16 @@ const root = join(import.meta.dirname, '..');
 
 /** Does what is still missing before the application can run; answers the folder of the built pages and programs. */
 export async function setUp() {
+  let build = findBuild();
   const missing = [
-    ...(hasPackages() ? [] : [{ what: 'Installing packages', work: installPackages }]),
+    // A finished build was made of the very packages that are here.
+    ...(build.isFinished || hasPackages() ? [] : [{ what: 'Installing packages', work: installPackages }]),
     ...(findBrowser() ? [] : [{ what: 'Installing Chromium', work: installBrowser }]),
   ];
   try {
     for (const [index, { what, work }] of missing.entries()) await step(`${what} (${index + 1} of ${missing.length + 1})`, work);
     process.env.QZ_BROWSER = findBrowser();
-    const build = findBuild();
+    if (missing.length > 0) build = findBuild();
     if (build.isFinished) return await withLibrary(build.folder);
     const count = missing.length > 0 ? ` (${missing.length + 1} of ${missing.length + 1})` : '';
     const warnings = await step(`Building the application${count}`, () =>
