@@ -26,8 +26,8 @@ const file = z.object({
 
 /** The generated code of a project. */
 export const QZ_BuildFileModeManager = {
-  /** The newest first. */
-  listFiles: call({ user }, { projectId }, { company }).answers<{ files: CodeFileRecord[]; data: CodeFilesRecord }>(),
+  /** The newest first. `writing` has the ids of those whose code is being written. */
+  listFiles: call({ user }, { projectId }, { company }).answers<{ files: CodeFileRecord[]; data: CodeFilesRecord; writing: string[] }>(),
   /** Its code is written by the room's "convertdesign2code". */
   createFile: call({ user }, { file }).answers(),
   /** Keeps the order, unless somebody has changed it meanwhile: then that answers. */

@@ -21,7 +21,9 @@ export async function writeCode({ model, data, signal }: Asking, metadata: strin
   const release = version && version !== 'Latest' ? `, version ${version}` : '';
   const ask = (content: string) =>
     ({ role: 'user', content: withContent({ content, words: `Write this as ${type.language}${release}.` }) }) as const;
-  const shown = examples.filter(({ words }) => words === type.id);
+  const own = examples.filter(({ words }) => words === type.id);
+  // What is written for one kind of device helps with the others of its maker.
+  const shown = own.length > 0 ? own : examples.filter(({ words }) => codeTypeOf(words).format === type.format);
   const earlier = shown.flatMap(({ content = '', answer }) => [ask(content), { role: 'assistant', content: String(answer) } as const]);
   const history = [...earlier, ask(outline)];
   const request = { model: data.modeltype, signal };
@@ -37,7 +39,7 @@ export async function writeCode({ model, data, signal }: Asking, metadata: strin
     tell(codeIn(text));
   }
   const code = codeIn(text);
-  if (!code.trim()) throw new Refusal(unusable);
+  if (!isCode(code)) throw new Refusal(unusable);
   return withStyles(code, type);
 }
 
@@ -50,6 +52,9 @@ export function withStyles(code: string, { head }: CodeType): string {
   const whole = `<head>${head}</head>\n`;
   return /<body\b/i.test(bare) ? bare.replace(/<body\b/i, (body) => whole + body) : whole + bare;
 }
+
+/** A small model now and then only says that it cannot help. Every language here has tags or braces. */
+const isCode = (text: string) => /[<{]/.test(text);
 
 /** Models put fences around code, and words before and after them. */
 export function codeIn(text: string): string {

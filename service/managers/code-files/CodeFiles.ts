@@ -34,6 +34,9 @@ const gone = 'This code file was deleted.';
 
 /** The generated code of all projects. Everybody in a room hears when that of its project has changed. */
 export class CodeFiles {
+  /** The ids of the files that are being written, by their projects. */
+  private readonly underWay = new Map<string, Set<string>>();
+
   constructor(private readonly service: Service) {}
 
   list({ id, company: clientid }: Project): CodeFileRecord[] {
@@ -77,6 +80,10 @@ export class CodeFiles {
     this.tell(projectid);
   }
 
+  writing(projectId: string): string[] {
+    return [...(this.underWay.get(projectId) ?? [])];
+  }
+
   read(projectId: string, id: string): { code: string; metadata: string } {
     const row = this.service.database.get<{ code: string; metadata: string }>(
       'SELECT code, metadata FROM codeFiles WHERE projectid = ? AND id = ?',
@@ -87,13 +94,28 @@ export class CodeFiles {
     return row;
   }
 
-  write(projectId: string, id: string, code: string): void {
-    const sql = 'UPDATE codeFiles SET code = ?, revid = ?, updateDate = ? WHERE projectid = ? AND id = ?';
-    this.change(projectId, sql, code, crypto.randomUUID(), Date.now(), projectId, id);
+  /** Everybody sees that `work` is making the code of this file, and nobody else can have it written meanwhile. */
+  async write(projectId: string, id: string, work: (metadata: string) => Promise<string>): Promise<void> {
+    const { metadata } = this.read(projectId, id);
+    const writing = this.underWay.get(projectId) ?? new Set();
+    if (writing.has(id)) throw new Refusal('Somebody is having this file written already.');
+    this.underWay.set(projectId, writing.add(id));
+    this.tell(projectId);
+    try {
+      const sql = 'UPDATE codeFiles SET code = ?, revid = ?, updateDate = ? WHERE projectid = ? AND id = ?';
+      const isKept = this.service.database.run(sql, await work(metadata), crypto.randomUUID(), Date.now(), projectId, id);
+      if (!isKept) throw new Refusal(gone);
+    } finally {
+      writing.delete(id);
+      if (writing.size === 0) this.underWay.delete(projectId);
+      this.tell(projectId);
+    }
   }
 
   rename(projectId: string, id: string, name: string): void {
-    this.change(projectId, 'UPDATE codeFiles SET name = ? WHERE projectid = ? AND id = ?', name, projectId, id);
+    const sql = 'UPDATE codeFiles SET name = ? WHERE projectid = ? AND id = ?';
+    if (!this.service.database.run(sql, name, projectId, id)) throw new Refusal(gone);
+    this.tell(projectId);
   }
 
   /** One that is gone already is no problem. What lay under it stays, and stands at the top. */
@@ -107,11 +129,6 @@ export class CodeFiles {
     const columns = 'id, name, revid, createDate, updateDate, creator, importtype, pageid, metadata, code';
     database.run(`INSERT INTO codeFiles (projectid, ${columns}) SELECT ?, ${columns} FROM codeFiles WHERE projectid = ?`, to, from);
     database.run('INSERT INTO codeOrders SELECT ?, tree, convertType, 1 FROM codeOrders WHERE projectid = ?', to, from);
-  }
-
-  private change(projectId: string, sql: string, ...values: (string | number)[]): void {
-    if (!this.service.database.run(sql, ...values)) throw new Refusal(gone);
-    this.tell(projectId);
   }
 
   private tell(projectId: string): void {

@@ -44,7 +44,7 @@ async function join(user: UserRecord, project: string) {
     socket.emitWithAck('sendmsg', { cmd: 'convertdesign2code', sessionID: '', fileid, data: { reqid: fileid, prompt: '' } });
   const answerTo = (reqid: string) =>
     vi.waitFor(() => heard.find((message) => message.reqid === reqid) ?? Promise.reject(new Error('No answer')), 9000);
-  return { heard, write, answerTo };
+  return { heard, write, answerTo, leave: () => socket.disconnect() };
 }
 
 test('the model writes a file from its outline, and everybody finds it', async () => {
@@ -76,6 +76,31 @@ test('the model writes a file from its outline, and everybody finds it', async (
   expect(mine.find(second.id)?.generated).toBe(false);
   await expect(hers.rename(file.id, 'Mine')).rejects.toThrow();
   expect(hers.find(file.id)?.name).toBe('Buy');
+});
+
+test('while a file is being written, everybody sees it, and nobody else has it written', async () => {
+  const { id, listOf } = await openProject('Editor');
+  const [mine, hers] = [listOf(ada), listOf(grace)];
+  const file = newFile('Buy');
+  await mine.create(file);
+  const [window, other] = [await join(ada, id), await join(grace, id)];
+  const writing = (list: CodeFileList) => list.refresh().then(() => list.writing);
+  script = () => 'nothing';
+  await window.write(file.id);
+  await vi.waitFor(async () => expect(await writing(hers)).toEqual([file.id]));
+  await other.write(file.id);
+  expect(await other.answerTo(file.id)).toMatchObject({ error: expect.stringContaining('already') });
+  expect(await writing(hers)).toEqual([file.id]);
+  window.leave();
+  await vi.waitFor(async () => expect(await writing(hers)).toEqual([]));
+
+  const second = newFile('Sell');
+  await hers.create(second);
+  script = () => "I'm sorry, but I can't assist with that request.";
+  await other.write(second.id);
+  expect(await other.answerTo(second.id)).toMatchObject({ error: expect.any(String) });
+  expect(await writing(hers)).toEqual([]);
+  expect(hers.find(second.id)?.generated).toBe(false);
 });
 
 test('two who make, nest, move and delete files at random, with cuts, end with the same tree of all files', {

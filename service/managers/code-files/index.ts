@@ -13,7 +13,7 @@ export default {
     QZ_BuildFileModeManager: answer(QZ_BuildFileModeManager, {
       listFiles: inProject('Reviewer', ({ service }, project) => {
         const files = service.use(CodeFiles);
-        return { files: files.list(project), data: files.order(project) };
+        return { files: files.list(project), data: files.order(project), writing: files.writing(project.id) };
       }),
       createFile: inProject('Editor', ({ service, user }, project, { file }) =>
         service.use(CodeFiles).create(project, file, user.username),
@@ -33,10 +33,9 @@ export default {
     convertdesign2code: command('Editor', codeRequest, ({ service }, socket, { cmd, fileid, data }) => {
       const files = service.use(CodeFiles);
       const { projectId } = socket.data;
+      const tell = (text: string) => service.rooms.answer(socket, { cmd: 'codepart', fileid, text });
       void service.use(Requests).answer(socket, cmd, data, async (asking) => {
-        const { metadata } = files.read(projectId, fileid);
-        const tell = (text: string) => service.rooms.answer(socket, { cmd: 'codepart', fileid, text });
-        files.write(projectId, fileid, await writeCode(asking, metadata, tell));
+        await files.write(projectId, fileid, (metadata) => writeCode(asking, metadata, tell));
         return { data: { fileid } };
       });
       return undefined;

@@ -23,8 +23,7 @@ export function boardTitle(editor: BoardController): unknown {
   const home = homeOf(editor);
   const menu = ({ currentTarget }: Event) => {
     editor.stopEditingText();
-    // What is selected stays: the AI tools, which open from here, write into it.
-    editor.closeAllSettings();
+    editor.clearSelection();
     const place = home ? html`<p class="qz-quiet">${icon(homeIcons[home.kind])}${home.title}</p>` : nothing;
     openMenu(
       currentTarget as HTMLElement,

@@ -169,7 +169,12 @@ export class BuildController {
 
   // What the AI writes
 
+  /** Perhaps for somebody else. */
   isWriting(id: string): boolean {
+    return this.canCancel(id) || this.list.writing.includes(id);
+  }
+
+  canCancel(id: string): boolean {
     return this.writing.get(id)?.ending !== undefined;
   }
 

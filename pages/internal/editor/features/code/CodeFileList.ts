@@ -14,6 +14,8 @@ interface Place {
 export class CodeFileList {
   files: readonly CodeFileRecord[] = [];
   entries: readonly CodeEntry[] = [];
+  /** The ids of those whose code is being written, whoever asked for it. */
+  writing: readonly string[] = [];
   isLoaded = false;
   private data: CodeFilesRecord | undefined;
   private requests = 0;
@@ -36,10 +38,11 @@ export class CodeFileList {
   async refresh(): Promise<void> {
     const { user, project } = this.place;
     const request = ++this.requests;
-    const { files, data } = await this.manager.listFiles(user, project.id, project.company);
+    const { files, data, writing } = await this.manager.listFiles(user, project.id, project.company);
     if (request !== this.requests) return;
     this.isLoaded = true;
     this.files = files;
+    this.writing = writing;
     this.take(data);
   }
 

@@ -166,9 +166,11 @@ export class CodeRoom {
     const { build } = this;
     const { id } = file;
     if (build.isWriting(id)) {
-      const cancel = html`<button class="qz-btn" @click=${() => build.cancel(id)}>Cancel</button>`;
+      const isOwn = build.canCancel(id);
+      const text = isOwn ? build.textOf(id) : this.read(file).code;
+      const cancel = isOwn ? html`<button class="qz-btn" @click=${() => build.cancel(id)}>Cancel</button>` : nothing;
       return html`<div class="qz-line build-progress">${busyLine('Writing the code')}<span class="qz-grow"></span>${cancel}</div>
-        ${this.code(file, build.textOf(id))}`;
+        ${text ? this.code(file, text) : nothing}`;
     }
     const problem = build.problemOf(id);
     const told = problem ? html`<p class="qz-error build-progress" role="alert">${problem}</p>` : nothing;
