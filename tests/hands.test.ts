@@ -55,15 +55,11 @@ const answers: readonly (readonly [RegExp, (words: string) => unknown])[] = [
   ],
   [/^You plan a board/, () => ({ title: 'Product launch', items })],
   [
-    /^You say which things/,
-    (words) => ({
-      things: Array.from(words.matchAll(/^(\d+) (.*)$/gm), ([, line, text = '']) => ({
-        line: Number(line),
-        says: 'this',
-        topic: /expensive|prices/i.test(text) ? 'prices' : 'other',
-      })),
-      together: ['prices'],
-    }),
+    /^You say which notes/,
+    (words) => {
+      const [, texts = ''] = /<content>\n([\s\S]*)\n<\/content>/.exec(words) ?? [];
+      return { about: 'prices', notes: Object.fromEntries(texts.split('\n').map((text) => [text, /expensive|prices/i.test(text)])) };
+    },
   ],
   [/^You name the words/, () => ({ words: ['slow'] })],
   [

@@ -51,6 +51,8 @@ const question = z.looseObject({
   can: z.array(z.enum(wishes)).max(20).optional(),
   /** The user has answered the quick questions already. */
   skipIntake: flag.optional(),
+  /** Whether to draw pictures, where the user has said that. */
+  imageChoice: flag.optional(),
 });
 export type Question = z.output<typeof question>;
 

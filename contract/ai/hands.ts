@@ -8,19 +8,19 @@ import { thingNames } from './things.ts';
 /** What a question is after. */
 export const wishes = ['answer', 'find', 'arrange', 'change', 'create', 'plan'] as const;
 export type Wish = (typeof wishes)[number];
-export const wish = z.object({ wish: z.enum(wishes) });
 
 /** Any of these words may stand on the board. */
 export const finding = z.object({ words: z.array(z.string().min(1).max(60)).min(1).max(6) });
 
-/** What each line of a board speaks of, its topic, and which topics come to lie together. A small model that only names lines names wrong ones. */
-export const arranging = z.object({
-  things: z
-    .array(z.object({ line: z.int().min(1).max(999), says: z.string().min(1).max(30), topic: z.string().min(1).max(30) }))
-    .min(1)
-    .max(80),
-  together: z.array(z.string().min(1).max(30)).min(1).max(12),
-});
+/** A word about each of these texts. A small model that names them by itself forgets some and mixes up others. */
+const aboutEach = <Said extends z.ZodType>(texts: readonly string[], said: Said) =>
+  z.object(Object.fromEntries(texts.map((text) => [text, said])));
+
+/** Which texts of a board are about what the user names. */
+export const gathering = (texts: readonly string[]) => z.object({ about: z.string().min(1).max(40), notes: aboutEach(texts, z.boolean()) });
+
+/** The topic of each text of a board. */
+export const sorting = (texts: readonly string[]) => z.object({ notes: aboutEach(texts, z.string().min(1).max(30)) });
 
 const item = z.object({ kind: z.enum(thingNames), title: name, brief: sentence });
 
@@ -55,7 +55,8 @@ export interface WindowCalls {
   ask: { readonly questions: readonly IntakeQuestion[]; readonly words: string };
   /** Things that the user may choose from before they are made. */
   plan: Material & { readonly title: string; readonly items: readonly PlannedItem[]; readonly canDraw: boolean };
-  create: Material & { readonly items: readonly PlannedItem[] };
+  /** With `canDraw` there is a model for pictures, and somebody to ask whether they are wanted. */
+  create: Material & { readonly items: readonly PlannedItem[]; readonly canDraw?: boolean };
   /** What is selected changes as the words say. */
   change: { readonly words: string };
   /** Places on the board that the answer is about. */

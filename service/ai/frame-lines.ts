@@ -1,6 +1,7 @@
 import { htmlEncode } from '../../contract/markup.ts';
 import { isRecord } from '../../contract/plain-data.ts';
 import { inkOn, luminanceOf } from '../../contract/powerups/design.ts';
+import { insertPiece, isNote, type Side, sideOf } from './insert-piece.ts';
 import type { Lines } from './kind.ts';
 
 /** A component in the short form. */
@@ -12,39 +13,41 @@ export const piecesIn = (layout: unknown): Piece[] => {
   return [components ?? c].flat().filter(isRecord);
 };
 
-const sideOf = (piece: Piece | undefined, key: 'x' | 'y' | 'w' | 'h') => Number(piece?.[key]) || 0;
 const areaOf = (piece: Piece) => sideOf(piece, 'w') * sideOf(piece, 'h');
 
 /** The words of each piece and the colours of all, which a model changes by their numbers. */
 export function readFrame(layout: unknown): Lines {
   const pieces = piecesIn(layout);
+  // Notes stand in columns, beneath what they are about.
+  const [first, second] = pieces.some(isNote) ? (['x', 'y'] as const) : (['y', 'x'] as const);
   const texts = pieces
     .filter((piece) => wordsOf(piece) !== '')
-    .sort((one, other) => sideOf(one, 'y') - sideOf(other, 'y') || sideOf(one, 'x') - sideOf(other, 'x'));
+    .sort((one, other) => sideOf(one, first) - sideOf(other, first) || sideOf(one, second) - sideOf(other, second));
   const lines = texts.map((piece) => ({ text: wordsOf(piece), of: piece.id }));
   const colours = coloursOf(pieces).map(([colour, all], index) => ({ text: `${colourName(all, index)}: ${colour}`, of: { colour } }));
   return { title: '', lines: [...lines, ...colours] };
 }
 
-/** Answers only what changes. A new text stands below the one that it follows, in its look, and what lies beneath them grows. */
+/** Answers only what changes. A new text stands below the one that it follows, in its look. */
 export function writeFrame({ title, lines }: Lines, layout: unknown): Record<string, unknown> {
   const pieces = piecesIn(layout);
   const changed = new Map<unknown, Piece>();
   const change = ({ id }: Piece, fields: Piece) => changed.set(id, { ...changed.get(id), id, ...fields });
-  const added: Piece[] = [];
+  /** As they come to lie, with the new ones. */
+  const placed = pieces.map((piece) => ({ ...piece }));
   let before: Piece | undefined;
   for (const { of, text } of lines) {
     const known = pieces.find(({ id }) => id === of);
     if (known && text !== wordsOf(known)) change(known, { text: markupOf(text) });
     if (isRecord(of)) recolour(pieces, String(of.colour), text, change);
     if (of === undefined && !/^\w+ colour\b/i.test(text)) {
-      before = below(before ?? pieces.find(wordsOf), text);
-      added.push(before);
-    } else before = known ?? before;
+      before = insertPiece(placed, before ?? placed.find(wordsOf) ?? firstText, markupOf(text));
+    } else before = placed.find(({ id }) => known && id === known.id) ?? before;
   }
-  const foot = Math.max(0, ...added.map((piece) => sideOf(piece, 'y') + sideOf(piece, 'h') + 20));
-  const ground = groundOf(pieces);
-  if (ground && foot > sideOf(ground, 'y') + sideOf(ground, 'h')) change(ground, { h: foot - sideOf(ground, 'y') });
+  for (const [index, piece] of pieces.entries())
+    for (const side of ['y', 'h'] satisfies Side[])
+      if (sideOf(placed[index], side) !== sideOf(piece, side)) change(piece, { [side]: sideOf(placed[index], side) });
+  const added = placed.slice(pieces.length);
   keepReadable(pieces, changed, change);
   const stays = new Set(lines.map(({ of }) => of));
   const removed = pieces.filter((piece) => wordsOf(piece) !== '' && !stays.has(piece.id)).map(({ id }) => ({ id }));
@@ -94,7 +97,7 @@ function recolour(pieces: readonly Piece[], old: string, line: string, change: C
     change(piece, piece.selectedColor ? { selectedColor: colour } : { fc: [colour] });
 }
 
-/** Words that can hardly be read on a ground of another colour take a colour that can. */
+/** Words that can hardly be read on a ground of another colour take a colour that can, and so do buttons that would be lost there. */
 function keepReadable(pieces: readonly Piece[], changed: ReadonlyMap<unknown, Piece>, change: Change): void {
   for (const [index, piece] of pieces.entries()) {
     const isWithin = (other: Piece) => {
@@ -106,9 +109,19 @@ function keepReadable(pieces: readonly Piece[], changed: ReadonlyMap<unknown, Pi
         y <= sideOf(other, 'y') + sideOf(other, 'h')
       );
     };
-    const ground = pieces.slice(0, index + 1).findLast((other) => other.fc && other.ft !== 'none' && isWithin(other));
-    const [colour] = [changed.get(ground?.id)?.fc].flat();
-    if (!wordsOf(piece) || typeof colour !== 'string') continue;
+    const colourUnder = (end: number) => {
+      const ground = pieces.slice(0, end).findLast((other) => other.fc && other.ft !== 'none' && isWithin(other));
+      return [changed.get(ground?.id)?.fc].flat()[0];
+    };
+    const [around, own] = [colourUnder(index), [changed.get(piece.id)?.fc ?? piece.fc].flat()[0]];
+    if (piece.t === 'QZ_Button2' && typeof around === 'string' && Math.abs(luminanceOf(String(own)) - luminanceOf(around)) < 0.05) {
+      const plate = inkOn(around);
+      change(piece, { fc: [plate], fontColor: inkOn(plate) });
+      continue;
+    }
+    const colour = colourUnder(index + 1);
+    // The words of an empty picture stand on its own ground.
+    if (!wordsOf(piece) || piece.t === 'QZ_ImageComp' || typeof colour !== 'string') continue;
     const ink = hex.exec(String(piece.fontColor ?? '#333333'))?.[0] ?? '#333333';
     if (Math.abs(luminanceOf(ink) - luminanceOf(colour)) < 0.35) change(piece, { fontColor: inkOn(colour) });
   }
@@ -116,12 +129,4 @@ function keepReadable(pieces: readonly Piece[], changed: ReadonlyMap<unknown, Pi
 
 type Change = (piece: Piece, fields: Piece) => void;
 
-function groundOf(pieces: readonly Piece[]): Piece | undefined {
-  const [largest] = pieces.filter((piece) => !wordsOf(piece) && piece.fc).sort((one, other) => areaOf(other) - areaOf(one));
-  return largest && pieces.every((piece) => areaOf(piece) <= areaOf(largest)) ? largest : undefined;
-}
-
-function below(model: Piece | undefined, text: string): Piece {
-  const { id: _, g: __, from: ___, to: ____, ...look } = model ?? { t: 'QZ_Text', x: 0, y: 0, w: 300, h: 24 };
-  return { ...look, y: sideOf(look, 'y') + sideOf(look, 'h') + 12, text: markupOf(text) };
-}
+const firstText: Piece = { t: 'QZ_Text', x: 0, y: -36, w: 300, h: 24 };

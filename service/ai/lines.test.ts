@@ -70,3 +70,10 @@ test('dates go to other days: of one line, of what is beneath a heading, or of a
   expect(after(101, 7)).toEqual(after(1, 7));
   expect(after(102, 7)).toEqual([...dated.slice(0, 4).map(({ text }) => text), lease]);
 });
+
+test('a colour changes by its name, whatever line the model says', () => {
+  const lines = ['Party', 'Come!', 'Background colour: #ffffff'].map((text) => ({ text }));
+  const text = 'Background colour: #000080';
+  for (const change of [{ do: 'write', id: 2, text } as const, { do: 'add', after: 3, text } as const])
+    expect(changeLines({ title: '', lines }, { title: null, changes: [change] }).lines).toEqual([...lines.slice(0, 2), { text }]);
+});

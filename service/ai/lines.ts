@@ -25,9 +25,10 @@ const levelOf = (line: Line) => line.level ?? (isHeading(line) ? 0 : 1);
  * The lines after a model's changes, which all speak of the old numbers. One that names no line does nothing. What stands beneath a
  * heading or below a line of a tree goes with it, unless the model says something else of it.
  */
-export function changeLines({ title, lines }: Lines, { title: newTitle, changes }: LineChanges): Lines {
+export function changeLines({ title, lines }: Lines, { title: newTitle, changes: given }: LineChanges): Lines {
   const first: Line[] = [];
   const ids = idsOf(lines);
+  const changes = given.map((change) => colourMeant(lines, ids, change));
   const named = new Set(changes.map((change) => change.do !== 'add' && change.do !== 'shift' && change.id));
   const rows = shiftLines(lines, ids, changes).map((line, index) => ({ line, id: ids[index], own: [line], added: [] as Line[] }));
   const take = (row: (typeof rows)[number]) => {
@@ -73,6 +74,13 @@ export function changeLines({ title, lines }: Lines, { title: newTitle, changes 
     else if (before !== row) placeOf(row.line).push(...take(row).map((line, index) => (index === 0 ? { ...line, hasMoved: true } : line)));
   }
   return { title: newTitle ?? title, lines: [...first, ...rows.flatMap(({ own, added }) => [...own, ...added])] };
+}
+
+/** A colour stands behind its name: a small model says that right, and the number of the line wrong. */
+function colourMeant(lines: readonly Line[], ids: readonly number[], change: LineChanges['changes'][number]): typeof change {
+  const [name] = change.do === 'write' || change.do === 'add' ? (/^\w+ colour: (?=#)/i.exec(change.text) ?? []) : [];
+  const id = ids[lines.findIndex(({ text }) => name && text.startsWith(name))];
+  return id && 'text' in change ? { do: 'write', id, text: change.text } : change;
 }
 
 /** What is said of a line itself comes before what is said of its heading, and that before what is said of all. */

@@ -10,11 +10,11 @@ interface Area extends Size {
   readonly y: number;
 }
 
-/** Sizes are shares of the base of the page; of the size, a `letter` is so wide and the room beneath so high. Windows measure the words and make too long ones smaller. */
+/** Sizes are shares of the base of the page, and the room beneath each is one of its size. */
 const looks = {
-  heading: { share: 0.085, weight: 800, lh: 1.1, gap: 0.45, letter: 0.56 },
-  text: { share: 0.036, weight: 400, lh: 1.4, gap: 0.7, letter: 0.48 },
-  button: { share: 0.036, weight: 700, lh: 1.25, gap: 1.4, letter: 0.56 },
+  heading: { share: 0.085, weight: 800, lh: 1.1, gap: 0.45 },
+  text: { share: 0.036, weight: 400, lh: 1.4, gap: 0.7 },
+  button: { share: 0.036, weight: 700, lh: 1.25, gap: 1.4 },
 } as const;
 
 /** Puts what a model has written onto a page: a photo at its side or its top, and the texts one below the other. */
@@ -78,25 +78,33 @@ function textsOf({ heading, lines, button }: Words): { kind: keyof typeof looks;
 
 function rowsOf(texts: ReturnType<typeof textsOf>, base: number, room: number) {
   return texts.map(({ kind, text }, index) => {
-    const { share, lh, gap, letter } = looks[kind];
+    const { share, lh, gap } = looks[kind];
     // A button is larger than its words.
     const plate = texts[index + 1]?.kind === 'button' ? looks.button.share * 0.6 * base : 0;
     const size = Math.max(10, Math.round(base * share));
-    const length = text.length * size * letter;
+    const length = lengthOf(text) * size;
     const width = kind === 'button' ? Math.min(room - size * 1.4, length + size) : room;
-    return { kind, text, size, width, height: linesOf(text, width / (size * letter)) * size * lh, gap: size * gap + plate };
+    return { kind, text, size, width, height: linesOf(text, width / size) * size * lh, gap: size * gap + plate };
   });
 }
 
-/** How many lines a text takes, broken between its words, where a line has room for so many letters. */
+/** About how long a bold text is, of its size. Windows measure the words of a design, and make too long ones smaller. */
+const lengthOf = (text: string) =>
+  Array.from(text, (letter) => (/[\s.,:;!'|()ijlt-]/.test(letter) ? 0.3 : /[mwMW@%]/.test(letter) ? 0.85 : 0.56)).reduce(
+    (sum, width) => sum + width,
+    0,
+  );
+
+/** How many lines a text takes, broken between its words, where a line is so long. */
 function linesOf(text: string, room: number): number {
   let [lines, left] = [0, 0];
-  for (const { length } of text.split(' ')) {
+  for (const word of text.split(' ')) {
+    const length = lengthOf(word);
     if (lines === 0 || length > left) {
       lines += Math.max(1, Math.ceil(length / room));
       left = room;
     }
-    left -= length + 1;
+    left -= length + lengthOf(' ');
   }
   return lines;
 }

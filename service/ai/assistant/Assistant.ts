@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import type { AssistantNews, AssistantReply, Intent, Question } from '../../../contract/ai/assistant.ts';
+import type { WindowCall, WindowCalls } from '../../../contract/ai/hands.ts';
 import { Refusal } from '../../Refusal.ts';
 import { askWindow } from '../../rooms/ask-window.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';
@@ -103,14 +104,15 @@ export class Assistant {
     const hands = ask && new Hands(asking, query, { ask, tell: (step) => tell({ step }) }, room);
     const done = await hands?.work(userPrompt, closest);
     if (done && done.found === undefined) {
-      const told = [done.answer, ...(done.functions ?? []).map(({ name, result }) => `(${name}: ${JSON.stringify(result).slice(0, 400)})`)];
+      const told = [done.answer, ...(done.functions ?? []).map(toldOf)];
       this.remember(username, sessionid, userPrompt, told.filter(Boolean).join('\n'));
       return done;
     }
     const words = withContent({ words: userPrompt, content: done?.found ? cutTo(share, done.found) : about });
     const picture = attachedImageUrl && (await readPicture?.(asking, attachedImageUrl));
     const content = picture ? [{ type: 'text', text: words } as const, { type: 'image', image: picture } as const] : words;
-    const history = this.memory.recall(username, sessionid, room - tokensIn(words));
+    // What was found says it all; a small model would mix it with what was said before.
+    const history = done ? [] : this.memory.recall(username, sessionid, room - tokensIn(words));
     const request = { instructions: [instructions, more].filter(Boolean).join('\n\n'), model: modeltype, signal };
     let text = '';
     let told = 0;
@@ -150,6 +152,16 @@ export class Assistant {
       tell({ step: { phase: 'end', ...step, ok, elapsedMs: performance.now() - start } });
     }
   }
+}
+
+/** What the window was to do, in words: a small model repeats whatever else it finds in what it said before. */
+function toldOf({ name, result }: WindowCall): string {
+  const { items = [], words = '' } = Object(result) as Partial<WindowCalls['plan'] & WindowCalls['change']>;
+  const titles = items.map(({ title }) => title).join(', ');
+  if (name === 'plan') return `Here is a plan: ${titles}.`;
+  if (name === 'create') return `I am making: ${titles}.`;
+  if (name === 'ask') return 'I have a few quick questions first.';
+  return name === 'change' ? `I am changing what is selected: ${words}.` : '';
 }
 
 const onlyTheBeginning = {

@@ -1,21 +1,13 @@
-import type { z } from 'zod';
+import { z } from 'zod';
 import type { AssistantReply, AssistantStep, Question } from '../../../contract/ai/assistant.ts';
-import {
-  arranging,
-  asking,
-  creating,
-  finding,
-  type Material,
-  planning,
-  type WindowCalls,
-  type Wish,
-  wish,
-} from '../../../contract/ai/hands.ts';
+import { asking, creating, finding, type Material, planning, type WindowCalls, type Wish, wishes } from '../../../contract/ai/hands.ts';
 import type { ArtworkKind } from '../../../contract/artwork.ts';
 import type { QueryAnswer, QueryName } from '../../../contract/rooms/queries.ts';
 import { instructionsOf } from '../kinds.ts';
+import type { Example } from '../Model.ts';
 import { Pictures } from '../Pictures.ts';
 import type { Asking } from '../Requests.ts';
+import { groupsOf, type Listed, meantBy, saidBy } from './grouping.ts';
 import { cutTo } from './Memory.ts';
 import { pageWanted, picturesOf } from './page-pictures.ts';
 
@@ -27,19 +19,6 @@ export interface Window {
 
 /** What a question comes to when it is about more than words. `found` is what the answer is to be about. */
 export type Done = Pick<AssistantReply, 'answer' | 'functions'> & { readonly found?: string };
-
-/** The model says something of each. */
-const mostArranged = 50;
-
-/** Of a board, as the window tells it. */
-interface Listed {
-  readonly cid: string;
-  readonly type: string;
-  readonly label: string;
-  readonly title?: string;
-  readonly text?: string;
-  readonly lines?: readonly { readonly text: string }[];
-}
 
 /**
  * What the assistant does on the page of a window. A first, tiny request says what the question is after, a second one how; the window does
@@ -63,14 +42,23 @@ export class Hands {
     const artwork = can.includes('create') && artworkWanted(words);
     if (artwork) return { answer: 'Press one to place it.', functions: [call('artwork', artwork)] };
     if (!this.query.skipIntake && isQuestion.test(words)) return undefined;
-    const wanted = this.query.skipIntake ? 'plan' : (await this.fill(wish, 'wish', words)).wish;
-    if (!can.includes(wanted)) return undefined;
-    return this.ways[wanted]?.(words, content);
+    const wanted = this.query.skipIntake ? 'plan' : searchIn(words) ? 'find' : await this.wishOf(words);
+    if (can.includes(wanted)) return this.ways[wanted]?.(words, content);
+    return ['arrange', 'change'].includes(wanted) ? { answer: 'You can only look here, so I cannot change anything for you.' } : undefined;
+  }
+
+  /** What cannot be meant is not offered to the model. */
+  private async wishOf(words: string): Promise<Wish> {
+    const unlikely: readonly Wish[] = this.query.reference ? ['find', 'plan'] : ['change'];
+    const likely = wishes.filter((wish) => !unlikely.includes(wish));
+    const shape = z.object({ wish: z.enum(likely) });
+    return (await this.fill(shape, 'wish', words, '', ({ answer }) => shape.safeParse(answer).success)).wish;
   }
 
   private readonly ways: { readonly [Wanted in Wish]?: (words: string, content: string) => Promise<Done | undefined> } = {
     find: async (words) => {
-      const { words: sought } = await this.fill(finding, 'finding', words);
+      const named = searchIn(words);
+      const sought = named ? [named] : (await this.fill(finding, 'finding', words)).words;
       const pattern = sought.map((word) => word.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('|');
       const { ok, components } = await this.step('Searching the board', sought.join(', '), () =>
         this.window.ask('boardsearch', { pattern, headLimit: 40 }),
@@ -83,22 +71,20 @@ export class Hands {
 
     arrange: async (words) => {
       const { components } = await this.window.ask('boardsearch', { limit: 400 });
-      const things = listOf(components)
-        .filter(({ text, title }) => text || title)
-        .slice(0, mostArranged);
-      const numbered = things.map((thing, index) => `${index + 1} ${thing.label}: ${wordsOf(thing)}`).join('\n');
-      const { things: told, together } = await this.fill(arranging, 'arranging', words, cutTo(this.room * 0.5, numbered));
-      // The first is what the user has named; a small model goes on with others.
-      const topics = [...new Set(together.map(plain))].slice(0, isSorting.test(words) ? together.length : 1);
-      const groups = topics.map((topic) => ({
-        items: [...new Set(told.filter((thing) => plain(thing.topic) === topic).map(({ line }) => things[line - 1]?.cid ?? ''))].filter(
-          Boolean,
-        ),
-      }));
-      const { ok, moved, stays } = await this.step('Arranging', topics.join(', '), () => this.window.ask('arrange', { groups }));
+      const selected = this.query.reference && new Set(this.query.selected?.map(({ cid }) => cid));
+      const all = listOf(components);
+      // Who has selected things has said which ones belong together.
+      const things = selected ? all.filter(({ cid }) => selected.has(cid)) : meantBy(words, all);
+      if (things.length === 0) return { answer: 'There is nothing here to arrange.' };
+      const { topics, groups } =
+        selected && !isByTopic.test(words)
+          ? { topics: ['what is selected'], groups: [{ items: things.map(({ cid }) => cid) }] }
+          : await groupsOf((...asked) => this.fill(...asked), things, words);
+      if (groups.length === 0) return { answer: `I have found nothing about “${topics[0]}”.` };
+      const { ok, moved, stays, problem } = await this.step('Arranging', topics.join(', '), () => this.window.ask('arrange', { groups }));
       const [movedCids, staying] = [moved, stays].map((cids) => (Array.isArray(cids) ? cids : []));
       const left = staying?.length ? ` ${countOf(staying.length)} locked or in use, and ${staying.length === 1 ? 'stays' : 'stay'}.` : '';
-      if (!ok || !movedCids?.length) return { answer: `Nothing was moved.${left}` };
+      if (!ok || !movedCids?.length) return { answer: typeof problem === 'string' ? problem : `Nothing was moved.${left}` };
       const first = things.filter(({ cid }) => cid === movedCids[0]).map(pointerOf);
       const answer = `${movedCids.length === 1 ? '1 thing has' : `${movedCids.length} things have`} a new place.${left}`;
       return { answer, functions: [call('show', { components: first })] };
@@ -108,12 +94,15 @@ export class Hands {
 
     create: async (words, content) => {
       const { items } = await this.fill(creating, 'creating', words, cutTo(this.room * 0.5, content));
-      return { functions: [call('create', { items, ...this.materialOf(content) })] };
+      // In the team chat nobody can be asked.
+      const canDraw = new Pictures().isThere && this.query.can?.includes('plan') === true;
+      return { functions: [call('create', { items, canDraw, ...this.materialOf(content) })] };
     },
 
     plan: async (words, content) => {
-      // Who brings a file or a picture has said what there is to say.
-      if (!this.query.skipIntake && !content && !this.query.attachedImageUrl) {
+      const { skipIntake, imageChoice, attachedImageUrl } = this.query;
+      // Who brings a file or a picture, or has made a choice already, has said what there is to say.
+      if (!skipIntake && imageChoice === undefined && !content && !attachedImageUrl) {
         const { questions } = await this.step('Preparing', 'quick questions', () => this.fill(asking, 'asking', words));
         return { functions: [call('ask', { questions, words })] };
       }
@@ -133,10 +122,17 @@ export class Hands {
     return { answer: 'Press a picture to import it.', functions: [call('webimages', { images })] };
   }
 
-  private async fill<Answer>(shape: z.ZodType<Answer>, name: string, words: string, content = ''): Promise<Answer> {
+  private async fill<Answer>(
+    shape: z.ZodType<Answer>,
+    name: string,
+    words: string,
+    content = '',
+    fits = (_example: Example) => true,
+  ): Promise<Answer> {
     const { model, signal } = this.asked;
     const { modeltype } = this.query;
-    const asked = { ...(await instructionsOf(name)), words, content, signal, ...(modeltype && { model: modeltype }) };
+    const { instructions, examples } = await instructionsOf(name);
+    const asked = { instructions, examples: examples.filter(fits), words, content, signal, ...(modeltype && { model: modeltype }) };
     return (await model.fill(shape, asked)).answer;
   }
 
@@ -155,11 +151,14 @@ export class Hands {
   }
 }
 
-/** More than one topic is meant. */
-const isSorting = /\b(?:sort\w*|tidy|order|organi[sz]e|arrange|topics?|themes?|groups|categor\w+|by|each)\b/i;
+const isByTopic = /\b(?:by|topics?|themes?|groups|categor\w+|cluster\w*)\b/i;
+
+/** What the search field of the window looks for. */
+const searchIn = (words: string) => /^Search this (?:page|board): (.+)/s.exec(words)?.[1]?.trim();
 
 /** Nothing is to be done, which a small model overhears in "How do I start a meeting?". */
-const isQuestion = /^\s*(?:how (?:do|can|could|should|does|to|much|many|long)|why|who|when|what(?:'s| is| are| does| do| did| was))\b/i;
+const isQuestion =
+  /^\s*(?:how (?:do|can|could|should|does|to|much|many|long)|why|who|which|when|what(?:'s| is| are| does| do| did| was| should| would| can| could))\b/i;
 
 /** "An icon of a dog", "find illustrations about travelling": the libraries have them ready. */
 function artworkWanted(words: string): WindowCalls['artwork'] | undefined {
@@ -173,13 +172,10 @@ function artworkWanted(words: string): WindowCalls['artwork'] | undefined {
 const call = <Name extends keyof WindowCalls>(name: Name, result: WindowCalls[Name]) => ({ name, result });
 
 const listOf = (components: unknown) => (Array.isArray(components) ? (components as Listed[]) : []);
-const wordsOf = ({ title, text, lines = [] }: Listed) =>
-  (text || lines.map((line) => line.text).join(' / ') || title || '').replace(/\s+/g, ' ');
-const linesOf = (things: readonly Listed[]) => things.map((thing) => `${thing.label}: ${wordsOf(thing)}`).join('\n');
+const linesOf = (things: readonly Listed[]) => things.map((thing) => `${thing.label}: ${saidBy(thing)}`).join('\n');
 const pointerOf = (thing: Listed) => ({
   cid: thing.cid,
   type: thing.type,
-  label: thing.title || wordsOf(thing).slice(0, 60) || thing.label,
+  label: thing.title || saidBy(thing).slice(0, 60) || thing.label,
 });
-const plain = (topic: string) => topic.trim().toLowerCase();
 const countOf = (count: number) => (count === 1 ? '1 is' : `${count} are`);

@@ -194,12 +194,10 @@ async function joinWithHands() {
   return { queries, ask: (question: string, more: object = {}) => window.ask(question, { can, ...more }), heard: window.heard };
 }
 
-test('things are put together by their numbers, and the answer tells what was done', async () => {
+test('things are put together by what they say, and the answer tells what was done', async () => {
   const { ask, queries } = await joinWithHands();
-  const answers = [
-    { wish: 'arrange' },
-    { things: [1, 2, 3, 3, 99].map((line) => ({ line, says: 'this', topic: line === 2 ? 'login' : 'Prices' })), together: ['prices'] },
-  ];
+  const notes = { 'Too expensive': true, 'Login is slow': false, 'What does it cost?': true };
+  const answers = [{ wish: 'arrange' }, { about: 'prices', notes }];
   script = () => JSON.stringify(answers.shift() ?? fail());
   expect(await ask('Put the notes about prices together')).toMatchObject({
     data: {
@@ -208,6 +206,10 @@ test('things are put together by their numbers, and the answer tells what was do
     },
   });
   expect(queries.at(-1)).toMatchObject({ groups: [{ items: ['c0', 'c2'] }] });
+  answers.push({ wish: 'arrange' });
+  const selected = ['c1', 'c2'].map((cid) => ({ cid, componentType: 'QZ_Note2', componentLabel: 'Note', canModify: false }));
+  await ask('Put these together', { selected, reference: { componentData: '', words: 'Note: Login is slow' } });
+  expect(queries.at(-1)).toMatchObject({ groups: [{ items: ['c1', 'c2'] }] });
 });
 
 test('a search answers from what it has found, and leads there', async () => {
@@ -230,7 +232,14 @@ test('something larger is asked about first and then planned; who may only look 
     { kind: 'checklist', title: 'To do', brief: 'All' },
     { kind: 'notes', title: 'Ideas', brief: 'All' },
   ];
-  const answers: unknown[] = [{ wish: 'plan' }, { questions }, { title: 'Party', items }, { wish: 'plan' }];
+  const answers: unknown[] = [
+    { wish: 'plan' },
+    { questions },
+    { title: 'Party', items },
+    { wish: 'plan' },
+    'Begin with a list.',
+    { wish: 'arrange' },
+  ];
   script = () => JSON.stringify(answers.shift() ?? 'Begin with a list.');
   expect(await ask('Plan our party')).toMatchObject({
     data: { functions: [{ name: 'ask', result: { questions, words: 'Plan our party' } }] },
@@ -245,7 +254,9 @@ test('something larger is asked about first and then planned; who may only look 
   expect(await ask('Find an icon of a cake')).toMatchObject({
     data: { functions: [{ name: 'artwork', result: { kind: 'icons', words: 'cake' } }] },
   });
-  expect(await ask('Plan our party', { can: ['answer', 'find'] })).toMatchObject({ data: { answer: '"Begin with a list."' } });
+  const can = ['answer', 'find'];
+  expect(await ask('Plan our party', { can })).toMatchObject({ data: { answer: '"Begin with a list."' } });
+  expect(await ask('Sort the notes', { can })).toMatchObject({ data: { answer: expect.stringContaining('You can only look') } });
 });
 
 const fail = (): never => {

@@ -68,6 +68,8 @@ export const askingOperations = {
 
   /** Lets the user have a finished picture made of what a component shows. */
   async renderPicture(component: Renderable): Promise<void> {
+    // What is drawn goes into the library.
+    if (!this.editor.EDITOR || !(await this.editor.use('imageController'))?.mayUpload()) return;
     this.checkCredits();
     const [{ openRendering }, offered] = await Promise.all([
       import('./rendering/open-rendering.ts'),

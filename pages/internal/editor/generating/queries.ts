@@ -6,6 +6,7 @@ import { clusterOf, componentsIn, referenceOf } from './about.ts';
 import { type Arrangement, arrangeBoard, type Item } from './board/arrange.ts';
 import { textOf } from './board/lines.ts';
 import { grepBoard, searchBoardComponents } from './board/search.ts';
+import { obstacleIn } from './obstacle.ts';
 
 type Answering = (editor: EditorController, query: Query) => QueryAnswer | Promise<QueryAnswer>;
 
@@ -40,7 +41,8 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
   arrange(editor, { groups }) {
     const { page, draggedComponents } = editor;
     // What somebody else holds, and what this user may only look at, stays as it is.
-    if (!page || !editor.EDITOR || editor.pageEditorLocked) return failed;
+    const problem = obstacleIn(editor);
+    if (!page || problem) return { ...failed, problem };
     const others = [...(qz_main.rtc?.lockedComponents.values() ?? [])].flat();
     const held = [...draggedComponents, ...others.flatMap((cid) => page.getComponentByCID(cid) ?? [])];
     const arranged = arrangeBoard(page, readArrangement(groups), held);

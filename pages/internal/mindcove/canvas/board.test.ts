@@ -192,6 +192,15 @@ test('a reviewer has neither tools nor the board’s menu', async () => {
   expect([document.querySelector('#qzBoardToolbar'), document.querySelector('button.board-title')]).toEqual([null, null]);
 });
 
+test('what is selected stays so when the menu of the board opens, from which the AI writes into it', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 0, 0));
+  editor.selectItems([editor.getComponentById('a') as never]);
+  await nextFrame();
+  await userEvent.click(document.querySelector('button.board-title') as Element);
+  await expect.element(screen.getByRole('menu')).toBeVisible();
+  expect([editor.selectedItems.length, editor.lastQuickSetting]).toEqual([1, null]);
+});
+
 test('a note shows around the pointer before a click puts it there', async () => {
   const { editor, page } = await openTestBoard();
   await editor.drawThisComp('QZ_Note2');

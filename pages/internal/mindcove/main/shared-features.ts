@@ -30,8 +30,9 @@ export const boardExport: Feature = { ...exporting, keys: {} };
 function fromMenu(feature: Feature): Feature {
   if (!feature.panel) return feature;
   const { key, ...panel } = feature.panel;
-  const { id, title: label, icon } = panel;
-  return { ...feature, panel, menus: { project: (editor) => [{ label, icon, run: () => editor.openNavBar(id) }] } };
+  const { id, title: label, icon, isOffered = () => true } = panel;
+  const project = (editor: EditorController) => [isOffered(editor) && { label, icon, run: () => editor.openNavBar(id) }];
+  return { ...feature, panel, menus: { project } };
 }
 
 /** A viewer has no menu from which to reach the other pages. */

@@ -23,7 +23,8 @@ export function boardTitle(editor: BoardController): unknown {
   const home = homeOf(editor);
   const menu = ({ currentTarget }: Event) => {
     editor.stopEditingText();
-    editor.clearSelection();
+    // What is selected stays: the AI tools, which open from here, write into it.
+    editor.closeAllSettings();
     const place = home ? html`<p class="qz-quiet">${icon(homeIcons[home.kind])}${home.title}</p>` : nothing;
     openMenu(
       currentTarget as HTMLElement,

@@ -1,6 +1,7 @@
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Envelope } from '../../generating/AIToolsController.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
+import { obstacleIn } from '../../generating/obstacle.ts';
 
 /** What the main process hears of a drawing. A sentence is for the agent, which tells the user. */
 export type Drawn = { readonly cids: readonly string[] } | { readonly problem: string };
@@ -11,7 +12,7 @@ export class AgentController {
 
   /** Answers once all is in its place. `isOnline` says that it needs the service. */
   async draw(gdata: Envelope, isOnline = false): Promise<Drawn> {
-    const problem = isOnline && qz_main.FILEMODE ? 'This needs other people, and the user has a local file open.' : this.problem;
+    const problem = isOnline && qz_main.FILEMODE ? 'This needs other people, and the user has a local file open.' : obstacleIn(this.editor);
     if (problem) return { problem };
     try {
       const components = await (await aiTools(this.editor)).showResults(gdata);
@@ -20,16 +21,6 @@ export class AgentController {
       console.error(error);
       return { problem: error instanceof Error ? error.message : String(error) };
     }
-  }
-
-  private get problem(): string | undefined {
-    const { editor } = this;
-    if (!editor.EDITOR) return 'The user may only look at this project.';
-    if (!editor.pageloaded || !editor.page) return 'No page is open yet. Try again in a moment.';
-    if (editor.pageEditorLocked) return 'Somebody else is editing this page. Ask the user to open another one, or try again later.';
-    if (qz_main.SUGGESTMODE || editor.EDITCOMPMODE)
-      return 'The user is drawing a suggestion or a saved component. Ask them to finish that first.';
-    return undefined;
   }
 }
 

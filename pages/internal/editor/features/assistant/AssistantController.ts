@@ -257,7 +257,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
   }
 
   protected async isAboutSelection(words: string): Promise<boolean> {
-    return (await this.conversation.classify(words)) === 'modify';
+    return pointsAtSelection.test(words) || (await this.conversation.classify(words)) === 'modify';
   }
 
   /** What the composer's plus offers. */
@@ -348,6 +348,9 @@ export class AssistantController<Editor extends EditorController = EditorControl
     if (this.card.contains(document.activeElement) || document.activeElement === document.body) view.box.focus();
   }
 }
+
+/** "Make these blue", "translate this to German": nobody has to be asked what that is about. */
+const pointsAtSelection = /\b(?:these|selected|selection)\b|\bthis\b(?=\s*(?:$|[.,?!]|(?:to|into|in|as|more|less|look|mean|\w+er)\b))/i;
 
 declare global {
   interface QZ_Main {

@@ -8,6 +8,7 @@ import { kindTitleOf } from '../../components/base/layers.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import { askFor, type Wanted } from '../../generating/batch/ask-for.ts';
+import { obstacleIn } from '../../generating/obstacle.ts';
 import { compressForAI } from '../../model/compact-form.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { AssistantController } from './AssistantController.ts';
@@ -49,7 +50,8 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         const { asked, editor } = this.assistant;
         const components = withoutContents(asked.filter(({ onPage }) => onPage));
         const [only, other] = components;
-        if (!only || !editor.EDITOR) return 'There is nothing here that I can change.';
+        const obstacle = obstacleIn(editor);
+        if (obstacle || !only) return obstacle ?? 'There is nothing here that I can change.';
         const what = other ? `${components.length} things` : `the ${kindTitleOf(only).toLowerCase()}`;
         await this.assistant.conversation.step('Changing', what, () => change(only, other ? components : [], words, signal));
         this.noteMade([only]);
@@ -95,8 +97,9 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   /** Each on a page of its own where there are several and the user may add pages; or else where there is room on this one. */
   protected async create(items: readonly Wanted[], signal: AbortSignal): Promise<string | undefined> {
     const { editor, conversation } = this.assistant;
-    if (!editor.EDITOR || !editor.page) return 'You can only look at this project, so I cannot add anything.';
     const { page } = editor;
+    const obstacle = obstacleIn(editor);
+    if (obstacle || !page) return obstacle;
     const tools = await aiTools(editor);
     const pages = items.length > 1 && editor.mayChangeSiteMap ? await editor.use('pageController') : null;
     const made: QZ_Component[] = [];

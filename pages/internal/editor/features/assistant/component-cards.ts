@@ -4,8 +4,7 @@ import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { toggleButton } from '../../../common/widgets/controls.ts';
 import type { Card } from '../../../subjects/assistant/Conversation.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { displayTitleOf, iconOf, kindTitleOf } from '../../components/base/layers.ts';
-import { linesOf } from '../../generating/board/lines.ts';
+import { displayTitleOf, iconOf, kindTitleOf, writtenText } from '../../components/base/layers.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { AssistantController } from './AssistantController.ts';
@@ -84,7 +83,7 @@ export class ComponentCards {
 
 /** What a component is called to the user. */
 export const _friendlyCompLabel = (component: QZ_Component): string =>
-  displayTitleOf(component) || linesOf(component)[0]?.trim().slice(0, 60) || kindTitleOf(component);
+  displayTitleOf(component) || writtenText(component).trim().split('\n')[0]?.slice(0, 60) || kindTitleOf(component);
 
 function sendCompFeedback(cid: string, comptype: string, rating: number): void {
   const boardid = qz_main.editorController?.projectObj?.id ?? '';

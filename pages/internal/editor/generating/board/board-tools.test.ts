@@ -186,7 +186,7 @@ test('the service hears of the board through this window, and leaves alone what 
   expect(await queries.arrange(editor, { groups })).toMatchObject({ ok: true, moved: ['a', 'c'], stays: ['b'] });
   expect(find('b')).toMatchObject({ x: 900, y: 0 });
   Object.assign(editor, { EDITOR: false });
-  expect(await queries.arrange(editor, { groups })).toEqual({ ok: false });
+  expect(await queries.arrange(editor, { groups })).toMatchObject({ ok: false, problem: expect.stringContaining('only look') });
   expect(await queries.boardsearch(editor, { query: 'c' })).toMatchObject({
     ok: true,
     total: 3,

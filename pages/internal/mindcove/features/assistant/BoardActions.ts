@@ -1,24 +1,34 @@
 import type { WindowCalls } from '../../../../../contract/ai/hands.ts';
+import { thingOf } from '../../../../../contract/ai/things.ts';
+import { QZ_Permission } from '../../../common/QZ_Permission.ts';
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import { QZ_QuazelActionController } from '../../../editor/features/assistant/QZ_QuazelActionController.ts';
 import type { Wanted } from '../../../editor/generating/batch/ask-for.ts';
+import { obstacleIn } from '../../../editor/generating/obstacle.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import type { BoardAssistant } from './BoardAssistant.ts';
 import { BoardPlan } from './BoardPlan.ts';
+import { ImagesAsk } from './ImagesAsk.ts';
 import { IntakeForm } from './IntakeForm.ts';
 import { makeInSight } from './making.ts';
 
 /** On a board several things come into one section, after some questions if they are many. */
 export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
-  private form: IntakeForm | undefined;
-  private plan: BoardPlan | undefined;
+  /** What is open in the conversation. */
+  private card: IntakeForm | BoardPlan | ImagesAsk | undefined;
 
   protected override get calls() {
     return {
       ...super.calls,
+      create: ({ canDraw = false, items, ...material }: WindowCalls['create'], signal: AbortSignal) =>
+        this.createWithPictures(
+          items.map((item) => ({ ...item, ...material })),
+          canDraw && this.mayDraw,
+          signal,
+        ),
       ask: (asked: WindowCalls['ask']) => this.displayIntakeForm(asked),
-      plan: (plan: WindowCalls['plan']) => this.displayBoardPlan(plan),
+      plan: (plan: WindowCalls['plan']) => this.displayBoardPlan({ ...plan, canDraw: plan.canDraw && this.mayDraw }),
     };
   }
 
@@ -41,19 +51,23 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
     },
   };
 
+  /** Pictures come into the library of the project. */
+  private get mayDraw(): boolean {
+    return !QZ_Permission.deny(this.assistant.editor.projectObj, 'canUploadImage');
+  }
+
   private async openTeamChat(): Promise<void> {
     (await this.assistant.editor.use('textChatController'))?.openTextChatHandler();
   }
 
   override supersede(): void {
-    this.form?.close();
-    this.plan?.close();
-    this.form = this.plan = undefined;
+    this.card?.close();
+    this.card = undefined;
   }
 
   /** Further questions for the form that is open. */
   appendIntakeQuestions(questions: WindowCalls['ask']['questions']): void {
-    this.form?.appendIntakeQuestions(questions);
+    if (this.card instanceof IntakeForm) this.card.appendIntakeQuestions(questions);
   }
 
   private displayIntakeForm({ questions, words }: WindowCalls['ask']): undefined {
@@ -64,7 +78,7 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
       pickLogo: async () => (await assistant.editor.use('imageController'))?.pick('Choose a logo'),
       create: (answers, logo) => assistant.askWithAnswers(words, answers, logo),
     });
-    this.form = form;
+    this.card = form;
     assistant.conversation.addCard(() => form.draw());
   }
 
@@ -73,17 +87,35 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
     const { logo } = assistant;
     const card = new BoardPlan(plan, {
       changed: () => assistant.view.redraw(),
+      startsWithPictures: assistant.imageChoice,
       create: async (items) => {
         const wanted = items.map((item) => ({ ...item, content: plan.content, imageurl: plan.imageurl }));
-        card.tell(
-          await this.processMultiBoardResults(plan.title, wanted, assistant.editor.lifetime, logo).catch(({ name, message }: Error) =>
-            name === 'AbortError' ? 'Cancelled. Nothing was added.' : message,
-          ),
-        );
+        card.tell(await this.processMultiBoardResults(plan.title, wanted, assistant.editor.lifetime, logo).catch(endOf));
       },
     });
-    this.plan = card;
+    this.card = card;
     assistant.conversation.addCard(() => card.draw());
+  }
+
+  /** Pictures take long: the user says whether they are wanted, unless that is known. */
+  private createWithPictures(items: readonly Wanted[], canDraw: boolean, signal: AbortSignal): Promise<string | undefined> | undefined {
+    const { assistant } = this;
+    const { imageChoice } = assistant;
+    const illustrated = items.filter(({ kind }) => canDraw && thingOf(kind).hasPictures);
+    const create = (withPictures: boolean, until: AbortSignal) =>
+      this.create(
+        items.map((item) => ({ ...item, withPictures: withPictures && illustrated.includes(item) })),
+        until,
+      );
+    const [first] = illustrated;
+    if (!first || obstacleIn(assistant.editor) || imageChoice !== undefined) return create(imageChoice === true, signal);
+    const what = illustrated.length === 1 ? thingOf(first.kind).label.toLowerCase() : `${illustrated.length} things`;
+    const ask = new ImagesAsk(assistant, what, async (withPictures) =>
+      create(withPictures, assistant.editor.lifetime).then((said) => said ?? '', endOf),
+    );
+    this.card = ask;
+    assistant.conversation.addCard(() => ask.draw());
+    return undefined;
   }
 
   protected override async create(items: readonly Wanted[], signal: AbortSignal): Promise<string | undefined> {
@@ -101,14 +133,19 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
   /** Makes all of these in one section, and answers what came of it. */
   private async processMultiBoardResults(title: string, items: readonly Wanted[], signal: AbortSignal, logo?: QZ_Image): Promise<string> {
     const { editor } = this.assistant;
-    if (!editor.EDITOR) return 'You can only look at this board, so I cannot add anything.';
+    const obstacle = obstacleIn(editor);
+    if (obstacle) return obstacle;
     const extra = logo ? await pictureOf(editor, logo) : [];
-    const { section, items: made, problems } = await makeInSight(editor, { title, items, signal, extra });
+    const { section, items: placed, problems } = await makeInSight(editor, { title, items, signal, extra });
+    const made = placed.slice(extra.length);
     this.noteMade(section ? [section, ...made] : []);
     const count = made.length === 1 ? '1 thing' : `${made.length} things`;
     return [section ? `I have put ${count} into “${title}”.` : 'Nothing was made.', ...problems].join('\n\n');
   }
 }
+
+/** What the user reads of something that was not made. */
+const endOf = ({ name, message }: Error): string => (name === 'AbortError' ? 'Cancelled. Nothing was added.' : message);
 
 /** No larger than what it stands beside. */
 async function pictureOf(editor: BoardController, { id, width, height }: QZ_Image): Promise<QZ_Component[]> {

@@ -38,6 +38,10 @@ export class BoardAssistant extends AssistantController<BoardController> {
   private hasAnswered = false;
   /** For what is made next. */
   logo: QZ_Image | undefined;
+  /** Whether to draw pictures, as the user has just chosen. It goes with the next question. */
+  pendingImageChoice: boolean | undefined;
+  /** That of the last question. */
+  imageChoice: boolean | undefined;
 
   /** The component that the conversation is about. */
   getScopedComponent(): QZ_Component | null {
@@ -61,9 +65,10 @@ export class BoardAssistant extends AssistantController<BoardController> {
   }
 
   protected override async context(words: string, isKnownToBeAbout: boolean): Promise<Context> {
-    const skipIntake = this.hasAnswered;
-    this.hasAnswered = false;
-    return { ...(await super.context(words, isKnownToBeAbout)), ...(skipIntake && { skipIntake }) };
+    const { hasAnswered: skipIntake, pendingImageChoice: imageChoice } = this;
+    Object.assign(this, { hasAnswered: false, pendingImageChoice: undefined, imageChoice });
+    const chosen = { ...(skipIntake && { skipIntake }), ...(imageChoice !== undefined && { imageChoice }) };
+    return { ...(await super.context(words, isKnownToBeAbout)), ...chosen };
   }
 
   protected override async loadActions(): Promise<QZ_QuazelActionController> {

@@ -3,10 +3,13 @@ import type { PlannedItem, WindowCalls } from '../../../../../contract/ai/hands.
 import { thingOf } from '../../../../../contract/ai/things.ts';
 import { icon } from '../../../common/icons.ts';
 import { checkBox } from '../../../common/widgets/controls.ts';
+import { imageSwitch } from './ImagesAsk.ts';
 
 interface Options {
   readonly create: (items: readonly (PlannedItem & { withPictures: boolean })[]) => unknown;
   readonly changed: () => unknown;
+  /** What the user has chosen before. */
+  readonly startsWithPictures: boolean | undefined;
 }
 
 /** What Veka would make, from which the user chooses. */
@@ -14,12 +17,14 @@ export class BoardPlan {
   isDone = false;
   private status = '';
   private readonly dropped = new Set<PlannedItem>();
-  private readonly withoutPictures = new Set<PlannedItem>();
+  private readonly withoutPictures: Set<PlannedItem>;
 
   constructor(
     private readonly plan: WindowCalls['plan'],
     private readonly options: Options,
-  ) {}
+  ) {
+    this.withoutPictures = new Set(options.startsWithPictures === false ? plan.items : []);
+  }
 
   close(status = ''): void {
     if (this.isDone) return;
@@ -65,9 +70,7 @@ export class BoardPlan {
       if (!set.delete(item)) set.add(item);
       this.options.changed();
     };
-    const pictures = html`<button class="qz-btn qzHVOPlanImgToggle" role="switch" aria-checked=${isOn} ?disabled=${this.isDone || this.dropped.has(item)} @click=${flip(this.withoutPictures)}>
-      ${icon('photo')}Pictures: ${isOn ? 'On' : 'Off'}
-    </button>`;
+    const pictures = imageSwitch('Pictures', isOn, flip(this.withoutPictures), this.isDone || this.dropped.has(item));
     return html`<li>
       ${checkBox(item.title, { value: !this.dropped.has(item), write: flip(this.dropped) }, { disabled: this.isDone })}
       <span class="qz-quiet">${label}: ${item.brief}</span>

@@ -96,7 +96,7 @@ export class IntakeForm {
       return html`<div class="hands-scale" role="radiogroup" aria-label=${label}>
           <i style="width: calc(${fillOf(at, values.length)}% - 8px)" ?hidden=${at < 1}></i>${values.map(dot)}
         </div>
-        <output class="qz-quiet">${values[at] ?? 'Not chosen'}</output>`;
+        <output class="hands-ends qz-quiet">${values[at] ?? [values[0], values.at(-1)].map((end) => html`<span>${end}</span>`)}</output>`;
     }
     if (kind === 'logo') return this.logoField();
     const type = kind === 'date' ? (values[0] === 'month' ? 'month' : 'date') : 'text';

@@ -9,6 +9,7 @@ afterEach(() => void vi.useRealTimers());
 /** What the service would write. */
 const written: Record<string, object> = {
   QZ_CheckList_ID: { data: { generatedtodo: JSON.stringify({ title: 'To do', data: [{ item: 'Invite', checked: false }] }) } },
+  QZ_Timeline_ID: { data: { generatedtext: JSON.stringify({ events: [{ title: 'Landing', date: '1969-07-20' }] }) } },
   genwhiteboard: {
     aitype: 'genwhiteboard',
     data: { generatedui: JSON.stringify({ title: 'Ideas', c: [{ t: 'QZ_Note2', x: 0, y: 0, w: 100, h: 80, text: 'Music' }] }) },
@@ -17,13 +18,18 @@ const written: Record<string, object> = {
 
 async function open(role: 'Owner' | 'Reviewer' = 'Owner') {
   const opened = await openTestBoard(storedNote('a', 5000, 5000), '', role);
-  const calls: { calltype: string; data: { query?: { reqid: string; can?: string[]; skipIntake?: boolean; question: string } } }[] = [];
+  const calls: {
+    calltype: string;
+    data: { query?: { reqid: string; can?: string[]; skipIntake?: boolean; imageChoice?: boolean; question: string } };
+  }[] = [];
+  const asked: { data: { prompt?: string; enableImages?: boolean } }[] = [];
   const shared: { type: string }[] = [];
   const emit = vi.fn();
   const rtc = {
     halvoroCall: async (data: object, calltype: string) => void calls.push({ calltype, data }),
     joinAll: async (data: object) => data,
-    askAI: async (_cmd: string, { comptype, aitype }: { comptype?: string; aitype?: string }) => {
+    askAI: async (_cmd: string, { comptype, aitype, data }: { comptype?: string; aitype?: string; data: object }) => {
+      asked.push({ data });
       const answer = written[comptype ?? aitype ?? ''];
       if (!answer) throw new Error('No model');
       return answer;
@@ -45,7 +51,7 @@ async function open(role: 'Owner' | 'Reviewer' = 'Owner') {
     return vi.waitFor(() => calls.slice(before).find(({ data }) => data.query)?.data.query ?? expect.fail('Not asked'));
   };
   const answer = (reqid: string, data: object) => assistant.receive({ cmd: 'halvoro', reqid, data });
-  return { ...opened, assistant, calls, shared, emit, ask, answer };
+  return { ...opened, assistant, calls, asked, shared, emit, ask, answer };
 }
 
 const button = (name: string) =>
@@ -107,6 +113,32 @@ test('the quick questions lead to the next turn, once', async () => {
   const asked = () => calls.flatMap(({ data }) => data.query ?? []);
   await vi.waitFor(() => expect(asked()[1]).toMatchObject({ question: 'Plan our party\nPlace: Garden', skipIntake: true }));
   expect(asked()).toHaveLength(2);
+});
+
+test('pictures are drawn only for who wants them, and the choice goes with the next question instead', async () => {
+  const { ask, answer, page, asked, assistant, editor } = await open();
+  const item = { kind: 'timeline', title: 'Moon', brief: 'Landings' };
+  const create = { name: 'create', result: { items: [item], canDraw: true } };
+  const made = () => asked.filter(({ data }) => data.prompt === 'Landings').map(({ data }) => data.enableImages === true);
+  answer((await ask('A timeline')).reqid, { functions: [create] });
+  (await button('Generate images: On')).click();
+  await button('Generate images: Off');
+  const next = await ask('Rather one about Mars');
+  expect([next.imageChoice, made()]).toEqual([false, []]);
+  answer(next.reqid, { functions: [create] });
+  await vi.waitFor(() => expect(made()).toEqual([false]));
+  await vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 10_000);
+  const last = await ask('And one about Venus');
+  expect(last.imageChoice).toBeUndefined();
+  answer(last.reqid, { functions: [create] });
+  const before = page.childComponents.data.length;
+  (await button('Create')).click();
+  await vi.waitFor(() => expect(made()).toEqual([false, true]));
+  await vi.waitFor(() => expect(page.childComponents.data.length).toBe(before + 1), 10_000);
+  // Who may not add pictures is not asked about them.
+  Object.assign(editor.projectObj ?? {}, { permissionType: 'Editor', sharePerm: { canUploadImage: false } });
+  answer((await ask('One about Pluto')).reqid, { functions: [create] });
+  await vi.waitFor(() => expect(made()).toEqual([false, true, false]));
 });
 
 test('one call that fails keeps neither the next from being done nor the turn open; one that nobody knows ends without a word', async () => {

@@ -1,4 +1,5 @@
 import { html, render } from 'lit';
+import { isTextField } from '../../../../common/utils/focus.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
 import { toolButton } from '../../../../common/widgets/controls.ts';
 import { clampSpot, margin } from './placing.ts';
@@ -31,6 +32,9 @@ export class StagePanel {
 
   draw(content: unknown, tools: unknown = ''): void {
     const { label, close } = this.options;
+    const field = document.activeElement;
+    const isWritten = isTextField(field) && this.element.contains(field);
+    const [start, end] = field instanceof HTMLInputElement ? [field.selectionStart, field.selectionEnd] : [];
     render(
       html`<header class="stage-panel-head" @pointerdown=${(event: PointerEvent) => this.drag(event)}>
           <h2 class="qz-grow qz-clip">${label}</h2>${tools}${toolButton('Close', 'x', close)}
@@ -38,6 +42,10 @@ export class StagePanel {
         ${content}`,
       this.element,
     );
+    // An element that others have moved loses the focus.
+    if (!isWritten || !field.isConnected || document.activeElement !== document.body) return;
+    field.focus({ preventScroll: true });
+    if (field instanceof HTMLInputElement && start != null && end != null) field.setSelectionRange(start, end);
   }
 
   /** After something has moved, here or around it. */

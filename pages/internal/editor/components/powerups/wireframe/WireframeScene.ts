@@ -95,7 +95,10 @@ export class WireframeScene implements Scene<Screen> {
     return this.nodes.flatMap((node) => (node.parent === id ? (this.find(node.id) ?? []) : []));
   }
 
-  /** All of a widget's box counts, also where it draws only lines. A gap in a group leads to what lies behind. */
+  /**
+   * All of a widget's box counts, also where it draws only lines. A gap in a group leads to what lies behind. In a list the groups that
+   * are its rows are taken, and not what binds the whole list.
+   */
   pick(point: Point, tolerance: number, group?: string): readonly Thing[] {
     const isHit = (node: WireframeNode, slack: number) => {
       if (this.hidden.has(node.id) || isGroup(node) || this.locked.has(node.id)) return false;
@@ -108,6 +111,9 @@ export class WireframeScene implements Scene<Screen> {
     const hit = this.nodes.findLast((node) => isHit(node, 0)) ?? this.nodes.findLast((node) => isHit(node, tolerance));
     if (!hit) return [];
     const groups = containersOf(hit, this.byId).filter(isGroup).reverse();
+    const inside = groups.findIndex(({ id }) => id === group) + 1;
+    const row = groups.findIndex(({ id }, index) => index >= inside && this.find(id)?.isPlaced);
+    if (row > inside) groups.splice(inside, row - inside);
     return [...groups, hit].flatMap(({ id }) => this.find(id) ?? []);
   }
 

@@ -189,6 +189,26 @@ test('a double click goes into a group, one level at a time, and only then into 
   ]);
 });
 
+test('in a list that is bound to others a press takes the row, and outside of it all that is bound', () => {
+  const box = (layout: string) => ({ type: 'box', w: 200, h: 60, props: { layout, border: 'none', fill: 'none', pad: 0 } });
+  const { stage } = screenAtHand([
+    node('bound', 20, 20, box('none')),
+    node('title', 20, 20, { parent: 'bound' }),
+    node('list', 20, 60, { ...box('vertical'), parent: 'bound' }),
+    node('row', 20, 60, { ...box('none'), parent: 'list' }),
+    node('a', 20, 60, { parent: 'row' }),
+    node('b', 120, 60, { parent: 'row' }),
+  ]);
+  const taken = (id: string) => {
+    stage.selection.select([]);
+    const { x = 0, y = 0 } = stage.scene.find(id) ?? {};
+    return stage.selection.targetOf(stage.scene.pick({ x: x + 10, y: y + 10 }, 0))?.id;
+  };
+  expect([taken('a'), taken('title')]).toEqual(['row', 'bound']);
+  stage.selection.open('row');
+  expect(stage.selection.targetOf(stage.scene.pick({ x: 30, y: 70 }, 0, 'row'))?.id).toBe('a');
+});
+
 test('a co-editor may move other widgets and delete the one that is held', async () => {
   const { stage, store, state, node: at, nodes } = screenAtHand([node('a', 20, 20), node('b', 200, 20)]);
   const from = thingAt('a');

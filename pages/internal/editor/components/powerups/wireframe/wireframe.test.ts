@@ -293,6 +293,57 @@ test('a table gets columns in the panel and cells in its sheet; all of one visit
   expect(editor.page?.undo.length).toBe(2);
 });
 
+test('who types in the sheet of a table stays in their cell when others move its column, and hears when its row has gone', async () => {
+  const props = { columns: ['A', 'B'], rows: [['1', '2'], ['3', '4']] }; // biome-ignore format: a small table
+  const { powerUp } = await open(phone(node('t', 0, 0, { type: 'table', w: 358, h: 116, props })));
+  powerUp.presence.enter();
+  await expect.poll(() => powerUp.stage).toBeDefined();
+  powerUp.stage?.selection.select(['t']);
+  powerUp.stage?.showProperties();
+  await screen.getByRole('button', { name: 'Edit data' }).click();
+  await screen.getByRole('gridcell', { name: 'Row 2, column 1' }).click();
+  await userEvent.keyboard('{End}x');
+  const others = (work: (screen: ReturnType<typeof powerUp.arranged>) => void) => {
+    const theirs = powerUp.arranged(powerUp.document as Wireframe);
+    work(theirs);
+    receive(powerUp, theirs);
+  };
+  others((theirs) => changes.ordercolumns(theirs, { id: 't', order: [1, 0] }));
+  await expect.element(screen.getByRole('gridcell', { name: 'Row 2, column 2' })).toHaveFocus();
+  await userEvent.keyboard('y{ArrowUp}');
+  const rows = () => powerUp.document?.nodes[0]?.props?.rows;
+  expect(rows()).toEqual([['2', '1'], ['4', '3xy']]); // biome-ignore format: a small table
+  await userEvent.keyboard('{End}z');
+  others((theirs) => changes.deleterow(theirs, { id: 't', at: 0 }));
+  await expect.element(screen.getByText('This row was deleted.')).toBeVisible();
+  await userEvent.keyboard('w{Escape}');
+  expect(rows()).toEqual([['4', '3xy']]);
+});
+
+test('who writes an item of a menu in the panel goes on with it when others move it, and keeps the words when it has gone', async () => {
+  const { powerUp } = await open(phone(node('t', 0, 0, { type: 'tabs', w: 358, props: { items: ['One', 'Two', 'Three'] } })));
+  powerUp.presence.enter();
+  await expect.poll(() => powerUp.stage).toBeDefined();
+  powerUp.stage?.selection.select(['t']);
+  powerUp.stage?.showProperties();
+  const items = () => powerUp.document?.nodes[0]?.props?.items;
+  const others = (items: string[]) => {
+    const theirs = powerUp.arranged(powerUp.document as Wireframe);
+    changes.setprops(theirs, { ids: ['t'], props: { items } });
+    receive(powerUp, theirs);
+  };
+  await screen.getByRole('textbox', { name: 'Items 3' }).click();
+  await userEvent.keyboard('{End}a');
+  others(['Three', 'One', 'Two']);
+  await expect.element(screen.getByRole('textbox', { name: 'Items 1' })).toHaveFocus();
+  await userEvent.keyboard('b');
+  await expect.element(screen.getByRole('textbox', { name: 'Items 1' })).toHaveValue('Threeab');
+  others(['One', 'Two']);
+  await expect.element(screen.getByText('This row was deleted.')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  expect(items()).toEqual(['One', 'Two']);
+});
+
 test('Shift+A makes a stack of what is selected, with Alt it is free again, and each is one step', async () => {
   const { editor, powerUp } = await open(phone(node('a', 16, 20), node('b', 16, 100), node('c', 200, 300)));
   powerUp.presence.enter();

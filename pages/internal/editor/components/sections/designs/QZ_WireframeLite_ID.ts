@@ -64,7 +64,7 @@ export class QZ_WireframeLite_ID extends withProperties(QZ_DesignFrame_ID, {
   getPaletteConfig() {
     return {
       provider: 'wireframelite',
-      title: this.text || 'WireframeLite',
+      title: plainWords(this.text) || 'WireframeLite',
       savedPack: this.lastUIPack || 'featured',
       savedTab: this.lastPaletteTab || 'components',
       multiFrameAction: {

@@ -77,7 +77,7 @@ export class Flow {
   placeSection(section: Section, y: number, x0: number, columnWidth: number): number {
     const margin = this.screenW < 600 ? 16 : this.screenW < 1000 ? 32 : 40;
     const side = section.bleed === true ? 0 : Math.max(margin, Math.round((columnWidth - widestContent) / 2));
-    const gap = Math.max(GRID, positive(section.gap) ?? (section.gap === 0 ? 0 : this.usualGap));
+    const gap = gapOf(section.gap, this.usualGap);
     let used = 0;
     for (const row of rowsOf(section)) {
       const above = used > 0 ? gap : 0;
@@ -119,7 +119,7 @@ export class Flow {
       this.push(item, props, left, y, width, height);
       return height;
     }
-    const gap = Math.max(GRID, positive(item.gap) ?? GAP);
+    const gap = gapOf(item.gap);
     const least = positive(item.h) ?? 0;
     if (!widget.stack) {
       const node = this.push(item, props, left, y, width, 0);
@@ -172,7 +172,7 @@ export class Flow {
   /** In a stack a group is a container that draws nothing, so that its members stay together. */
   private placeGroup(group: Item, x: number, y: number, columnWidth: number, align: Align, isHeld: boolean): number {
     const items = listOf(group.items).filter(isItem);
-    const gap = Math.max(GRID, positive(group.gap) ?? GAP);
+    const gap = gapOf(group.gap);
     const widths = group.type === 'row' ? this.widthsFor(items, columnWidth, gap) : undefined;
     if (items.length === 0) return 0;
     const box = { type: 'box', border: 'none', fill: 'none', pad: 0 };
@@ -247,6 +247,9 @@ export class Flow {
     return id;
   }
 }
+
+/** Widgets never touch. */
+const gapOf = (given: unknown, usual = GAP) => Math.max(GRID, typeof given === 'number' && Number.isFinite(given) ? given : usual);
 
 const narrowest = 72;
 const stackAligns = { left: 'start', center: 'center', right: 'end' } as const;

@@ -3,7 +3,7 @@ import type { Point } from '../../../../../common/utils/geometry.ts';
 import type { Host } from '../../../../../stage/Scene.ts';
 import { blockOf, childrenOf, type Nodes } from '../document/blocks.ts';
 import { heldWhole, isContainer, isGroup, isStack } from '../document/containers.ts';
-import { hiddenIds, nodeMap, visibleBox } from '../drawing/tree.ts';
+import { hiddenIds, lockedIds, nodeMap, visibleBox } from '../drawing/tree.ts';
 import { stackOf } from './stacks.ts';
 
 /** Where widgets come to lie that are let go at a point: at the top level, in a free container, or at a place of a stack. */
@@ -33,7 +33,7 @@ function stackAt(nodes: Nodes, x: number, y: number, held: ReadonlySet<string>, 
   const around = byId.get(over.parent ?? '');
   const isSibling = tops.some(({ parent }) => parent !== undefined && parent === over.parent);
   const host = isStack(over) ? over : around && isStack(around) && (isGroup(over) || isSibling) ? around : undefined;
-  const shared = tops.find(({ parent }) => parent !== undefined && host && host !== around && parent === host.parent);
+  const shared = tops.find(({ parent }) => parent !== undefined && parent === host?.parent);
   const list = shared && byId.get(shared.parent ?? '');
   return list && isStack(list) ? list : host;
 }
@@ -47,10 +47,10 @@ function freeHolderAt(
   area: number,
   own: ReadonlySet<string | undefined>,
 ): WireframeNode | undefined {
-  const hidden = hiddenIds(nodes);
   const byId = nodeMap(nodes);
+  const [hidden, locked] = [hiddenIds(nodes, byId), lockedIds(nodes, byId)];
   const under = nodes.toReversed().filter((node) => {
-    if (held.has(node.id) || hidden.has(node.id) || node.locked || !isContainer(node)) return false;
+    if (held.has(node.id) || hidden.has(node.id) || locked.has(node.id) || !isContainer(node)) return false;
     const box = visibleBox(node, byId);
     return box !== undefined && x >= box.x0 && x <= box.x1 && y >= box.y0 && y <= box.y1;
   });

@@ -117,3 +117,10 @@ test('no device makes widgets overlap that did not, and the bar at the foot stay
   );
   assert(check, { numRuns: 300, seed: 1 });
 });
+
+test('a row that is wider than the next screen keeps clear of both its edges', () => {
+  const button = (id: string, x: number): WireframeNode => ({ id, type: 'button', x, y: 100, w: 260, h: 40 });
+  const nodes = [button('a', 321), button('b', 605), { ...button('c', 321), y: 200, w: 639 }];
+  relayout({ nodes, device: 'desktop' }, 'phone', 'outline');
+  expect([nodes[0]?.x, (nodes[1]?.x ?? 0) + (nodes[1]?.w ?? 0)]).toEqual([16, 374]);
+});

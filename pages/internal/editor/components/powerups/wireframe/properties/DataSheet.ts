@@ -1,6 +1,5 @@
 import { html, nothing } from 'lit';
 import { live } from 'lit/directives/live.js';
-import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '../../../../../common/icons.ts';
 import { ItemNames } from '../../../../../common/utils/differences.ts';
 import { areOverlapping, type Box, type Point } from '../../../../../common/utils/geometry.ts';
@@ -22,9 +21,13 @@ const titleRow = -1;
 
 /** What somebody types, by the lasting names of its row and column. */
 interface Typing {
-  readonly field: HTMLInputElement;
+  /** Where the cell shows now. */
+  field: HTMLInputElement;
   readonly row: number;
   readonly column: number;
+  text: string;
+  /** How many letters stand behind the caret. */
+  behind: number;
   /** What the cell held when it was last looked at. */
   stored: string;
 }
@@ -46,7 +49,7 @@ export class DataSheet {
 
   constructor(private readonly stage: Stage<Screen>) {
     this.storeSoon = storingWhileWritten(() => this.store(), stage.lifetime);
-    stage.events.addEventListener('drawn', () => this.focusNext(), { signal: stage.lifetime });
+    stage.events.addEventListener('drawn', () => this.followFocus(), { signal: stage.lifetime });
     stage.events.addEventListener('ended', () => this.store());
   }
 
@@ -73,8 +76,14 @@ export class DataSheet {
       this.id = undefined;
       return undefined;
     }
+    const draw = () => this.draw(table);
     return {
-      ...{ label: 'Data', content: this.draw(table), close: () => this.close() },
+      label: 'Data',
+      // It is asked for its place more often.
+      get content() {
+        return draw();
+      },
+      close: () => this.close(),
       place: (panel, band) => clampSpot(this.place(panel, band), panel, band),
     };
   }
@@ -110,6 +119,7 @@ export class DataSheet {
 
   private draw(table: Table): unknown {
     const { titles, rows, count, grid } = table;
+    this.followTyping();
     const names = this.namesOf(table);
     const columns = Array.from({ length: count }, (_, column) => column);
     return html`<div
@@ -125,10 +135,8 @@ export class DataSheet {
       <div role="row">
         ${columns.map((column) => html`<div role="columnheader">${grid.header ? this.field(names, titleRow, column, titles[column]) : nothing}${this.sorter(column)}</div>`)}
       </div>
-      ${repeat(
-        rows.entries(),
-        ([row]) => names.rows[row],
-        ([row, cells]) => html`<div role="row">
+      ${rows.map(
+        (cells, row) => html`<div role="row">
           ${columns.map((column) => this.field(names, row, column, cells[column]))}
           <button class="qz-tool is-small" aria-label="Delete row ${row + 1}" ?disabled=${rows.length === 1} @click=${() => this.change('deleterow', { at: row })}>
             ${icon('trash')}
@@ -142,19 +150,20 @@ export class DataSheet {
   private field({ rows, columns }: Names, row: number, column: number, stored = ''): unknown {
     const text = asLine(stored);
     const [rowName = titleRow, columnName = column] = [rows[row], columns[column]];
-    const { typing } = this;
+    const typing = this.typing?.row === rowName && this.typing.column === columnName ? this.typing : undefined;
+    if (typing) takeOthers(typing, text);
     const start = ({ currentTarget }: Event) => {
       const field = currentTarget as HTMLInputElement;
-      this.typing = { field, row: rowName, column: columnName, stored: field.value };
+      if (field === this.typing?.field) return;
+      this.typing = { field, row: rowName, column: columnName, text: field.value, stored: field.value, behind: 0 };
     };
-    if (typing?.row === rowName && typing.column === columnName && typing.field.isConnected) this.takeOthers(typing, text);
     return html`<input
       role=${row === titleRow ? nothing : 'gridcell'}
       aria-label=${row === titleRow ? `Title of column ${column + 1}` : `Row ${row + 1}, column ${column + 1}`}
       data-cell="${row} ${column}"
-      .value=${live(typing?.row === rowName && typing.column === columnName ? typing.field.value : text)}
+      .value=${live(typing?.text ?? text)}
       @focus=${start}
-      @blur=${() => this.leave()}
+      @blur=${({ currentTarget }: Event) => currentTarget === this.typing?.field && this.leave()}
       @input=${() => this.type()}
     />`;
   }
@@ -187,9 +196,10 @@ export class DataSheet {
   private type(): void {
     const { typing, stage } = this;
     if (!typing) return;
+    typing.text = typing.field.value;
     this.storeSoon();
     const fields = this.cellOf(typing);
-    if (fields && typing.field.value !== typing.stored) stage.work.preview?.('write', { ...fields, text: typing.field.value });
+    if (fields && typing.text !== typing.stored) stage.work.preview?.('write', { ...fields, text: typing.text });
     else stage.work.preview?.();
   }
 
@@ -201,7 +211,7 @@ export class DataSheet {
 
   private store(): void {
     const { typing, table } = this;
-    const text = typing?.field.value ?? '';
+    const text = typing?.text ?? '';
     if (!typing || text === typing.stored) return;
     const fields = this.cellOf(typing);
     const obstacle = this.stage.work.obstacle ?? (fields ? undefined : `This ${table ? 'row' : 'table'} was deleted.`);
@@ -224,14 +234,28 @@ export class DataSheet {
     return header === undefined ? undefined : { id, path: { k: header, i: j } };
   }
 
-  /** Somebody else has written in the same cell. */
-  private takeOthers(typing: Typing, text: string): void {
-    const { field, stored } = typing;
-    if (text === stored) return;
-    const behind = field.value.length - (field.selectionEnd ?? 0);
-    field.value = mergePlainWords(stored, field.value, text);
-    typing.stored = text;
-    if (document.activeElement === field) field.setSelectionRange(field.value.length - behind, field.value.length - behind);
+  /** Before the cells are drawn anew: others may have moved the one in which somebody types, or taken it away. */
+  private followTyping(): void {
+    const { typing, stage } = this;
+    if (!typing) return;
+    typing.behind = typing.field.value.length - (typing.field.selectionEnd ?? 0);
+    if (this.cellOf(typing)) return;
+    this.typing = undefined;
+    keepLostWords('This row was deleted.', typing.text === typing.stored ? '' : typing.text);
+    stage.focus();
+  }
+
+  /** The next cell takes the focus, or the one in which somebody types wherever it shows now, with the caret where it was. */
+  private followFocus(): void {
+    this.focusNext();
+    const { typing } = this;
+    const path = typing && this.cellOf(typing)?.path;
+    const field = path && this.fieldAt(...((path.j === undefined ? [titleRow, path.i] : [path.i, path.j]) as [number, number]));
+    const caret = typing && typing.text.length - typing.behind;
+    if (!typing || !field || caret === undefined || (field === typing.field && field.selectionEnd === caret)) return;
+    typing.field = field;
+    field.focus({ preventScroll: true });
+    field.setSelectionRange(caret, caret);
   }
 
   // Keys and the clipboard
@@ -287,6 +311,13 @@ export class DataSheet {
   private fieldAt(row: number, column: number): HTMLInputElement | null {
     return document.querySelector<HTMLInputElement>(`.wireframe-sheet [data-cell="${row} ${column}"]`);
   }
+}
+
+/** Somebody else has written in the same cell. */
+function takeOthers(typing: Typing, text: string): void {
+  if (text === typing.stored) return;
+  typing.text = mergePlainWords(typing.stored, typing.text, text);
+  typing.stored = text;
 }
 
 interface CellFields {

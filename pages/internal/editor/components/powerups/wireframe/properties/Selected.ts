@@ -2,6 +2,7 @@ import { html } from 'lit';
 import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
 import { ItemNames } from '../../../../../common/utils/differences.ts';
 import { type Property, toolButton } from '../../../../../common/widgets/controls.ts';
+import { keepLostWords } from '../../../../../common/widgets/lost-words.ts';
 import type { Stage } from '../../../../../stage/Stage.ts';
 import type { changes } from '../document/changes.ts';
 import type { Screen } from '../document/screen.ts';
@@ -46,14 +47,17 @@ export class Selected {
       values.every((props) => isSame(props[key], values[0]?.[key])) ? values[0]?.[key] : undefined;
     return {
       value: shared(this.values),
-      write: (value) => this.setProps({ [key]: value }),
+      write: (value) => this.setProps({ [key]: value }, typeof value === 'string' ? value : ''),
       preview: (value) => this.stage.work.preview?.('setprops', { ids: this.ids, props: { [key]: value } }),
       stored: () => shared(this.stored.map(withDefaults)),
     };
   }
 
-  setProps(props: Readonly<Record<string, unknown>>): void {
-    this.stage.change<typeof changes, 'setprops'>('setprops', { ids: this.ids, props });
+  /** What the user has typed, the `words`, is kept for them where it can be stored no more. */
+  setProps(props: Readonly<Record<string, unknown>>, words = ''): void {
+    const obstacle = this.stage.work.obstacle ?? (this.stored.length === 0 ? 'This widget was deleted.' : undefined);
+    if (obstacle && words) keepLostWords(obstacle, words);
+    else this.stage.change<typeof changes, 'setprops'>('setprops', { ids: this.ids, props });
   }
 
   /** A field of their own look over the theme; the empty text stands for none. */

@@ -4,6 +4,7 @@ import { icon } from '../../../../../common/icons.ts';
 import type { ItemNames } from '../../../../../common/utils/differences.ts';
 import { textField } from '../../../../../common/widgets/controls.ts';
 import { sortable } from '../../../../../common/widgets/lists/sortable.ts';
+import { keepLostWords } from '../../../../../common/widgets/lost-words.ts';
 import { iconField } from './icon-field.ts';
 
 /** A list that is edited row by row. What it is asked to do, it does to the list as it is stored then. */
@@ -36,6 +37,7 @@ export function listEditor(list: ListEditing): unknown {
   const at = (name: number | undefined, use: ((index: number, text: string) => void) | undefined) => (text: string) => {
     const index = names.follow(stored()).indexOf(name ?? 0);
     if (index >= 0) use?.(index, text);
+    else if (use === list.write) keepLostWords('This row was deleted.', text);
   };
   const reorder = (from: number, to: number) => {
     const order = [...lead.keys()];

@@ -46,7 +46,7 @@ function editorFor(selected: Selected, keys: readonly string[], label: string, i
     ...(isOfIcons ? { icons: first } : { items: first }),
     ...(second !== undefined && { icons: first.map((_, index) => icons[index] ?? '') }),
     ...{ names: selected.names(lead), stored: () => listNow(lead) },
-    ...{ write: (index, text) => selected.setProps(withItem(lead, index, text)), writeIcon },
+    ...{ write: (index, text) => selected.setProps(withItem(lead, index, text), text), writeIcon },
     preview: (index, text) => selected.stage.work.preview?.('setprops', { ids: selected.ids, props: withItem(lead, index, text) }),
     order: (order) => change((list) => order.map((at) => list[at] ?? '')),
     remove: (index) => change((list) => list.toSpliced(index, 1)),

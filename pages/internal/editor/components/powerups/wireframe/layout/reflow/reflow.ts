@@ -59,7 +59,7 @@ class Reflow {
 
   private putLeaf(tree: Leaf, { x, w }: Span, y: number, isForced = false): number {
     const { node, from, kids } = tree;
-    const compact = isForced || w < (WIDGETS.get(node.type)?.minW ?? 0) ? twinOf(node, 'compact') : undefined;
+    const compact = isForced || w < leastWidth(tree) ? twinOf(node, 'compact') : undefined;
     const wide = !compact && !this.options.noWide && w > from.w ? twinOf(node, 'wide') : undefined;
     const widget = WIDGETS.get(wide?.type ?? '');
     const twin = compact ?? (wide && widget && w >= (widget.minW ?? widget.w) ? wide : undefined);
@@ -163,9 +163,11 @@ export function span(tree: Tree, old: Span, room: Span): Span {
       return { x: room.x + start, w: Math.max(GRID, room.w - start - end) };
     }
   }
-  const width = Math.round(w <= room.w ? w : Math.max(GRID, room.w - 2 * GAP));
+  const isCut = w > room.w;
+  const width = Math.round(isCut ? Math.max(GRID, room.w - 2 * GAP) : w);
   const spare = Math.max(0, room.w - width);
-  if (Math.abs(left - right) <= GAP) return { x: Math.round(room.x + spare / 2), w: width };
+  // What has no room for its own inset keeps clear of both edges.
+  if (isCut || Math.abs(left - right) <= GAP) return { x: Math.round(room.x + spare / 2), w: width };
   const inset = Math.min(spare, Math.max(0, Math.min(left, right) * scale));
   return { x: Math.round(left < right ? room.x + inset : room.x + spare - inset), w: width };
 }

@@ -1,0 +1,10 @@
+import type { EditorController } from '../canvas/EditorController.ts';
+
+/** Why nothing can be drawn on the open page at this moment, for whoever has asked for it. */
+export function obstacleIn({ EDITOR, pageloaded, page, pageEditorLocked, EDITCOMPMODE }: EditorController): string | undefined {
+  if (!EDITOR) return 'You can only look at this project, so nothing can be added or changed.';
+  if (!pageloaded || !page) return 'No page is open yet. Try again in a moment.';
+  if (pageEditorLocked) return 'Somebody else is editing this page. Open another one, or try again later.';
+  if (qz_main.SUGGESTMODE || EDITCOMPMODE) return 'A suggestion or a saved component is being drawn. Finish that first.';
+  return undefined;
+}
