@@ -155,9 +155,14 @@ export class ConversationView {
       answer.element.dataset.id = item.id ?? '';
       this.answers.set(item.id, answer);
     }
+    const { childElementCount: before } = answer.element;
     answer.write(item.messageStr);
+    if (answer.element.childElementCount - before > shownBlocks) this.following.measure();
     return answer.element;
   }
 }
+
+/** So many at the end of an answer are always laid out. */
+const shownBlocks = 16;
 
 const keyOf = (entry: Entry) => ('kind' in entry ? entry.key : entry.id);

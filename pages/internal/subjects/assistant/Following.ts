@@ -29,12 +29,17 @@ export class Following {
   restore(): void {
     const { left, list } = this;
     this.left = undefined;
-    // For two frames all heights are measured, and kept.
-    list.classList.add('is-whole');
-    requestAnimationFrame(() => requestAnimationFrame(() => list.classList.remove('is-whole')));
+    this.measure();
     if (this.isAtEnd && this.lastSet < 0) this.toEnd();
     else if (left && list.contains(left.part)) this.set(list.scrollTop + this.below(left.part) - left.below);
     else this.set(this.lastSeen);
+  }
+
+  /** For two frames all parts are laid out, and their heights are kept: else each would jump when one comes near it. */
+  measure(): void {
+    const { classList } = this.list;
+    classList.add('is-whole');
+    requestAnimationFrame(() => requestAnimationFrame(() => classList.remove('is-whole')));
   }
 
   toEnd(): void {
