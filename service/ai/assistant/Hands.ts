@@ -71,7 +71,8 @@ export class Hands {
 
     arrange: async (words) => {
       const { components } = await this.window.ask('boardsearch', { limit: 400 });
-      const selected = this.query.reference && new Set(this.query.selected?.map(({ cid }) => cid));
+      const { reference, selected: chosen = [] } = this.query;
+      const selected = reference && chosen.length > 1 && new Set(chosen.map(({ cid }) => cid));
       const all = listOf(components);
       // Who has selected things has said which ones belong together.
       const things = selected ? all.filter(({ cid }) => selected.has(cid)) : meantBy(words, all);

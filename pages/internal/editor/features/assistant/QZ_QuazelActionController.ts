@@ -103,13 +103,17 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
     const tools = await aiTools(editor);
     const pages = items.length > 1 && editor.mayChangeSiteMap ? await editor.use('pageController') : null;
     const made: QZ_Component[] = [];
+    const titles: string[] = [];
     const problems: string[] = [];
     const make = async (item: Wanted) => {
       try {
         const envelope = await conversation.step('Drawing', item.title, () => askFor(item, signal));
         signal.throwIfAborted();
         const target = (await pages?.addNamedPage(item.title)) ?? page;
-        made.push(...(await tools.showResults(envelope, target)).slice(0, 1));
+        const [first] = await tools.showResults(envelope, target);
+        if (!first) return;
+        made.push(first);
+        titles.push(item.title);
       } catch (error) {
         signal.throwIfAborted();
         problems.push(`${item.title}: ${(error as Error).message}`);
@@ -118,13 +122,13 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
     // One after the other, so that the pages stand in the order of the request.
     for (const item of items) await make(item);
     void editor.saveProject();
-    this.noteMade(made);
+    this.noteMade(made, titles);
     return [saidOf(items, made.length, Boolean(pages)), ...problems].filter(Boolean).join('\n\n');
   }
 
-  protected noteMade(made: readonly QZ_Component[]): void {
+  protected noteMade(made: readonly QZ_Component[], titles: readonly string[] = []): void {
     this.cards.appendPlacedLinkPill(
-      made.map((component) => ({ cid: component.cid, type: component.NAME, label: _friendlyCompLabel(component) })),
+      made.map((component, index) => ({ cid: component.cid, type: component.NAME, label: _friendlyCompLabel(component, titles[index]) })),
     );
   }
 }

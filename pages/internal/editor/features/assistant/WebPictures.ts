@@ -3,6 +3,7 @@ import type { WindowCalls } from '../../../../../contract/ai/hands.ts';
 import { QZ_ImageManager } from '../../../common/managers.ts';
 import { tellProblem } from '../../../common/problems.ts';
 import { confirm } from '../../../common/widgets/questions.ts';
+import { roomFor } from '../../generating/place-freely.ts';
 import type { AssistantController } from './AssistantController.ts';
 
 type Offered = WindowCalls['webimages']['images'][number];
@@ -49,8 +50,11 @@ export class WebPictures {
   private async take(file: File): Promise<void> {
     if (!(await confirm('Import this image to your project?', { action: 'Import' }))) return;
     try {
-      const library = await this.assistant.editor.use('imageController');
-      await library?.handleEditorPageFileDrop([file], library.placeInView(), null, ['image']);
+      const { editor } = this.assistant;
+      const library = await editor.use('imageController');
+      const size = await createImageBitmap(file).catch(() => undefined);
+      const room = size && editor.page && (await roomFor(editor, editor.page))(size.width, size.height);
+      await library?.handleEditorPageFileDrop([file], room ?? library.placeInView(), null, ['image']);
     } catch (error) {
       tellProblem(error);
     }

@@ -75,15 +75,15 @@ export class ComponentCards {
   private look({ cid, label }: Pointer): { readonly label: string; readonly picture: TemplateResult } {
     const component = findIn(this.assistant.editor, cid)?.component;
     return {
-      label: component ? _friendlyCompLabel(component) : label || 'View on board',
+      label: component ? _friendlyCompLabel(component, label) : label || 'View on board',
       picture: icon(component ? iconOf(component) : 'frame'),
     };
   }
 }
 
-/** What a component is called to the user. */
-export const _friendlyCompLabel = (component: QZ_Component): string =>
-  displayTitleOf(component) || writtenText(component).trim().split('\n')[0]?.slice(0, 60) || kindTitleOf(component);
+/** What a component is called to the user. One that has neither a title nor words may have been given a name with what was asked for. */
+export const _friendlyCompLabel = (component: QZ_Component, given = ''): string =>
+  displayTitleOf(component) || writtenText(component).trim().split('\n')[0]?.slice(0, 60) || given || kindTitleOf(component);
 
 function sendCompFeedback(cid: string, comptype: string, rating: number): void {
   const boardid = qz_main.editorController?.projectObj?.id ?? '';

@@ -125,9 +125,9 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
     return this.processMultiBoardResults(title.length > 60 ? `${title.slice(0, 58)}…` : title, items, signal);
   }
 
-  protected override noteMade(made: readonly QZ_Component[]): void {
+  protected override noteMade(made: readonly QZ_Component[], titles?: readonly string[]): void {
     for (const { cid } of made) this.assistant._noteSessionCid(cid);
-    super.noteMade(made);
+    super.noteMade(made, titles);
   }
 
   /** Makes all of these in one section, and answers what came of it. */
