@@ -37,9 +37,11 @@ export class Hands {
   async work(words: string, content: string): Promise<Done | undefined> {
     const { can = [] } = this.query;
     if (can.length === 0) return undefined;
-    const address = can.includes('create') && pageWanted(words);
+    // Of what is offered to press, only a conversation with the assistant has room.
+    const canOffer = can.includes('change');
+    const address = canOffer && pageWanted(words);
     if (address) return this.showPictures(address);
-    const artwork = can.includes('create') && artworkWanted(words);
+    const artwork = canOffer && artworkWanted(words);
     if (artwork) return { answer: 'Press one to place it.', functions: [call('artwork', artwork)] };
     if (!this.query.skipIntake && isQuestion.test(words)) return undefined;
     const wanted = this.query.skipIntake ? 'plan' : searchIn(words) ? 'find' : await this.wishOf(words);

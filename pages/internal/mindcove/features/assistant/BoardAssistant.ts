@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import type { Wish } from '../../../../../contract/ai/hands.ts';
+import type { WindowCalls, Wish } from '../../../../../contract/ai/hands.ts';
 import type { Handoff as HandoffMessage } from '../../../../../contract/rooms/chat.ts';
 import { icon } from '../../../common/icons.ts';
 import { tellProblem } from '../../../common/problems.ts';
@@ -107,8 +107,11 @@ export class BoardAssistant extends AssistantController<BoardController> {
       return;
     }
     try {
-      const actions = functions.length > 0 && (await this.actions());
-      for (const call of functions) if (actions) await actions.execFunction({ function: call }, this.editor.lifetime);
+      for (const call of functions) {
+        // Places that were found are shown where somebody asked for them.
+        if (call.name === 'show') for (const { cid } of (call.result as WindowCalls['show']).components) this.handoff.note(cid);
+        else await (await this.actions()).execFunction({ function: call }, this.editor.lifetime);
+      }
     } catch (error) {
       tellProblem(error);
     } finally {

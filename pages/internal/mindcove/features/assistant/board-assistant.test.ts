@@ -131,4 +131,10 @@ test('what is placed for a request of the team chat is reported once, and a requ
   vi.advanceTimersByTime(1);
   expect(reports().at(-1)).toEqual(['two', ['a', 'b']]);
   expect(handoff.sessionCids).toEqual(['a', 'b', 'gone']);
+  // What was found for somebody in the team chat is shown there.
+  await assistant.followHandoff({ handoff: 'three', state: 'start' });
+  const found = { name: 'show', result: { components: [{ cid: 'b' }] } };
+  await assistant.followHandoff({ handoff: 'three', state: 'end', functions: [found] });
+  vi.advanceTimersByTime(4000);
+  expect(reports().at(-1)).toEqual(['three', ['b']]);
 });
