@@ -120,7 +120,7 @@ test('the outline names sections by their titles or the largest text at their to
     [
       'Section "Prices": 1 Note',
       '  - Note: "Too high"',
-      'Section "Ideas" (heading read from a text inside it): 1 Note',
+      'Section "Ideas" (heading read from a text inside it): 1 Text, 1 Note',
       '  - Note: "Cheaper"',
     ],
   ]);

@@ -57,7 +57,7 @@ function entryOf(section: QZ_Component, kids: readonly QZ_Component[]): Entry {
   const title = displayTitleOf(section);
   const heading = title ? undefined : headingOf(kids, uprightBox(section));
   const childTypes: Record<string, number> = {};
-  for (const kid of kids) if (kid !== heading) childTypes[kindTitleOf(kid)] = (childTypes[kindTitleOf(kid)] ?? 0) + 1;
+  for (const kid of kids) childTypes[kindTitleOf(kid)] = (childTypes[kindTitleOf(kid)] ?? 0) + 1;
   return { rec: { cid: section.cid, title, heading: heading ? wordsOf(heading) : '', headingCid: heading?.cid ?? '', childTypes }, kids };
 }
 
