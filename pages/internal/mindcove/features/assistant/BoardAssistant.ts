@@ -15,6 +15,7 @@ import type { QZ_QuazelActionController } from '../../../editor/features/assista
 import { componentsIn, targetOf } from '../../../editor/generating/about.ts';
 import { isGroup } from '../../../editor/model/PropertyStore.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
+import { type Drawn, type Follower, followers } from '../../../editor/model/render-queue.ts';
 import type { Context } from '../../../subjects/assistant/Conversation.ts';
 import { QZ_AIAttachWidget, tooLarge } from '../../../subjects/assistant/QZ_AIAttachWidget.ts';
 import { documentTypes, readDocument } from '../../../subjects/assistant/read-document.ts';
@@ -28,7 +29,7 @@ import type { IntakeAnswer } from './IntakeForm.ts';
 const { WEB_SEARCH_TOKEN: webSearchToken } = QZ_AIAttachWidget;
 
 /** Veka beside a board: a conversation can be pinned to one component, and cards offer what can be made. */
-export class BoardAssistant extends AssistantController<BoardController> {
+export class BoardAssistant extends AssistantController<BoardController> implements Follower {
   protected override readonly greeting = 'About this board, what is selected on it, or anything else.';
   readonly handoff = new Handoff(this.editor);
   private readonly explorer = new TypeExplorer((words) => this.openWithPrompt(words));
@@ -42,6 +43,18 @@ export class BoardAssistant extends AssistantController<BoardController> {
   pendingImageChoice: boolean | undefined;
   /** That of the last question. */
   imageChoice: boolean | undefined;
+
+  constructor(editor: BoardController) {
+    super(editor);
+    followers.add(this);
+    editor.lifetime.addEventListener('abort', () => followers.delete(this));
+  }
+
+  /** The chip names the pinned component, whose words others may change, and which they may delete. */
+  get followed(): readonly Drawn[] {
+    const { page } = this.editor;
+    return this.scopedCid && page ? [page, this.getScopedComponent() ?? page] : [];
+  }
 
   /** The component that the conversation is about. */
   getScopedComponent(): QZ_Component | null {

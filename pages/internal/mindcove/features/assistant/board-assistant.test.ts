@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { Role } from '../../../../../contract/records/ProjectRecord.ts';
+import { applyChange } from '../../../editor/model/sharing/apply-change.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import type { BoardAssistant } from './BoardAssistant.ts';
 
@@ -45,6 +46,16 @@ test('a message from elsewhere leaves what one is writing, and drops the scope; 
   assistant.openAndSendMessage('Search this board: b');
   await vi.waitFor(async () => expect((await question()).question).toBe('Search this board: b'));
   expect([field()?.value, assistant.getScopedComponent(), (await question()).selected]).toEqual(['Half a thou', null, undefined]);
+});
+
+test('the chip of a pinned component follows what a co-editor does to it', async () => {
+  const { assistant, editor, page } = await openAssistant();
+  assistant.setComponentScope(editor.getComponentByCId('a'));
+  const chip = () => document.querySelector('#qzVekaScopeRow .qz-clip')?.textContent;
+  await applyChange(page, { type: 'propSingle', eid: 'a', cid: 'a', propName: 'text', propValue: 'Prices' });
+  await vi.waitFor(() => expect(chip()).toBe('Scope: Note: Prices'));
+  await applyChange(page, { type: 'removeComponents', cids: ['a'] });
+  await vi.waitFor(() => expect(chip()).toBeUndefined());
 });
 
 test('what is asked from elsewhere while Veka answers waits in the composer; a file that nobody can read spoils one question only', async () => {
