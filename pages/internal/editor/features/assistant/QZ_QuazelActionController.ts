@@ -54,7 +54,11 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         if (obstacle || !only) return obstacle ?? 'There is nothing here that I can change.';
         const what = other ? `${components.length} things` : `the ${kindTitleOf(only).toLowerCase()}`;
         await this.assistant.conversation.step('Changing', what, () => change(only, other ? components : [], words, signal));
-        this.noteMade([only]);
+        // Meanwhile others may have deleted it, or taken the right to edit from the user.
+        if (!editor.EDITOR) return obstacleIn(editor);
+        const left = components.filter(({ onPage }) => onPage);
+        if (left.length === 0) return 'What was selected is no longer here.';
+        this.noteMade(left.slice(0, 1));
         return `I have changed ${what}.`;
       },
 

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
+import { applyChange } from '../../../editor/model/sharing/apply-change.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import type { BoardAssistant } from './BoardAssistant.ts';
 import { fillOf, IntakeForm } from './IntakeForm.ts';
@@ -62,6 +63,23 @@ const button = (name: string) =>
       ) ?? expect.fail(name),
     10_000,
   );
+
+test.each([
+  ['deletes it', 'What was selected is no longer here.'],
+  ['takes the right to edit away', 'You can only look at this project, so nothing can be added or changed.'],
+  ['does something else', 'I have changed the note.'],
+])('when somebody %s while it is being changed, Veka says what is true', async (deed, said) => {
+  const { page, editor, assistant, ask, answer } = await open();
+  const aiToolSync = async () => {
+    if (deed === 'deletes it') await applyChange(page, { type: 'removeComponents', cids: ['a'] });
+    if (deed.startsWith('takes')) editor.takeRole('Reviewer');
+  };
+  Object.assign(qz_main.rtc ?? {}, { aiToolSync });
+  editor.selectItems(page.childComponents.data);
+  const { reqid } = await ask('Make this shorter');
+  answer(reqid, { functions: [{ name: 'change', result: { words: 'Make this shorter' } }] });
+  await vi.waitFor(() => expect(assistant.conversation.chatCollection.at(-1)?.message).toBe(said), 10_000);
+});
 
 test('a plan comes into one section, as one undo step and one change for the others, and leads there', async () => {
   const { page, shared, ask, answer, emit, assistant } = await open();
