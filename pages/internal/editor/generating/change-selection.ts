@@ -2,6 +2,7 @@ import { compactOf, type Layout } from '../model/compact-form.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { Builder } from './AIToolsController.ts';
+import { changeTexts } from './changing.ts';
 import { prepareLayout } from './place-layout.ts';
 
 /** Changes components of the page, by their `cid`, and adds new ones beside them. What people have done to them meanwhile stays. */
@@ -11,6 +12,8 @@ export const changeSelection: Builder = async ({ editor }, { data = {} }, page) 
   // Somebody may have deleted one meanwhile: it does not come back.
   const c = compactOf(layout).filter(({ id }) => !id || there(id));
   const place = await prepareLayout(editor, { c });
+  /** What each said when the model was asked. */
+  const texts = new Map(compactOf(Object(data.layout)).map(({ id, text }) => [id, String(text ?? '')]));
   if (!editor.EDITOR) return [];
   let changed: readonly QZ_Component[] = [];
   const change = () => {
@@ -21,7 +24,14 @@ export const changeSelection: Builder = async ({ editor }, { data = {} }, page) 
       page.connections.removeLoose(component);
     }
     const known = new Map(c.flatMap(({ id = '' }) => there(id) ?? []).map((component) => [component.cid, component]));
-    changed = place({ page, known, at: { x: 0, y: 0 } });
+    let write = () => {
+      changed = place({ page, known, at: { x: 0, y: 0 } });
+    };
+    for (const component of known.values()) {
+      const [text, writeAll] = [texts.get(component.cid), write];
+      if (text !== undefined) write = () => changeTexts(component, new Map([['text', text]]), writeAll);
+    }
+    write();
   };
   QZ_ChangeManager.edit([null], change, { page });
   editor.resizePage();

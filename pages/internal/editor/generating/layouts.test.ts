@@ -68,6 +68,21 @@ test('a line that names no shapes joins those in whose middle it ends', async ()
   expect(placed[0]).toMatchObject({ startComp: { compid: placed[1]?.cid, side: 'right' }, endComp: { compid: '' } });
 });
 
+test('what somebody has written in a text while the model changed it stays', async () => {
+  const { editor } = await openTestEditor({ one: saved });
+  const a = editor.page?.getComponentByCID('a') as QZ_Note2;
+  const textOf = () => a.text;
+  const take = async (asked: string, written: string) => {
+    const data = { layout: { c: [{ id: 'a', text: asked }] }, generatedui: JSON.stringify({ c: [{ id: 'a', text: written }] }) };
+    await (await aiTools(editor)).showResults({ aitype: 'genselection', data });
+  };
+  Object.assign(a, { text: 'The login is slow. Ask Grace.' });
+  await take('The login is slow.', 'Slow login.');
+  expect(textOf()).toBe('Slow login. Ask Grace.');
+  await take('Slow login. Ask Grace.', 'Slow.');
+  expect(textOf()).toBe('Slow.');
+});
+
 test('a change reaches what is still there, and only what it names', async () => {
   const { editor } = await openTestEditor({ one: saved });
   const [a, b] = ['a', 'b'].map((id) => editor.page?.getComponentByCID(id));
