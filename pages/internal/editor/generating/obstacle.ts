@@ -1,3 +1,4 @@
+import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
 /** Why nothing can be drawn on the open page at this moment, for whoever has asked for it. */
@@ -7,4 +8,11 @@ export function obstacleIn({ EDITOR, pageloaded, page, pageEditorLocked, EDITCOM
   if (pageEditorLocked) return 'Somebody else is editing this page. Open another one, or try again later.';
   if (qz_main.SUGGESTMODE || EDITCOMPMODE) return 'A suggestion or a saved component is being drawn. Finish that first.';
   return undefined;
+}
+
+/** Whether something can be drawn there now. If not, the user reads why. */
+export function admitsDrawing(editor: EditorController): boolean {
+  const obstacle = obstacleIn(editor);
+  if (obstacle) display_ActionIndicator(obstacle);
+  return obstacle === undefined;
 }

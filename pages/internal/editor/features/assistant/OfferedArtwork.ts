@@ -3,6 +3,7 @@ import type { WindowCalls } from '../../../../../contract/ai/hands.ts';
 import type { ArtworkEntry } from '../../../../../contract/artwork.ts';
 import { assetPath } from '../../../../../contract/artwork.ts';
 import { svgAddress } from '../../components/base/svg-file.ts';
+import { admitsDrawing } from '../../generating/obstacle.ts';
 import type { AssistantController } from './AssistantController.ts';
 
 /** So many are offered. */
@@ -24,7 +25,10 @@ export class OfferedArtwork {
     if (this.entries?.length === 0) return html`<p class="qz-quiet">The libraries have no ${kind} for “${words}”.</p>`;
     const picture = ({ setid, n, l }: ArtworkEntry) => {
       const path = assetPath(kind, setid, n);
-      const place = async () => (await this.assistant.editor.use('artworkController'))?.add(kind, path, l);
+      const place = async () => {
+        const { editor } = this.assistant;
+        if (admitsDrawing(editor)) await (await editor.use('artworkController'))?.add(kind, path, l);
+      };
       return html`<button data-id=${n} data-setid=${setid} aria-label=${l} title=${l} @click=${place}><img src=${svgAddress(path)} alt="" /></button>`;
     };
     return html`<div class="hands-pictures is-small" aria-busy=${!this.entries}>${this.entries?.map(picture)}</div>`;

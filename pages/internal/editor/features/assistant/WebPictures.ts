@@ -3,6 +3,7 @@ import type { WindowCalls } from '../../../../../contract/ai/hands.ts';
 import { QZ_ImageManager } from '../../../common/managers.ts';
 import { tellProblem } from '../../../common/problems.ts';
 import { confirm } from '../../../common/widgets/questions.ts';
+import { admitsDrawing } from '../../generating/obstacle.ts';
 import { roomFor } from '../../generating/place-freely.ts';
 import type { AssistantController } from './AssistantController.ts';
 
@@ -48,7 +49,7 @@ export class WebPictures {
   }
 
   private async take(file: File): Promise<void> {
-    if (!(await confirm('Import this image to your project?', { action: 'Import' }))) return;
+    if (!admitsDrawing(this.assistant.editor) || !(await confirm('Import this image to your project?', { action: 'Import' }))) return;
     try {
       const { editor } = this.assistant;
       const library = await editor.use('imageController');

@@ -185,6 +185,21 @@ test('a Reviewer may ask and search, and nothing is made for them', async () => 
   expect(page.childComponents.data.length).toBe(1);
 });
 
+test('whoever may no longer edit reads why what was offered is not placed', async () => {
+  const { editor, ask, answer } = await open();
+  const add = vi.fn();
+  Object.assign(qz_main, { artworkController: { packs: { searchAll: async () => [{ setid: 'a', n: 'cat', l: 'Cat' }] }, add } });
+  const { reqid } = await ask('Find icons of a cat');
+  answer(reqid, { answer: 'Press one to place it.', functions: [{ name: 'artwork', result: { kind: 'icons', words: 'cat' } }] });
+  const cat = await vi.waitFor(() => document.querySelector<HTMLElement>('.hands-pictures [data-id="cat"]') ?? expect.fail('Not offered'));
+  cat.click();
+  await vi.waitFor(() => expect(add).toHaveBeenCalledOnce());
+  editor.takeRole('Reviewer');
+  cat.click();
+  await vi.waitFor(() => expect(document.body.textContent).toContain('You can only look at this project, so nothing can be added'));
+  expect(add).toHaveBeenCalledOnce();
+});
+
 test('what the form answers', () => {
   const some = { label: 'What', kind: 'some', values: ['A', 'B', 'C'] } as const;
   const number = { label: 'Guests', kind: 'number', values: ['1', '3'] } as const;
