@@ -105,7 +105,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   /** Controls of the kind's own before the prompt for generating or modifying. */
   protected promptOptions?(isNew: boolean): unknown;
 
-  /** What is drawn goes into the library, which not everybody may add to. */
+  /** What is drawn or attached goes into the library, which not everybody may add to. */
   protected get canIllustrate(): boolean {
     return !QZ_Permission.deny(this.editor.projectObj, 'canUploadImage');
   }

@@ -189,7 +189,14 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
   }
 
   override stopInteract(): void {
+    const { page, turned } = this;
+    // What is being written belongs to the page that shows, whichever others have changed last.
+    if (page) this.turned = { to: page.id, from: this.storedPage };
     this.closeStage();
+    // From now on that one shows, which the next change is made to.
+    this.turned = turned;
+    this.readAnew();
+    this.render('esize');
   }
 
   private closeStage(): void {
@@ -274,7 +281,8 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
   }
 
   sendGenText({ data }: { readonly data?: { readonly generateddesign?: unknown } }): void {
-    closeToolbarOf(this);
+    // Who works inside has its buttons among the tools of the drawing.
+    if (!this.presence.isInUse) closeToolbarOf(this);
     takeAnswer(this, data?.generateddesign);
   }
 

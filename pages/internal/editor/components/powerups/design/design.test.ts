@@ -1,5 +1,6 @@
 import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import { changes, cleanDoc, designForm } from '../../../../../../contract/powerups/design.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { valueAfter, withPatch } from '../../../model/sharing/merge.ts';
@@ -99,6 +100,31 @@ test('a page that is only looked at has its own size in this window, and is stor
   expect([designForm.read(powerUp.designData), editor.page?.undo.length]).toMatchObject([{ page: 0 }, 0]);
 });
 
+test.each([
+  { does: 'writes', typed: 'New words', shown: 'story' },
+  { does: 'only looks', typed: '', shown: 'post' },
+])('who $does on one page and leaves, while another was changed last, loses nothing and changes what shows', async ({ typed, shown }) => {
+  const words = { id: 'words', type: 'text', text: 'Old words', x: 0, y: 0, w: 500 };
+  const pages = [
+    { id: 'post', w: 1000, h: 1000, els: [rect('a', 0)] },
+    { id: 'story', w: 1000, h: 2000, els: [words] },
+  ];
+  const { powerUp } = await openPowerUp<QZ_Design_ID>(
+    storedPowerUp('QZ_Design_ID', 'designData', designForm.write({ page: 1, pages }), { w: 400 }),
+  );
+  powerUp.presence.enter();
+  await expect.poll(() => powerUp.stage).toBeDefined();
+  if (typed) powerUp.stage?.writing.start('words');
+  if (typed) await userEvent.keyboard(typed);
+  powerUp.designData = designForm.write({ page: 0, pages });
+  expect(powerUp.page?.id).toBe('story');
+  powerUp.presence.leave();
+  expect([powerUp.page?.id, powerUp.width]).toEqual([shown, powerUp.esize.width]);
+  expect(powerUp.document?.pages[1]?.els).toMatchObject([{ text: typed || 'Old words' }]);
+  powerUp.change('setBackground', { bg: '#123456' });
+  expect(powerUp.document?.pages.find(({ bg }) => bg === '#123456')?.id).toBe(shown);
+});
+
 test('a reviewer sees a design and cannot change it', async () => {
   const { powerUp, all } = await openPowerUp<QZ_Design_ID>(twoPages, 'Reviewer');
   const before = powerUp.designData;
@@ -123,4 +149,23 @@ test('what the AI has written anew fits the room that was there, and all else ke
   expect(Reflect.get(changed ?? {}, 'size')).toBeLessThan(45);
   QZ_ChangeManager.execUndo();
   expect([powerUp.page?.els[0], powerUp.text]).toMatchObject([{ text: 'Sale', size: 60 }, '']);
+});
+
+test.each([true, false])('a picture can go with the prompt for the AI where the user may add pictures: %s', async (canUploadImage) => {
+  const { editor, inside } = await openPowerUp<QZ_Design_ID>(storedPowerUp('QZ_Design_ID', 'designData', ''));
+  Object.assign(editor.projectObj ?? {}, { permissionType: 'Editor', sharePerm: { canUploadImage } });
+  editor.showQuickSettings = true;
+  await inside.getByRole('button', { name: 'Start with AI' }).click();
+  await expect.element(page.getByRole('button', { name: 'Example prompts' })).toBeVisible();
+  expect(page.getByRole('button', { name: /^Attach a design/ }).elements()).toHaveLength(canUploadImage ? 1 : 0);
+});
+
+test('who has let the AI start a design goes on inside, with the size of the page at hand', async () => {
+  const { editor, powerUp, inside } = await openPowerUp<QZ_Design_ID>(storedPowerUp('QZ_Design_ID', 'designData', ''));
+  editor.showQuickSettings = true;
+  await inside.getByRole('button', { name: 'Start with AI' }).click();
+  const made = { w: 1000, h: 1000, els: [{ type: 'text', text: 'Sale' }] };
+  powerUp.sendGenText({ data: { generateddesign: JSON.stringify({ title: 'Sale', page: made }) } });
+  const tools = page.getByRole('toolbar', { name: 'Design tools' });
+  await expect.element(tools.getByRole('button', { name: 'Page size' })).toBeVisible();
 });

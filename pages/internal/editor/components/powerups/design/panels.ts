@@ -65,7 +65,7 @@ export class QZ_Design_IDQuickSettings extends PowerUpToolbar<QZ_Design_ID> {
     const { attachedImage } = this;
     const label = attachedImage ? `Picture attached: ${attachedImage.name} (click to remove)` : 'Attach a design or sketch to recreate';
     const attach = { value: attachedImage !== undefined, write: () => void this.attach() };
-    return [menuTool('Example prompts', 'bulb', examples.map(example)), toggleButton(label, attach, 'paperclip')];
+    return [menuTool('Example prompts', 'bulb', examples.map(example)), this.canIllustrate ? toggleButton(label, attach, 'paperclip') : ''];
   }
 
   protected override requestFields(prompt: string, isConversion: boolean): object {
