@@ -1,4 +1,3 @@
-import { once } from 'node:events';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { startAgents } from './agents/start-agents.ts';
@@ -24,7 +23,6 @@ const shell = new Shell(
   },
   operate,
 );
-const launchPage = 'launch.html';
 let isEnding = false;
 const service = new LocalService(settings.profileFolder, (url) => shell.bridge.share('service', { url }), tellUser);
 let showNotices = () => {};
@@ -43,20 +41,12 @@ export async function start(boot: Boot): Promise<void> {
   // The windows hold unsaved work: a background task that fails must not close them.
   for (const failure of ['unhandledRejection', 'uncaughtException']) process.on(failure, (error) => console.error(error));
   const serviceFound = findService(boot);
-  const startPage = findStartPage(shell, serviceFound);
-  await shell.start();
-  // The login was checked while the browser started. Where that takes longer, the launch page waits for it, and for the service.
-  const firstPage = await Promise.race([startPage, wait(0, launchPage)]);
-  shell.openPages(firstPage);
-  await serviceFound;
+  const startPage = serviceFound.then(() => findStartPage(shell));
+  await Promise.all([shell.start(), serviceFound]);
+  // The login was checked while the browser started. Where that takes longer, the launch page waits for it.
+  shell.openPages(await Promise.race([startPage, wait(0, 'launch.html')]));
   shell.bridge.share('appopen', { prop: true });
   if (!settings.isStoreBuild && settings.agentPort) startAgents(shell, settings.agentPort);
-  // The launch page gives way to another, and would take a question to the user with it.
-  let isLaunching = firstPage === launchPage;
-  while (isLaunching) {
-    await once(shell, 'page-loaded');
-    isLaunching = shell.mainWindow?.page === launchPage;
-  }
   showNotices();
   open(boot.launch);
 }

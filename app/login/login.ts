@@ -14,8 +14,8 @@ let waitingLogin: { user: SignedInUser; isFromProvider: boolean } | undefined;
 let search: Promise<string> | undefined;
 
 /** The page that the first window shows: the dashboard when the stored login still holds, else the sign-in page. A store build has neither. */
-export function findStartPage(shell: Shell, serviceFound?: Promise<void>): Promise<string> {
-  search ??= resumeLogin(shell, serviceFound).finally(() => {
+export function findStartPage(shell: Shell): Promise<string> {
+  search ??= resumeLogin(shell).finally(() => {
     search = undefined;
   });
   return search;
@@ -48,10 +48,8 @@ export async function forgetLogin(serviceUrl: string): Promise<void> {
   await Promise.all([uname && removeCredential(uname), user && revokeCredential(serviceUrl, user)]);
 }
 
-async function resumeLogin(shell: Shell, serviceFound?: Promise<void>): Promise<string> {
+async function resumeLogin(shell: Shell): Promise<string> {
   if (settings.isStoreBuild) return 'files.html';
-  // Every other page asks it.
-  await serviceFound;
   if (signedInUser) return dashboard;
   const { uname = '', glogin, userObj, token } = await readStoredLogin();
   const credential = uname && ((await readCredential(uname)) ?? token);
