@@ -185,5 +185,7 @@ export class Application {
     if (!port) await wait(100);
     if (!port) throw new Error(`The application has ended:\n${this.output}`);
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true });
+    // A launch page goes on by itself, also while a test leads the window elsewhere.
+    await vi.waitFor(() => expect(this.pages[0]?.url()).toMatch(/\/(?!launch)[\w-]+\.html/), 20_000);
   }
 }
