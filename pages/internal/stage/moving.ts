@@ -29,12 +29,15 @@ export function startMoving<Document>(stage: Stage<Document>, from: ScreenPoint)
       snapping ??= snappingBeside(stage, ids);
       const moved = { ...box, x: box.x + free.x, y: box.y + free.y };
       const parts = { x: isAlong ? allParts : [], y: isDown ? allParts : [] };
-      const pull = event.altKey ? { x: null, y: null } : guides.snap(snapping, moved, parts);
+      const host = scene.hostAt?.({ x, y }, ids);
+      // What places its things itself has no use for a line to keep to.
+      const isFree = !event.altKey && host?.index === undefined;
+      const pull = isFree ? guides.snap(snapping, moved, parts) : { x: null, y: null };
       const isSnapped = pull.x !== null || pull.y !== null;
       const way = { x: free.x + (pull.x ?? 0), y: free.y + (pull.y ?? 0) };
       held.shift(way, isSnapped ? grain : scene.isWhole && view.hidesHalves ? 1 : 0);
       stage.way = way;
-      stage.host = held.host = scene.hostAt?.({ x, y }, ids);
+      stage.host = held.host = host;
       stage.say(`${Math.round(box.x + way.x)}, ${Math.round(box.y + way.y)}`, event);
       stage.redraw();
     },

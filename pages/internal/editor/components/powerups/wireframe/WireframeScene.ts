@@ -147,10 +147,12 @@ export class WireframeScene implements Scene<Screen> {
     return hostAt(this.nodes, point, ids);
   }
 
-  /** In a stack the arrows along it lead to the next place, and the others nowhere. */
-  step([id = '', other]: readonly string[], x: number, y: number, stage: Stage<Screen>): boolean {
+  /** In a stack the arrows along it lead to the next place, and the others nowhere. Several at once stay where they are. */
+  step(ids: readonly string[], x: number, y: number, stage: Stage<Screen>): boolean {
+    const [id = '', other] = ids;
+    if (other !== undefined) return ids.every((each) => this.find(each)?.isPlaced);
     const stack = this.byId.get(this.byId.get(id)?.parent ?? '');
-    if (other !== undefined || !stack || !isStack(stack)) return false;
+    if (!stack || !isStack(stack)) return false;
     const way = stackOf(stack).layout === 'vertical' ? y : x;
     if (way !== 0) stage.change<typeof changes, 'step'>('step', { id, by: way > 0 ? 1 : -1 });
     return true;

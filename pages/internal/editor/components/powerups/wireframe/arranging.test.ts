@@ -209,6 +209,26 @@ test('in a list that is bound to others a press takes the row, and outside of it
   expect(stage.selection.targetOf(stage.scene.pick({ x: 30, y: 70 }, 0, 'row'))?.id).toBe('a');
 });
 
+test('over a stack a line shows the place, and nothing else attracts; several of its rows stay where they are when arrows move them', async () => {
+  const list = { type: 'box', w: 120, h: 200, props: { layout: 'vertical', border: 'none', pad: 0, gap: 10, sizing: 'hug' } };
+  const rows = ['a', 'b', 'c'].map((id, index) => node(id, 20, 20 + index * 40, { parent: 'list' }));
+  const { stage, state, nodes } = screenAtHand([node('list', 20, 20, list), ...rows, node('free', 200, 20)]);
+  const from = thingAt('free');
+  const send = (type: string, [clientX, clientY]: Place) =>
+    document.elementFromPoint(clientX, clientY)?.dispatchEvent(new PointerEvent(type, { clientX, clientY, bubbles: true }));
+  send('pointerdown', from);
+  send('pointermove', plus(from, 30, 43));
+  expect([stage.way?.y, stage.host?.index]).toEqual([40, undefined]);
+  send('pointermove', plus(from, -177, 27));
+  expect([stage.way, stage.host?.index]).toEqual([{ x: -177, y: 27 }, 1]);
+  send('pointerup', plus(from, -177, 27));
+  expect(nodes().map(({ id }) => id)).toEqual(['list', 'a', 'free', 'b', 'c']);
+  stage.selection.select(['a', 'b']);
+  stage.commands.nudge(1, 0);
+  stage.commands.endNudge();
+  expect(state.undo.length).toBe(1);
+});
+
 test('a co-editor may move other widgets and delete the one that is held', async () => {
   const { stage, store, state, node: at, nodes } = screenAtHand([node('a', 20, 20), node('b', 200, 20)]);
   const from = thingAt('a');
