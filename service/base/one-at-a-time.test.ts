@@ -1,19 +1,31 @@
 import { expect, test } from 'vitest';
-import { oneAtATime } from './one-at-a-time.ts';
+import { inTurns } from './one-at-a-time.ts';
 
-test('one after another; whoever asks for much takes turns with the others, and a failure stops nobody', async () => {
-  const [done, inOrder] = [[] as string[], oneAtATime()];
+const eve = (name: (number: number) => string) => Array.from({ length: 40 }, (_, number) => name(number));
+
+test.each([
+  ['under one name', eve(() => 'eve'), ['ada', 'bert']],
+  ['under a new name each time', eve((number) => `eve ${number}`), ['ada', 'bert']],
+])('somebody asks for much %s: who comes before or after has a turn soon, and nothing is lost', async (_, much, others) => {
+  const [done, taking] = [[] as string[], inTurns(2)];
   let running = 0;
-  const ask = (name: string, asker: string) =>
-    inOrder(async () => {
-      expect(++running).toBe(1);
+  const ask = (asker: string) =>
+    taking(async () => {
+      expect(++running).toBeLessThanOrEqual(2);
       await new Promise((resolve) => setTimeout(resolve, 1));
       running--;
-      done.push(name);
-      if (name === 'eve 2') throw new Error(name);
+      done.push(asker);
+      if (asker.startsWith('eve')) throw new Error('A failure stops nobody.');
     }, asker).catch(() => {});
-  const eve = [1, 2, 3, 4].map((number) => ask(`eve ${number}`, 'eve'));
-  await Promise.all([...eve, ask('ada', 'ada'), ask('bert', 'bert')]);
-  await ask('late', 'ada');
-  expect(done).toEqual(['eve 1', 'eve 2', 'ada', 'bert', 'eve 3', 'eve 4', 'late']);
+  const asked = ['dan', 'cleo', 'early', ...much, ...others];
+  await Promise.all(asked.map(ask));
+  expect(done.slice(0, 8)).toEqual(expect.arrayContaining(['early', ...others]));
+  expect(done.toSorted()).toEqual(asked.toSorted());
+});
+
+test('what one asks for is done in its order', async () => {
+  const [done, taking] = [[] as number[], inTurns(1)];
+  const numbers = Array.from({ length: 9 }, (_, number) => number);
+  await Promise.all(numbers.map((number) => taking(async () => done.push(number), 'ada')));
+  expect(done).toEqual(numbers);
 });

@@ -1,27 +1,37 @@
+interface Work {
+  run(): Promise<void>;
+  asker: unknown;
+  /** How many of the same asker come before it. */
+  place: number;
+}
+
+type InTurns = <Result>(work: () => Promise<Result>, asker?: unknown) => Promise<Result>;
+
+/** What somebody asks for a hundred times at once takes the threads and the memory of one. */
+export const oneAtATime = (): InTurns => inTurns(1);
+
 /**
- * Runs one work after another: what somebody asks for a hundred times at once takes the threads and the memory of one.
- * Where askers are named they take turns, so nobody waits for all that somebody else has asked for.
+ * Runs so many works at once. Every third turn is for who came first, the others are for who came last and has asked for least:
+ * whoever asks for much, be it under a new name each time, keeps nobody waiting who comes before or after.
  */
-export function oneAtATime(): <Result>(work: () => Promise<Result>, asker?: string) => Promise<Result> {
-  const waiting = new Map<string, (() => Promise<unknown>)[]>();
-  let isRunning = false;
-  const run = async () => {
-    isRunning = true;
-    for (const [asker, [next, ...later]] of waiting) {
-      // Who has more to ask for comes again after the others.
-      waiting.delete(asker);
-      if (later.length > 0) waiting.set(asker, later);
-      await next?.();
-    }
-    isRunning = false;
+export function inTurns(mostAtOnce: number): InTurns {
+  const waiting: Work[] = [];
+  let [running, turn] = [0, 0];
+  const takeNext = () => {
+    let next = 0;
+    if (turn++ % 3) for (const [index, { place }] of waiting.entries()) if (place <= (waiting[next]?.place ?? 0)) next = index;
+    return waiting.splice(next, 1)[0];
   };
-  return (work, asker = '') =>
+  const run = async () => {
+    running++;
+    while (waiting.length > 0) await takeNext()?.run();
+    running--;
+  };
+  return (work, asker) =>
     new Promise((resolve, reject) => {
-      const next = () => Promise.resolve().then(work).then(resolve, reject);
-      const own = waiting.get(asker);
-      if (own) own.push(next);
-      else waiting.set(asker, [next]);
-      if (!isRunning) void run();
+      const place = (waiting.findLast((other) => other.asker === asker)?.place ?? -1) + 1;
+      waiting.push({ run: () => Promise.resolve().then(work).then(resolve, reject), asker, place });
+      if (running < mostAtOnce) void run();
     });
 }
 

@@ -1,25 +1,24 @@
 import { createHash, randomBytes, randomInt, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
-import { oneAtATime } from '../base/one-at-a-time.ts';
+import { inTurns } from '../base/one-at-a-time.ts';
 
 const derive = promisify<string, Buffer, number, { N: number; r: number; p: number }, Buffer>(scrypt);
-// Four hashes at once would take every thread that reads files. Who signs in does not wait for those who sign up.
-const hashing = oneAtATime();
-const checking = oneAtATime();
+// Four hashes at once would take every thread that reads files.
+const hashing = inTurns(2);
 const cost = { N: 2 ** 14, r: 8, p: 5 };
 
-/** Holds the cost and the salt too, so that the cost can grow while old hashes stay valid. Guests take turns. */
-export async function hashPassword(password: string, guest?: string): Promise<string> {
+/** Holds the cost and the salt too, so that the cost can grow while old hashes stay valid. Guests take turns; who has no name is a new one. */
+export async function hashPassword(password: string, guest: unknown = Symbol()): Promise<string> {
   const salt = randomBytes(16);
   const hash = await hashing(() => derive(password.normalize(), salt, 32, cost), guest);
   return ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64url'), hash.toString('base64url')].join('$');
 }
 
 /** Without a hash it takes as long and says no, so that time does not tell whether an account exists. */
-export async function isPassword(password: string, stored: string | undefined, guest?: string): Promise<boolean> {
+export async function isPassword(password: string, stored: string | undefined, guest: unknown = Symbol()): Promise<boolean> {
   const [, N, r, p, salt = '', hash = ''] = (stored || noPassword).split('$');
   const costs = { N: Number(N), r: Number(r), p: Number(p) };
-  const derived = await checking(() => derive(password.normalize(), Buffer.from(salt, 'base64url'), 32, costs), guest);
+  const derived = await hashing(() => derive(password.normalize(), Buffer.from(salt, 'base64url'), 32, costs), guest);
   return timingSafeEqual(derived, Buffer.from(hash, 'base64url')) && Boolean(stored);
 }
 

@@ -140,6 +140,16 @@ test('guessing a password is stopped for who guesses, and for nobody else', asyn
   expect(await accounts.signIn('dora@example.com', 'correct horse', 'dora')).toBeTruthy();
 });
 
+test('whoever signs up again and again, each time as somebody new, keeps no newcomer waiting', async () => {
+  let others = 0;
+  const signUp = (username: string) => post('signup', { username, firstName: 'A', password: 'correct horse' });
+  const many = Array.from({ length: 16 }, (_, number) => signUp(`eve${number}@example.com`).then(() => others++));
+  await expect.poll(() => others).toBeGreaterThan(0);
+  expect((await signUp('newcomer@example.com')).status).toBe(204);
+  expect(others).toBeLessThan(10);
+  await Promise.all(many);
+});
+
 test('a password that is replaced while it is being checked signs nobody in', async () => {
   const { username } = await service.signUp('robbed@example.com');
   const signingIn = service.inside.accounts.signIn(username, 'correct horse');
