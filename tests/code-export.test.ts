@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { unzipSync } from 'fflate';
+import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_BuildFileModeManager } from '../contract/managers/QZ_BuildFileModeManager.ts';
@@ -22,14 +23,14 @@ const form = [
 const page = `<!doctype html><html><head><title>Sign in</title></head><body class="p-8"><button class="bg-green-700 text-white" onclick="this.textContent='Pressed'">Continue</button></body></html>`;
 
 test('a form becomes Flutter and its page Tailwind, which is tried, kept, renamed, written again and deleted', async () => {
-  let script: () => Scripted = () => "import 'package:flutter/material.dart';\n\nclass SignIn {}";
+  let script: () => Scripted = () => "import 'package:flutter/material.dart';\n\nclass SignIn {\n  go() {\n    start();\n  }\n}";
   const model = await startTestModel(() => script());
   onTestFinished(() => model.close());
   const app = await startApplication({ settings: { QZ_AI: model.url } });
   const { editor } = await openProject(app, form);
   const button = (name: string) => editor.getByRole('button', { name, exact: true });
   const choose = (name: string) => editor.getByRole('menuitem', { name, exact: true }).click();
-  const code = editor.getByRole('region', { name: 'Source code' });
+  const code = editor.getByRole('textbox', { name: 'Source code' });
   const chooseType = async (words: string) => {
     await editor.getByRole('button', { name: /^Framework/ }).click();
     await editor.getByPlaceholder('Search frameworks').fill(words);
@@ -44,6 +45,11 @@ test('a form becomes Flutter and its page Tailwind, which is tried, kept, rename
   await button('Write the code').click();
   await expect.poll(() => code.textContent()).toContain('class SignIn');
   expect(JSON.stringify(model.asked.at(-1)?.messages.at(-1))).toMatch(/Text input 0,60 300x40 .*Email.*Button 0,120.*Continue.*Flutter/);
+  await code.getByText('go() {').click();
+  await editor.keyboard.press('End');
+  expect(await code.locator('.cm-matchingBracket').allTextContents()).toEqual(['{', '}']);
+  await editor.keyboard.press('Control+Shift+[');
+  await expect.poll(() => code.textContent()).toMatch(/class SignIn {\s+go\(\) {…}}/);
 
   script = () => page;
   await button('New code file').click();
@@ -94,19 +100,33 @@ test('a form becomes Flutter and its page Tailwind, which is tried, kept, rename
   await editor.getByText('No code files').waitFor();
 });
 
-test('a reviewer reads what an editor has written, as soon as it is there', async () => {
-  const { ada, grace, user, project, app } = await openTogether('Reviewer', form);
+test('a reviewer reads what an editor has written, while it grows', async () => {
+  const model = await startTestModel(() => ({ begins: 'export default function Cart() {' }));
+  onTestFinished(() => model.close());
+  const { ada, grace, user, project, app } = await openTogether('Reviewer', form, { QZ_AI: model.url });
   const files = (await app.service()).manager<QZ_BuildFileModeManager>('QZ_BuildFileModeManager', user);
   for (const window of [ada, grace]) await window.getByRole('button', { name: 'Code', exact: true }).click();
   await grace.getByText('No code files').waitFor();
   expect(await grace.getByRole('button', { name: 'New code file' }).count()).toBe(0);
   const metadata = JSON.stringify({ convertType: 'ct_react', outline: 'Page' });
-  await files.createFile(user, { projectid: project.id, id: 'file', name: 'Cart', importtype: 'partpage', pageid: null, metadata });
-  for (const window of [ada, grace]) await window.getByRole('heading', { name: 'Cart' }).waitFor();
-  expect([
-    await ada.getByRole('button', { name: 'Write the code' }).count(),
-    await grace.getByRole('button', { name: 'Write the code' }).count(),
-  ]).toEqual([1, 0]);
+  for (const name of ['Shop', 'Till', 'Cart'])
+    await files.createFile(user, { projectid: project.id, id: name, name, importtype: 'partpage', pageid: null, metadata });
+  for (const window of [ada, grace]) await window.getByRole('treeitem', { name: 'Cart' }).click();
+  const write = (window: Page) => window.getByRole('button', { name: 'Write the code' });
+  await write(ada).click();
+  await grace.getByRole('textbox', { name: 'Source code' }).getByText('function Cart').waitFor();
+  await ada.getByRole('button', { name: 'Cancel' }).click();
+  await write(ada).waitFor();
+  await grace.getByText('This file has no code yet').waitFor();
+  expect(await write(grace).count()).toBe(0);
+
+  // Two at once go under the third.
+  const levels = (window: Page) =>
+    window.getByRole('treeitem').evaluateAll((items) => items.map(({ ariaLabel, ariaLevel }) => `${ariaLabel} ${ariaLevel}`));
+  await ada.getByRole('treeitem', { name: 'Till' }).click({ modifiers: ['Control'] });
+  await ada.getByRole('treeitem', { name: 'Cart' }).dragTo(ada.getByRole('treeitem', { name: 'Shop' }));
+  for (const window of [ada, grace])
+    await expect.poll(() => levels(window)).toEqual(expect.arrayContaining(['Shop 1', 'Cart 2', 'Till 2']));
 });
 
 test('pictures of the project go along: into the preview, and into what is downloaded', async () => {

@@ -3,8 +3,8 @@ import { openEditor, openProject } from './open-project.ts';
 import { startApplication } from './start-application.ts';
 
 /** Ada owns the project; Grace is a member with this role. */
-export async function openTogether(role: 'Reviewer' | 'Editor', components: readonly string[]) {
-  const app = await startApplication();
+export async function openTogether(role: 'Reviewer' | 'Editor', components: readonly string[], settings: Record<string, string> = {}) {
+  const app = await startApplication({ settings });
   const { editor: ada, user, project } = await openProject(app, components);
   const service = await app.service();
   const member = await service.signUp('grace@example.com');

@@ -7,8 +7,8 @@ import { withContent } from '../Model.ts';
 import { tooLong, unusable } from '../problems.ts';
 import type { Asking } from '../Requests.ts';
 
-/** So often a window hears how far the code is, in milliseconds. */
-const pause = 80;
+/** So often the windows hear how far the code is, in milliseconds. */
+const pause = 150;
 
 /** What the code may need, beside what it is made from, in tokens. */
 const leastRoom = 1500;

@@ -65,7 +65,9 @@ test('the model writes a file from its outline, and everybody finds it', async (
   const code = await manager.downloadBuildFile(grace, id, ada.company, file.id, found?.revid ?? '');
   expect([code.match(/<link/g)?.length, code.includes('Here'), code.endsWith('</html>')]).toEqual([1, false, true]);
   expect(other.heard.filter(({ cmd }) => cmd === 'codefiles').length).toBeGreaterThan(0);
-  expect(other.heard.filter(({ cmd }) => cmd === 'codepart')).toEqual([]);
+  expect(other.heard.filter(({ cmd }) => cmd === 'codepart')).toContainEqual(
+    expect.objectContaining({ fileid: file.id, text: expect.any(String) }),
+  );
 
   script = () => ({ status: 500, error: 'gone' });
   await window.write(newFile('Nobody').id);

@@ -33,7 +33,7 @@ export default {
     convertdesign2code: command('Editor', codeRequest, ({ service }, socket, { cmd, fileid, data }) => {
       const files = service.use(CodeFiles);
       const { projectId } = socket.data;
-      const tell = (text: string) => service.rooms.answer(socket, { cmd: 'codepart', fileid, text });
+      const tell = (text: string) => service.rooms.tell(projectId, { cmd: 'codepart', fileid, text });
       void service.use(Requests).answer(socket, cmd, data, async (asking) => {
         await files.write(projectId, fileid, (metadata) => writeCode(asking, metadata, tell));
         return { data: { fileid } };

@@ -18,9 +18,8 @@ import { getFontsFromXML, outlineOf } from './outline.ts';
 import { previewAddress } from './preview.ts';
 import { downloadCode, openInVSCode } from './saving.ts';
 
-/** What the AI is writing, or why it has not. */
+/** That this window has the AI write a file, or why it has not. */
 interface Writing {
-  readonly text: string;
   readonly problem?: string;
   readonly ending?: AbortController;
 }
@@ -38,6 +37,8 @@ export class BuildController {
   problem: string | undefined;
   private readonly room: CodeRoom;
   private readonly writing = new Map<string, Writing>();
+  /** How far the code of each file is that the AI writes, for whomever. */
+  private readonly parts = new Map<string, string>();
   /** The code of each revision that was shown. */
   private readonly codes = new Map<string, Promise<string>>();
 
@@ -84,6 +85,7 @@ export class BuildController {
   /** What is on view may have gone, and then the file at the foot of the list takes its place. */
   private show(): void {
     if (!this.list.find(this.selectedFile)) this.selectedFile = this.list.entries[0]?.id;
+    for (const id of this.parts.keys()) if (!this.isWriting(id)) this.parts.delete(id);
     this.room.follow();
     this.editor.redraw();
   }
@@ -178,8 +180,9 @@ export class BuildController {
     return this.writing.get(id)?.ending !== undefined;
   }
 
-  textOf(id: string): string {
-    return this.writing.get(id)?.text ?? '';
+  /** What there is of the code that the AI writes. */
+  partOf(id: string): string {
+    return this.parts.get(id) ?? '';
   }
 
   problemOf(id: string): string | undefined {
@@ -191,7 +194,7 @@ export class BuildController {
     const { rtc } = qz_main;
     if (!rtc || !this.canEdit || this.isWriting(id)) return;
     const ending = new AbortController();
-    this.writing.set(id, { text: '', ending });
+    this.writing.set(id, { ending });
     this.show();
     try {
       rtc.checkCredits();
@@ -200,7 +203,7 @@ export class BuildController {
       await this.list.refresh();
     } catch (error) {
       const problem = ending.signal.aborted || (error as Error).name === 'AbortError' ? undefined : (error as Error).message;
-      this.writing.set(id, { text: '', ...(problem && { problem }) });
+      this.writing.set(id, problem ? { problem } : {});
     }
     this.show();
   }
@@ -210,10 +213,8 @@ export class BuildController {
   }
 
   showPart(id: string, text: string): void {
-    const writing = this.writing.get(id);
-    if (!writing?.ending) return;
-    this.writing.set(id, { ...writing, text });
-    if (id === this.selectedFile) this.show();
+    this.parts.set(id, text);
+    if (id === this.selectedFile) this.editor.redraw();
   }
 
   // What a file is good for

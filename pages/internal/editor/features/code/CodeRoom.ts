@@ -1,4 +1,3 @@
-import '../../components/powerups/writing/written.css';
 import { html, nothing } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { type CodeEntry, moveEntry } from '../../../../../contract/code-tree.ts';
@@ -14,11 +13,11 @@ import { emptyState } from '../../../common/widgets/empty-state.ts';
 import { Tree, type TreeItem } from '../../../common/widgets/lists/tree.ts';
 import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
 import { busyLine, skeleton } from '../../../common/widgets/progress.ts';
-import { CodeView } from '../../components/powerups/code/CodeView.ts';
 import { pagePicture } from '../../window/page-picture.ts';
 import { type BuildController, longestFileName } from './BuildController.ts';
 import { iconOfType } from './convert-dialog.ts';
 import { previewAddress } from './preview.ts';
+import { SourceReader } from './SourceReader.ts';
 
 /** What the viewer shows of one revision of a file. */
 interface Shown {
@@ -33,7 +32,7 @@ const tabs = { code: 'Code', preview: 'Preview' };
 /** The files beside the code of one of them, over the canvas. */
 export class CodeRoom {
   private readonly tree: Tree<TreeItem>;
-  private readonly view = new CodeView();
+  private readonly reader = new SourceReader();
   private tab: keyof typeof tabs = 'code';
   private search = '';
   private shown: Shown = { key: '' };
@@ -42,21 +41,20 @@ export class CodeRoom {
     const nameBefore = (id: string) => build.list.find(id)?.name ?? '';
     this.tree = new Tree<TreeItem>({
       label: 'Code files',
-      single: true,
       selectsByArrows: true,
       nameLength: longestFileName + 1,
       canBeUnnamed: true,
       canRename: () => build.canEdit,
       canDrag: () => build.canEdit,
       canMove: () => build.canEdit,
-      onSelect: (_items, { id }) => build.viewFile(id),
+      onSelect: (items, chosen) => build.viewFile((items.includes(chosen) ? chosen : (items.at(-1) ?? chosen)).id),
       onRename: async (item, name) => {
         const file = build.list.find(item.id);
         if (file && (await build.rename(file, name))) return;
         item.label = nameBefore(item.id);
         this.tree.redraw();
       },
-      onMove: ([item], parent) => item && this.move(item, parent),
+      onMove: (items, parent) => this.move(items, parent),
     });
   }
 
@@ -66,7 +64,7 @@ export class CodeRoom {
     const items = itemsOf(build.list.entries);
     if (JSON.stringify(items) !== JSON.stringify(tree.items)) tree.items = items;
     const { selectedFile } = build;
-    if (selectedFile && tree.selected[0]?.id !== selectedFile) {
+    if (selectedFile && !tree.selected.some(({ id }) => id === selectedFile)) {
       tree.select([selectedFile]);
       tree.reveal(selectedFile);
     }
@@ -163,37 +161,38 @@ export class CodeRoom {
   }
 
   private content(file: CodeFileRecord): unknown {
-    const { build } = this;
+    const { build, reader } = this;
     const { id } = file;
+    const { code, problem } = this.read(file);
     if (build.isWriting(id)) {
-      const isOwn = build.canCancel(id);
-      const text = isOwn ? build.textOf(id) : this.read(file).code;
-      const cancel = isOwn ? html`<button class="qz-btn" @click=${() => build.cancel(id)}>Cancel</button>` : nothing;
-      return html`<div class="qz-line build-progress">${busyLine('Writing the code')}<span class="qz-grow"></span>${cancel}</div>
-        ${text ? this.code(file, text) : nothing}`;
+      const cancel = build.canCancel(id) ? html`<button class="qz-btn" @click=${() => build.cancel(id)}>Cancel</button>` : nothing;
+      const progress = html`<div class="qz-line build-progress">${busyLine('Writing the code')}<span class="qz-grow"></span>${cancel}</div>`;
+      return below(progress, this.code(file, build.partOf(id) || code || ''));
     }
-    const problem = build.problemOf(id);
-    const told = problem ? html`<p class="qz-error build-progress" role="alert">${problem}</p>` : nothing;
-    const shown = this.read(file);
-    if (shown.problem) return html`<p class="qz-error build-progress" role="alert">${shown.problem}</p>`;
-    if (file.generated && shown.code === undefined) return skeleton(8);
-    if (!shown.code?.trim()) {
-      const actions = build.canEdit && html`<button class="qz-btn is-main" @click=${() => build.write(id)}>Write the code</button>`;
-      const { compimageurl, pageimageurl }: CodeMetadata = JSON.parse(file.metadata);
-      const pictureURL = compimageurl || pageimageurl;
-      const picture = pictureURL ? html`<div class="build-picture">${pagePicture({ pictureURL })}</div>` : nothing;
-      return html`${told}${picture}${emptyState('This file has no code yet', { icon: 'code', actions: actions || undefined })}`;
-    }
+    const failure = problem ?? build.problemOf(id);
+    const told = failure ? html`<p class="qz-error build-progress" role="alert">${failure}</p>` : nothing;
+    if (problem) return told;
+    // What was just written stays until it comes as the code of the file.
+    if (file.generated && code === undefined) return below(told, reader.file === id ? this.code(file) : skeleton(8));
+    if (!code?.trim()) return below(told, this.source(file));
     const { preview } = codeTypeOf(JSON.parse(file.metadata).convertType);
-    return [told, preview && this.tab === 'preview' ? this.preview(file, shown) : this.code(file, shown.code)];
+    return below(told, preview && this.tab === 'preview' ? this.preview(file, this.shown) : this.code(file, code));
   }
 
-  private code(file: CodeFileRecord, text: string): unknown {
-    const { extension, convertType }: CodeMetadata = JSON.parse(file.metadata);
-    void this.view.load(findLanguage(extension ?? codeTypeOf(convertType).format))?.then(() => this.build.editor.redraw());
-    return html`<div class="code-block build-code qz-scroll" tabindex="0" role="region" aria-label="Source code">
-      <div class="code-body written-body">${this.view.draw(text, { hasNumbers: true, wraps: true })}</div>
-    </div>`;
+  /** What the code of a file can be written from. */
+  private source({ id, metadata }: CodeFileRecord): unknown {
+    const { build } = this;
+    const actions = build.canEdit && html`<button class="qz-btn is-main" @click=${() => build.write(id)}>Write the code</button>`;
+    const { compimageurl, pageimageurl }: CodeMetadata = JSON.parse(metadata);
+    const pictureURL = compimageurl || pageimageurl;
+    const picture = pictureURL ? html`<div class="build-picture">${pagePicture({ pictureURL })}</div>` : nothing;
+    return html`${picture}${emptyState('This file has no code yet', { icon: 'code', actions: actions || undefined })}`;
+  }
+
+  private code({ id, metadata }: CodeFileRecord, text?: string): unknown {
+    const { extension, convertType }: CodeMetadata = JSON.parse(metadata);
+    if (text !== undefined) this.reader.show(id, text, findLanguage(extension ?? codeTypeOf(convertType).format));
+    return html`<div class="code-block written-body build-code">${this.reader.element}</div>`;
   }
 
   private preview(file: CodeFileRecord, { key, code = '', preview }: Shown): unknown {
@@ -237,12 +236,17 @@ export class CodeRoom {
     this.tree.filter = words ? ({ label }) => label.toLowerCase().includes(words) : undefined;
   }
 
-  private move(item: TreeItem, parent: TreeItem | undefined): void {
+  private move(items: readonly TreeItem[], parent: TreeItem | undefined): void {
     const siblings = parent?.children ?? this.tree.items;
-    const below = siblings[siblings.indexOf(item) + 1]?.id;
-    void this.build.list.arrange((entries) => moveEntry(entries, item.id, parent?.id ?? '', below)).catch(tellProblem);
+    const moves = items.map((item) => ({ id: item.id, below: siblings[siblings.indexOf(item) + 1]?.id })).reverse();
+    const moveAll = (entries: readonly CodeEntry[]) =>
+      moves.reduce((moved, { id, below }) => moveEntry(moved, id, parent?.id ?? '', below), [...entries]);
+    void this.build.list.arrange(moveAll).catch(tellProblem);
   }
 }
+
+/** The same element stays in its place, and so where it was scrolled to, whatever is told above it. */
+const below = (above: unknown, content: unknown) => html`${above}${content}`;
 
 /** The last entry stands first. */
 function itemsOf(entries: readonly CodeEntry[], above = ''): TreeItem[] {

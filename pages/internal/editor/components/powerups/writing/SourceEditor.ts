@@ -10,8 +10,8 @@ import { bracketMatching, indentOnInput, type LanguageSupport, syntaxHighlightin
 import { Annotation, Compartment, EditorState, type Extension, StateEffect, StateField, Transaction } from '@codemirror/state';
 import { Decoration, drawSelection, EditorView, keymap, lineNumbers, WidgetType } from '@codemirror/view';
 import { classHighlighter } from '@lezer/highlight';
-import { differences } from '../../../../common/utils/differences.ts';
 import { caretSigns } from '../../../../common/utils/merge-words.ts';
+import { changesBetween } from './changes-between.ts';
 import { caretElement, type PeerCaret, peerMark } from './PeerCarets.ts';
 import { withoutSigns } from './SharedText.ts';
 import { barHeight, filesIn, type Hears, type OpenSurface } from './Writable.ts';
@@ -158,20 +158,3 @@ const toRowEnd =
     view.dispatch({ selection: { anchor: selects ? anchor : place, head: place }, scrollIntoView: true });
     return true;
   };
-
-/** Line by line, and within what has changed from the first letter to the last. */
-function changesBetween(before: string, after: string): { from: number; to: number; insert: string }[] {
-  const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+$/g) ?? [];
-  const [old, now] = [linesOf(before), linesOf(after)];
-  const starts = [0];
-  for (const line of old) starts.push((starts.at(-1) ?? 0) + line.length);
-  return differences(old, now).map(({ start, end, from, to }) => {
-    const [gone, insert] = [old.slice(start, end).join(''), now.slice(from, to).join('')];
-    const most = Math.min(gone.length, insert.length);
-    let [first, last] = [0, 0];
-    while (first < most && gone[first] === insert[first]) first++;
-    while (last < most - first && gone.at(-1 - last) === insert.at(-1 - last)) last++;
-    const place = starts[start] ?? before.length;
-    return { from: place + first, to: place + gone.length - last, insert: insert.slice(first, insert.length - last) };
-  });
-}

@@ -1,0 +1,18 @@
+import { differences } from '../../../../common/utils/differences.ts';
+
+/** What makes one text of another: line by line, and within what has changed from the first letter to the last. */
+export function changesBetween(before: string, after: string): { from: number; to: number; insert: string }[] {
+  const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+$/g) ?? [];
+  const [old, now] = [linesOf(before), linesOf(after)];
+  const starts = [0];
+  for (const line of old) starts.push((starts.at(-1) ?? 0) + line.length);
+  return differences(old, now).map(({ start, end, from, to }) => {
+    const [gone, insert] = [old.slice(start, end).join(''), now.slice(from, to).join('')];
+    const most = Math.min(gone.length, insert.length);
+    let [first, last] = [0, 0];
+    while (first < most && gone[first] === insert[first]) first++;
+    while (last < most - first && gone.at(-1 - last) === insert.at(-1 - last)) last++;
+    const place = starts[start] ?? before.length;
+    return { from: place + first, to: place + gone.length - last, insert: insert.slice(first, insert.length - last) };
+  });
+}

@@ -1,0 +1,68 @@
+import '../../components/powerups/code/code.css';
+import '../../components/powerups/writing/written.css';
+import { defaultKeymap } from '@codemirror/commands';
+import { bracketMatching, codeFolding, foldGutter, foldKeymap, foldService, matchBrackets, syntaxHighlighting } from '@codemirror/language';
+import { Compartment, EditorState } from '@codemirror/state';
+import { drawSelection, EditorView, highlightActiveLine, highlightActiveLineGutter, keymap, lineNumbers } from '@codemirror/view';
+import { classHighlighter } from '@lezer/highlight';
+import { render } from 'lit';
+import type { CodeLanguage } from '../../../../../contract/powerups/code.ts';
+import { icon } from '../../../common/icons.ts';
+import { loadLanguage } from '../../components/powerups/code/highlight.ts';
+import { changesBetween } from '../../components/powerups/writing/changes-between.ts';
+
+/** Some languages only say how their letters are coloured: a line folds from its last bracket that another line closes. */
+const foldBrackets = foldService.of((state, start, end) => {
+  for (let at = end - 1; at >= start; at--) {
+    if (!'{[('.includes(state.sliceDoc(at, at + 1))) continue;
+    const match = matchBrackets(state, at, 1);
+    if (match?.matched && match.end && match.end.from > end) return { from: at + 1, to: match.end.from };
+  }
+  return null;
+});
+
+function foldMark(isOpen: boolean): HTMLElement {
+  const mark = document.createElement('span');
+  mark.title = isOpen ? 'Fold' : 'Unfold';
+  render(icon(isOpen ? 'chevron-down' : 'chevron-right'), mark);
+  return mark;
+}
+
+/** Source code to read, with a cursor in it. Its line and the brackets at it are marked. */
+export class SourceReader {
+  private readonly language = new Compartment();
+  private readonly extensions = [
+    ...[EditorState.readOnly.of(true), EditorState.tabSize.of(4), EditorView.lineWrapping, drawSelection()],
+    ...[lineNumbers(), highlightActiveLine(), highlightActiveLineGutter(), bracketMatching(), syntaxHighlighting(classHighlighter)],
+    ...[codeFolding({ placeholderText: '…' }), foldGutter({ markerDOM: foldMark }), foldBrackets],
+    keymap.of([...foldKeymap, ...defaultKeymap]),
+    EditorView.contentAttributes.of({ 'aria-label': 'Source code', spellcheck: 'false' }),
+  ];
+  private readonly view = new EditorView();
+  /** The one that it shows. */
+  file = '';
+  private text = '';
+
+  get element(): HTMLElement {
+    return this.view.dom;
+  }
+
+  /** Another file begins at its top. Of one that grows the end stays in sight, unless the user has gone elsewhere in it. */
+  show(file: string, text: string, language: CodeLanguage): void {
+    const { view, text: before } = this;
+    if (file === this.file && text === before) return;
+    this.text = text;
+    if (file !== this.file) {
+      this.file = file;
+      view.setState(EditorState.create({ doc: text, extensions: [...this.extensions, this.language.of([])] }));
+      void loadLanguage(language).then((support) => {
+        if (support && file === this.file) view.dispatch({ effects: this.language.reconfigure(support) });
+      });
+      return;
+    }
+    const { scrollTop, clientHeight, scrollHeight } = view.scrollDOM;
+    const isAtEnd = scrollTop + clientHeight > scrollHeight - 40;
+    const effects = isAtEnd && text.startsWith(before) ? [EditorView.scrollIntoView(text.length)] : [];
+    view.dispatch({ changes: changesBetween(view.state.doc.toString(), text), effects });
+  }
+}
