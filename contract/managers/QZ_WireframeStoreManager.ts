@@ -1,6 +1,8 @@
 import { z } from 'zod';
 import type { DBComponentRecord, StoreItemRecord } from '../records/SavedComponentRecord.ts';
-import { type Calls, call, count, flag, id, longText, text, unread, user } from '../shapes.ts';
+import type { SkillRecord } from '../records/SkillRecord.ts';
+import { type Calls, call, count, flag, id, jsonOf, longText, text, unread, user } from '../shapes.ts';
+import { longestInstructions, type OutputType, skillTabs } from '../skills.ts';
 
 export interface ThemeItem {
   id: string;
@@ -9,6 +11,40 @@ export interface ThemeItem {
 
 const entry = z.object({ name: z.string().trim().min(1).max(200), type: text, description: text.default(''), modeType: text.default('') });
 const openProject = z.object({ id: text.nullable() }).nullable();
+
+const skillSettings = z.looseObject({
+  text: text.optional(),
+  systemPrompt: z.string().max(longestInstructions).optional(),
+  placeholderText: text.optional(),
+  outputType: text.optional(),
+  skillType: z.enum(['write', 'read']).optional(),
+});
+
+const skill = z.object({
+  /** Without it the skill is new. */
+  id: id.optional(),
+  name: z.string().trim().min(1).max(200),
+  description: text.default(''),
+  tags: text.default(''),
+  /** Without one it follows from what the skill makes. */
+  category: text.default(''),
+  configJson: jsonOf(skillSettings).meta({ examples: ['{}'] }),
+  titleIcon: text.default(''),
+  isOffered: flag.default(false),
+  /** Only staff decide on it. */
+  approved: flag.default(false),
+});
+export type SkillFields = z.input<typeof skill>;
+export type GivenSkill = z.output<typeof skill>;
+
+/** With output types only skills that make one of them; a search looks in all categories. */
+const skillListing = z.object({
+  tab: z.enum(skillTabs),
+  category: text.default(''),
+  outputTypes: z.array(text).max(100).default([]),
+  searchText: text.default(''),
+});
+export type SkillListing = z.output<typeof skillListing>;
 
 export const QZ_WireframeStoreManager = {
   /** The stored designs of a kind of component. */
@@ -51,5 +87,17 @@ export const QZ_WireframeStoreManager = {
   deleteTemplate: call({ user }, { item: z.object({ id }) }).answers(),
   /** Withdraws a pack; false unless the user has made it or owns its team. */
   deleteTemplateStore: call({ user }, { packId: id }).answers<boolean>(),
+
+  /** What skills can make, by the keys that they name it by. */
+  getSkillOutputTypes: call({ user }).answers<Record<string, OutputType>>(),
+  /** Whether the user looks after the public skills. */
+  isRecipeAdmin: call({ user }).answers<boolean>(),
+  /** One page of skills, without their settings. */
+  listAIPromptBoxTemplates: call({ user }, { listing: skillListing }, { start: count }, { count: count.max(200) }).answers<SkillRecord[]>(),
+  /** Null for one that is gone, or that the user may not see. */
+  getAIPromptBoxTemplateByID: call({ id }, { user }).answers<SkillRecord | null>(),
+  /** It belongs to the team of the project that is open, if the user edits that. */
+  saveAIPromptBoxTemplate: call({ skill }, { user }, { project: openProject }).answers<SkillRecord>(),
+  deleteAIPromptBoxTemplate: call({ id }, { user }).answers<boolean>(),
 };
 export type QZ_WireframeStoreManager = Calls<typeof QZ_WireframeStoreManager>;

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { id, projectId, spaceId, text } from '../../../contract/shapes.ts';
+import { largestSkillIcon, skillIconFolders } from '../../../contract/skills.ts';
 import { form, inProject, inProjectOrPublic, inSpace, type Manager, upload } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -21,7 +22,7 @@ export default {
     /**
      * A picture of a project, or with "ext" another file; with a "filename" it joins the library.
      * With "pagepicture" it is the picture of the page whose id is "uid", with "thumbnail" that of a video. With "screenshot2wireframe"
-     * the assistant is to see it, whom reviewers ask too, and it is gone after a day.
+     * the assistant is to see it, whom reviewers ask too, and it is gone after a day. An icon of a skill belongs to no project.
      */
     'POST /upload': upload(
       {
@@ -33,9 +34,18 @@ export default {
         thumbnail: mark,
         ext: ending,
         screenshot2wireframe: mark,
+        recipeicon: mark,
+        skillicon: mark,
       },
-      inProject('Reviewer', async (caller, project, { uid, mime, filename, pagepicture, thumbnail, ext, screenshot2wireframe, file }) => {
+      inProject('Reviewer', async (caller, project, { uid, mime, filename, pagepicture, thumbnail, ext, file, ...marks }) => {
         const { service, user } = caller;
+        const { screenshot2wireframe, recipeicon, skillicon } = marks;
+        if (recipeicon || skillicon) {
+          const path = `${skillIconFolders[recipeicon ? 'recipeicon' : 'skillicon']}/${uid}`;
+          if (!file.type.startsWith('image/') || file.size > largestSkillIcon || service.files.find(path)) throw new Refusal('invalid');
+          service.files.keep(path, file, user);
+          return 'success';
+        }
         if (screenshot2wireframe) {
           if (!file.type.startsWith('image/')) throw new Refusal('invalid');
           service.files.keep(passingFile(uid), file, user);

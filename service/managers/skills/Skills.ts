@@ -1,0 +1,158 @@
+import { randomUUID } from 'node:crypto';
+import type { GivenSkill, SkillListing } from '../../../contract/managers/QZ_WireframeStoreManager.ts';
+import type { SkillRecord } from '../../../contract/records/SkillRecord.ts';
+import { anything, type SkillSettings, skillCategories } from '../../../contract/skills.ts';
+import type { Caller } from '../../base/Caller.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import type { UserRow } from '../../store/Accounts.ts';
+import { Packs } from '../packs/Packs.ts';
+import { isStaff } from '../packs/Store.ts';
+import { outputTypes } from './output-types.ts';
+import { startingSkills } from './starting.ts';
+
+interface Row extends Pick<SkillRecord, 'id' | 'name' | 'description' | 'category' | 'outputType' | 'titleIcon' | 'tags' | 'downloads'> {
+  config: string;
+  /** Null for what the library starts with, and where the account is gone. */
+  creator: string | null;
+  company: string | null;
+  approved: number;
+  isOffered: number;
+  createDate: number;
+}
+
+const columns =
+  'id, name, description, category, outputType, titleIcon, tags, downloads, creator, company, approved, isOffered, createDate, config';
+
+/** The library of skills. A team has its own; what staff have approved is there for everybody. */
+export class Skills {
+  /** What staff have changed or removed stays so. */
+  constructor(private readonly service: Service) {
+    const { database } = service;
+    database.transaction(() => {
+      for (const { id, name, description, outputType, icon, tags, systemPrompt, placeholderText } of startingSkills) {
+        if (!database.run('INSERT OR IGNORE INTO stockedItems (id) VALUES (?)', id)) continue;
+        this.write({
+          ...{ id, name, description, outputType, tags, category: categoryOf(outputType), titleIcon: icon },
+          config: JSON.stringify({ text: name, systemPrompt, placeholderText, outputType } satisfies SkillSettings),
+          ...{ creator: null, company: null, approved: 1, isOffered: 1, downloads: 0, createDate: Date.now() },
+        });
+      }
+    });
+  }
+
+  /** Nothing for one that the user may not see. */
+  find(user: UserRow, id: string): Row | undefined {
+    const row = this.service.database.get<Row>(`SELECT ${columns} FROM skills WHERE id = ?`, id);
+    return row && this.maySee(user, row) ? row : undefined;
+  }
+
+  /** The newest first; in the public library, those that are used most. */
+  list(user: UserRow, { tab, category, outputTypes: keys, searchText }: SkillListing, start: number, count: number): SkillRecord[] {
+    const { database } = this.service;
+    const companies = database.all<{ company: string }>('SELECT DISTINCT company FROM skills WHERE company IS NOT NULL');
+    const teams = companies.map(({ company }) => company).filter((company) => this.service.use(Packs).isInTeam(user, company));
+    const isIn = {
+      public: '(approved OR (isOffered AND $isStaff))',
+      team: 'company IN (SELECT value FROM json_each($teams))',
+      mine: 'creator = $username',
+    }[tab];
+    const rows = database.all<Row>(
+      `SELECT ${columns} FROM skills
+       WHERE ${isIn}
+         AND ($category = '' OR category = $category)
+         AND ($keys = '[]' OR outputType IN (SELECT value FROM json_each($keys)))
+         AND NOT EXISTS (SELECT 1 FROM json_each($words) WHERE NOT instr(folded(name || ' ' || description || ' ' || tags), value))
+       ORDER BY ${tab === 'public' ? 'approved, downloads DESC, rowid' : 'createDate DESC, rowid DESC'} LIMIT $count OFFSET $start`,
+      {
+        ...{ start, count, category: searchText ? '' : category, keys: JSON.stringify(keys), username: user.username },
+        ...{ teams: JSON.stringify(teams), isStaff: Number(isStaff(user)) },
+        words: JSON.stringify(searchText.toLocaleLowerCase().split(/\s+/).filter(Boolean)),
+      },
+    );
+    return rows.map((row) => ({ ...this.describe(user, row), configJson: '' }));
+  }
+
+  describe(user: UserRow, { config, creator, company, approved, isOffered, createDate, titleIcon, ...row }: Row): SkillRecord {
+    const author = creator ? this.service.accounts.find(creator) : undefined;
+    const isKnown = this.isOwn(user, creator) || isStaff(user) || (company !== null && this.service.use(Packs).isInTeam(user, company));
+    return {
+      ...{ ...row, configJson: config, approved: Boolean(approved), isOffered: Boolean(isOffered), createDate: new Date(createDate) },
+      ...{ submitter: (isKnown && author?.username) || '', clientId: (isKnown && company) || '' },
+      submitterName: author ? `${author.firstName} ${author.lastName}`.trim() : company ? '' : 'Quazel',
+      titleIcon: titleIcon && `${this.service.url}files/${titleIcon}`,
+    };
+  }
+
+  /** Answers the skill as it is kept. What has been approved waits for its review again once its author changes it. */
+  save(caller: Caller, given: GivenSkill, projectId: string | null | undefined): SkillRecord {
+    const { user } = caller;
+    const before = given.id === undefined ? undefined : this.find(user, given.id);
+    if (given.id !== undefined && !before) throw new Refusal('This skill is no longer available', 404);
+    if (before && !this.mayChange(user, before)) throw new Refusal(notYours);
+    const { name, description, tags, configJson: config, category } = given;
+    const { outputType = anything } = JSON.parse(config) as SkillSettings;
+    const row: Row = {
+      ...{ id: randomUUID(), creator: user.username, company: this.companyFor(caller, projectId), downloads: 0, createDate: Date.now() },
+      ...before,
+      ...{ name, description, tags, config, outputType: outputType || anything, titleIcon: pathOf(given.titleIcon) },
+      category: category in skillCategories ? category : categoryOf(outputType),
+      isOffered: Number(given.isOffered),
+      approved: Number(isStaff(user) && given.approved),
+    };
+    this.write(row);
+    return this.describe(user, row);
+  }
+
+  /** False where there is none. */
+  remove(user: UserRow, id: string): boolean {
+    const row = this.find(user, id);
+    if (row && !this.mayChange(user, row)) throw new Refusal(notYours);
+    return this.service.database.run('DELETE FROM skills WHERE id = ?', row?.id) > 0;
+  }
+
+  countUse(id: string): void {
+    this.service.database.run('UPDATE skills SET downloads = downloads + 1 WHERE id = ?', id);
+  }
+
+  isOwn({ username }: UserRow, creator: string | null): boolean {
+    return creator?.toLowerCase() === username.toLowerCase();
+  }
+
+  private maySee(user: UserRow, { approved, isOffered, creator, company }: Row): boolean {
+    if (approved || this.isOwn(user, creator) || (isOffered && isStaff(user))) return true;
+    return company !== null && this.service.use(Packs).isInTeam(user, company);
+  }
+
+  /** Its author, and staff what is public or is to be. A team looks after the skills of those who have left. */
+  private mayChange(user: UserRow, { approved, isOffered, creator, company }: Row): boolean {
+    if (this.isOwn(user, creator) || (isStaff(user) && (approved || isOffered))) return true;
+    return creator === null && company !== null && this.service.use(Packs).isInTeam(user, company);
+  }
+
+  private companyFor({ user, service }: Caller, projectId: string | null | undefined): string {
+    const project = projectId ? service.projects.find(user, projectId) : undefined;
+    return project && service.use(Packs).isInTeam(user, project.company) ? project.company : user.company;
+  }
+
+  private write(row: Row): void {
+    const names = columns.split(', ') as (keyof Row)[];
+    this.service.database.run(
+      `INSERT INTO skills (${columns}) VALUES (${names.map((name) => `$${name}`)})
+       ON CONFLICT (id) DO UPDATE SET ${names.map((name) => `${name} = excluded.${name}`)}`,
+      Object.fromEntries(names.map((name) => [name, row[name]])),
+    );
+  }
+}
+
+const notYours = 'Only its author may change this skill.';
+
+const categoryOf = (outputType = anything): string => outputTypes()[outputType]?.category ?? 'general';
+
+/** The service may be reached at another address tomorrow, and no picture is fetched from anywhere else. */
+function pathOf(icon: string): string {
+  const path = icon.replace(/^https?:\/\/[^/]+\/files\//, '');
+  if (path && !/^(app\/lattico|recipes|skills)(\/[\w-][\w.-]*)+$/.test(path))
+    throw new Refusal('This icon is not one of Quazel’s pictures.');
+  return path;
+}

@@ -1,0 +1,71 @@
+import type { OutputType, SkillCategory } from '../../../contract/skills.ts';
+import { kinds } from '../../ai/kinds.ts';
+
+type Described = readonly [key: string, label: string, category: SkillCategory, brandUse?: OutputType['brandUse']];
+
+/** What skills call that which a kind writes. Agents on the user's machine have tools of the same names. */
+const described: Readonly<Record<string, Described>> = {
+  flow: ['flowchart', 'Flowchart', 'diagrams', ['colours', 'fonts']],
+  tree: ['tree', 'Tree diagram', 'diagrams', ['colours']],
+  swimlane: ['swimlane', 'Swimlane', 'diagrams', ['colours']],
+  sequence: ['sequence_diagram', 'Sequence diagram', 'diagrams', ['colours']],
+  database: ['database_diagram', 'Database diagram', 'diagrams', ['colours']],
+  cloud: ['cloud_architecture', 'Cloud architecture', 'diagrams'],
+  journey: ['customer_journey', 'Customer journey', 'diagrams', ['colours']],
+  kanban: ['kanban', 'Kanban board', 'planning', ['colours']],
+  gantt: ['gantt', 'Gantt chart', 'planning', ['colours']],
+  timeline: ['timeline', 'Timeline', 'planning', ['colours']],
+  calendar: ['calendar', 'Calendar', 'planning'],
+  checklist: ['checklist', 'Checklist', 'planning'],
+  board: ['notes', 'Notes', 'workshops', ['colours']],
+  ideas: ['ideas', 'Ideas to vote on', 'workshops'],
+  poll: ['poll', 'Poll', 'workshops'],
+  wheel: ['wheel', 'Wheel', 'workshops', ['colours']],
+  mood: ['mood_board', 'Mood board', 'workshops', ['colours', 'fonts', 'logo']],
+  screen: ['wireframe', 'Wireframe', 'screens', ['colours', 'fonts', 'logo']],
+  design: ['design_frame', 'Design', 'screens', ['colours', 'fonts', 'logo']],
+  markdown: ['document', 'Document', 'writing', ['logo']],
+  text: ['text', 'Text', 'writing'],
+  code: ['code', 'Code', 'writing'],
+  table: ['table', 'Table', 'data', ['colours']],
+  spreadsheet: ['spreadsheet', 'Spreadsheet', 'data'],
+  chart: ['chart', 'Chart', 'data', ['colours']],
+  points: ['chart', 'Chart', 'data', ['colours']],
+  map: ['map', 'Map', 'data'],
+  regions: ['region_map', 'Region map', 'data', ['colours']],
+};
+
+/** Frames and sections have their content from the kind of what is drawn in them. */
+const frames: Readonly<Record<string, readonly string[]>> = {
+  board: ['QZ_WhiteboardFrame_ID'],
+  mood: ['QZ_MoodFrame_ID'],
+  design: ['QZ_DesignFrame_ID'],
+  screen: ['QZ_WireframeLite_ID'],
+  ...Object.fromEntries(['flow', 'sequence', 'database', 'cloud'].map((kind) => [kind, ['QZ_DiagramFrame']])),
+};
+
+const isComponent = (asked: string) => asked.startsWith('QZ_');
+
+/** "QZ_StrategyMap_ID" is a strategy map. */
+const nameOf = (comp: string) => {
+  const words = comp.replaceAll(/^QZ_|_ID$|\d/g, '').replaceAll(/(?<=[a-z])(?=[A-Z])/g, ' ');
+  return words.charAt(0) + words.slice(1).toLowerCase();
+};
+
+/** What skills can make, by key: all that the AI writes into components, also what nobody has described yet. */
+export function outputTypes(): Record<string, OutputType> {
+  const types: Record<string, OutputType> = {
+    image: { label: 'Image', comp: 'QZ_ImageComp', comps: ['QZ_ImageComp'], category: 'screens', brandUse: ['colours'] },
+  };
+  for (const [name, { asked }] of kinds) {
+    const comps = [...asked.filter(isComponent), ...(frames[name] ?? [])];
+    const [comp] = comps;
+    const found: Described | undefined = described[name] ?? (comp ? [name, nameOf(comp), 'general'] : undefined);
+    if (!found) continue;
+    const [key, label, category, brandUse = []] = found;
+    // Several kinds may write the same thing.
+    const known = types[key];
+    types[key] = { label, category, brandUse, ...(comp && { comp }), ...known, comps: [...(known?.comps ?? []), ...comps] };
+  }
+  return types;
+}

@@ -1,0 +1,83 @@
+import { afterAll, expect, test, vi } from 'vitest';
+import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_WireframeStoreManager, SkillFields, SkillListing } from '../../../contract/managers/QZ_WireframeStoreManager.ts';
+import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import { proofOf } from '../../../contract/remote-call.ts';
+import { kinds } from '../../ai/kinds.ts';
+import { startTestService } from '../../startTestService.ts';
+import { outputTypes } from './output-types.ts';
+
+vi.stubEnv('QZ_STORE_ADMINISTRATORS', 'staff@example.com');
+const service = await startTestService();
+afterAll(() => service.close());
+const [ada, mate, stranger, staff] = (await Promise.all(
+  ['ada', 'mate', 'stranger', 'staff'].map((name) => service.signUp(`${name}@example.com`)),
+)) as [UserRecord, UserRecord, UserRecord, UserRecord];
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+await projects.create(ada, { id: 'board', title: 'Board', projectType: 'uidrawing', drawingType: 'mindcove', data: '' });
+await projects.addCollaborator(ada, 'board', mate.username, 'Editor');
+
+const as = (user: UserRecord) => service.manager<QZ_WireframeStoreManager>('QZ_WireframeStoreManager', user);
+const list = (user: UserRecord, tab: SkillListing['tab'], more: Partial<SkillListing> = {}) =>
+  as(user).listAIPromptBoxTemplates(user, { tab, ...more }, 0, 100);
+const named = async (user: UserRecord, tab: SkillListing['tab'], more?: Partial<SkillListing>) =>
+  (await list(user, tab, more)).map(({ name }) => name);
+const save = (user: UserRecord, fields: Partial<SkillFields>, project: string | null = 'board') =>
+  as(user).saveAIPromptBoxTemplate({ name: 'House style', configJson, ...fields }, user, { id: project });
+const configJson = JSON.stringify({ text: 'House style', systemPrompt: 'Three branches.', outputType: 'kanban' });
+
+test('a skill reaches the team of its project; only its author changes it, and the public gets it from staff', async () => {
+  const { id, submitter } = await save(mate, {});
+  expect([submitter, await named(ada, 'team'), await named(mate, 'mine')]).toEqual([mate.username, ['House style'], ['House style']]);
+  expect([await named(stranger, 'team'), await as(stranger).getAIPromptBoxTemplateByID(id, stranger)]).toEqual([[], null]);
+  for (const other of [ada, stranger, staff]) {
+    await expect(save(other, { id, name: 'Taken' })).rejects.toThrow(/author|no longer/);
+    expect(
+      await as(other)
+        .deleteAIPromptBoxTemplate(id, other)
+        .catch(() => false),
+    ).toBe(false);
+  }
+
+  await save(mate, { id, isOffered: true, approved: true });
+  expect(await named(stranger, 'public', { searchText: 'house' })).toEqual([]);
+  expect(await named(staff, 'public', { searchText: 'HOUSE style' })).toEqual(['House style']);
+  await save(staff, { id, isOffered: true, approved: true });
+  const [found] = await list(stranger, 'public', { outputTypes: ['kanban'], searchText: 'house' });
+  expect(found).toMatchObject({ id, submitter: '', clientId: '', submitterName: 'Ada Byron', category: 'planning', configJson: '' });
+  expect(await as(stranger).getAIPromptBoxTemplateByID(id, stranger)).toMatchObject({ configJson, downloads: 0 });
+  expect(await as(mate).getAIPromptBoxTemplateByID(id, mate)).toMatchObject({ downloads: 1 });
+
+  await save(mate, { id, isOffered: true, description: 'Other words' });
+  expect(await as(stranger).getAIPromptBoxTemplateByID(id, stranger)).toBeNull();
+  expect(await as(mate).deleteAIPromptBoxTemplate(id, mate)).toBe(true);
+  expect(await as(mate).deleteAIPromptBoxTemplate(id, mate)).toBe(false);
+});
+
+test('one that staff have removed from the library does not come back with the next start', async () => {
+  const [first] = await list(staff, 'public');
+  expect(await as(staff).deleteAIPromptBoxTemplate(first?.id ?? '', staff)).toBe(true);
+  await service.restart();
+  const left = await list(ada, 'public');
+  expect([left.length > 10, left.some(({ id }) => id === first?.id)]).toEqual([true, false]);
+  const pictures = await Promise.all(left.map(({ titleIcon }) => fetch(titleIcon)));
+  expect(left.filter((_, index) => pictures[index]?.status !== 200).map(({ titleIcon }) => titleIcon)).toEqual([]);
+});
+
+test('an icon is a picture that was uploaded for it, and no address of somebody else', async () => {
+  const upload = (content: string) => service.upload(stranger, 'upload', { project: 'board', uid: 'icon', recipeicon: 'true' }, content);
+  expect((await upload('GIF89a'))[1]).not.toBe('success');
+  const send = (content: string) => service.upload(mate, 'upload', { project: 'board', uid: 'icon', recipeicon: 'true' }, content);
+  expect([(await send('text'))[1], (await send('GIF89a'))[1], (await send('GIF89a other'))[1]]).toEqual(['invalid', 'success', 'invalid']);
+  const { titleIcon } = await save(mate, { titleIcon: `${service.url}files/recipes/icon` });
+  expect((await fetch(titleIcon, { headers: proofOf(ada) })).status).toBe(200);
+  for (const address of ['https://spy.example/icon.png', 'javascript:alert(1)', `${service.url}files/recipes/../../login`])
+    await expect(save(mate, { titleIcon: address })).rejects.toThrow('pictures');
+});
+
+test('whatever the AI writes into a component, a skill can be for', () => {
+  const known = Object.values(outputTypes()).flatMap(({ comps }) => comps);
+  const written = [...kinds.values()].flatMap(({ asked }) => asked.filter((each) => each.startsWith('QZ_')));
+  expect(written.filter((comp) => !known.includes(comp))).toEqual([]);
+  expect(outputTypes().chart?.comps).toEqual(expect.arrayContaining(['QZ_PieChart2', 'QZ_BubbleChart']));
+});
