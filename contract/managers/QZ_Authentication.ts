@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { aiStart } from '../ai/start.ts';
 import type { ProviderAttempt } from '../records/ProviderRecord.ts';
 import type { UserRecord } from '../records/UserRecord.ts';
 import { type Calls, call, email, flag, longText, text, unread, user } from '../shapes.ts';
@@ -23,6 +24,8 @@ export const QZ_Authentication = {
   addSecureKeyHash: call({ user: signingIn }, { publicId: text }, { privateId: text }).answers(),
   /** The same for one of the older web applications, which the local service does not have. */
   addSecureKeyHashSwitchApp: call({ user }, { publicId: text }, { privateId: text }).answers(),
+  /** The same for the window of a new project, with what its assistant is asked first. Refuses where no model could answer. */
+  addSecureKeyHashAIStart: call({ user }, { publicId: text }, { privateId: text }, { start: aiStart }).answers(),
   /** `about` is the id of a project, or empty. */
   addUserLog: call(
     { email: unread<string>() },

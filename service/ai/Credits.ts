@@ -25,12 +25,16 @@ export class Credits {
     return { totalCredits: this.total, availableCredits: Math.max(0, this.total - (row?.used ?? 0)) };
   }
 
+  /** Refuses where none is left, apart from those that answers are being written for. */
+  check(username: string): void {
+    if (this.of(username).availableCredits <= (this.reserved.get(username) ?? 0)) throw new Refusal(exhausted);
+  }
+
   /** Runs work that costs a credit if it ends well. */
   async spend<Result>(username: string, work: () => Promise<Result>): Promise<Result> {
     if (this.total === 0) return work();
-    const others = this.reserved.get(username) ?? 0;
-    if (this.of(username).availableCredits <= others) throw new Refusal(exhausted);
-    this.reserved.set(username, others + 1);
+    this.check(username);
+    this.reserved.set(username, (this.reserved.get(username) ?? 0) + 1);
     try {
       const result = await work();
       this.take(username);

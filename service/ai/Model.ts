@@ -59,6 +59,11 @@ export class Model {
     return (await this.server().catch(() => undefined))?.models ?? [];
   }
 
+  /** Refuses where there is no model. */
+  async check(signal: AbortSignal): Promise<void> {
+    await this.reach({ signal }, async () => {});
+  }
+
   /** How many tokens there are for a prompt and its answer. */
   async context({ model, signal }: Pick<Request, 'model' | 'signal'>): Promise<number> {
     return this.reach({ signal }, (server) => contextOf(server, this.nameOf(server, model), signal));

@@ -29,6 +29,12 @@ export class Requests {
     this.credits = service.use(Credits);
   }
 
+  /** Refuses with the reason for which nothing could be answered now. */
+  async check(username: string): Promise<void> {
+    await this.model.check(AbortSignal.timeout(15_000));
+    this.credits.check(username);
+  }
+
   /** Does the work and tells the window how it ended. */
   async answer(
     socket: RoomSocket,

@@ -119,14 +119,16 @@ export class Accounts {
   }
 
   /** The public id lets another window, or the code check, prove that it belongs to this sign-in. */
-  addWindowKey({ password }: Credentials, publicId: string): void {
-    this.database.run('INSERT INTO windowKeys (publicId, credential) VALUES (?, ?)', publicId, hashSecret(password));
+  /** `start` is what the window begins with, if anything. */
+  addWindowKey({ password }: Credentials, publicId: string, start = ''): void {
+    this.database.run('INSERT INTO windowKeys (publicId, credential, start) VALUES (?, ?, ?)', publicId, hashSecret(password), start);
   }
 
-  /** False for a key that is spent, or that none of the user's sign-ins has registered. */
-  spendWindowKey({ username }: UserRow, publicId: string): boolean {
+  /** What the window begins with. Nothing for a key that is spent, or that none of the user's sign-ins has registered. */
+  spendWindowKey({ username }: UserRow, publicId: string): string | undefined {
     const signIns = 'SELECT hash FROM credentials WHERE username = ? AND needsCode = 0';
-    return this.database.run(`DELETE FROM windowKeys WHERE publicId = ? AND credential IN (${signIns})`, publicId, username) === 1;
+    const sql = `DELETE FROM windowKeys WHERE publicId = ? AND credential IN (${signIns}) RETURNING start`;
+    return this.database.get<{ start: string }>(sql, publicId, username)?.start;
   }
 
   /** A right code replaces the waiting credential by one that opens everything. */
@@ -287,6 +289,7 @@ export const accountTables: Tables = {
     ALTER TABLE credentials ADD hasPassedCode INTEGER NOT NULL DEFAULT 0;
     ALTER TABLE credentials ADD isFromProvider INTEGER NOT NULL DEFAULT 0;`,
   verifiedAddresses: 'ALTER TABLE users ADD isVerified INTEGER NOT NULL DEFAULT 0;',
+  windowStarts: "ALTER TABLE windowKeys ADD start TEXT NOT NULL DEFAULT '';",
 };
 
 /** After damage: no account is without its team. */

@@ -30,6 +30,7 @@ interface Listing {
   readonly projectController: {
     startWireframe(): Promise<void>;
     startBoard(): Promise<void>;
+    startWithAI(): Promise<void>;
     openCompCategoryHandler(): Promise<void>;
     openSharedMenuDuplicateHandler(project: QZ_Project): Promise<void>;
   };

@@ -28,8 +28,11 @@ export class AtelionProjectController {
 
   constructor(private readonly atelion: AtelionController) {}
 
-  /** Opens the project in a window of its own, or brings the window that has it to the front; at a page and a comment, if given. */
-  async openProject(project: QZ_Project, pageId = '', feedbackId = '', opensChat = false): Promise<void> {
+  /**
+   * Opens the project in a window of its own, or brings the window that has it to the front; at a page and a comment, if given. A `key` that
+   * was minted for it holds what the window begins with.
+   */
+  async openProject(project: QZ_Project, pageId = '', feedbackId = '', opensChat = false, key?: string): Promise<void> {
     this.selectedProject = project;
     if (project.flash) return (await import('./flash-projects.ts')).openFlashDialog(project);
     if (isDesignItem(project)) return this.openOnce(project.id, () => openDesignItem(project));
@@ -48,7 +51,7 @@ export class AtelionProjectController {
         : pageId && `#/page/${encodeURIComponent(pageId)}${feedbackId && `/comment/${encodeURIComponent(feedbackId)}`}`;
       await (open
         ? shell.focusWindow(open.windowid)
-        : shell.openWindow(`${address}&publicid=${await mintKey()}${page}`, { state: 'maximized' }));
+        : shell.openWindow(`${address}&publicid=${key ?? (await mintKey())}${page}`, { state: 'maximized' }));
       // Only now: the second click of a double click would hit another card.
       this.atelion.searchEverything('');
     });

@@ -7,6 +7,7 @@ import type { DerezCreateController } from '../subjects/workspaces/create/DerezC
 import type { AccountController } from './account/AccountController.ts';
 import { DashboardController } from './DashboardController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
+import type { StartAIOverlayController } from './start-with-ai/StartAIOverlayController.ts';
 import type { ProductTourController } from './tour/ProductTourController.ts';
 import { WorkspaceHost } from './WorkspaceHost.ts';
 
@@ -29,6 +30,7 @@ export class DashboardState {
   accountController?: AccountController;
   derezCreateController?: DerezCreateController;
   productTourController?: ProductTourController;
+  startAIOverlayController?: StartAIOverlayController;
 
   credits: AICredits = {};
 

@@ -25,7 +25,7 @@ export class ProjectController {
     this.main.derezCreateController ??= new DerezCreateController({
       spaces: () => atelion.atelionCollection,
       openSpace: () => atelion.openSpace,
-      openProject: (project) => atelion.projectController.openProject(project),
+      openProject: (project, key) => atelion.projectController.openProject(project, '', '', false, key),
       createSpace: (title) => atelion.createSpaceServer(title),
       createFile: (title, { kind, size }) =>
         this.files.createFile(kind, kind === 'board' ? '' : 'featured', { title: title.trim() || undefined, size }),
@@ -44,6 +44,12 @@ export class ProjectController {
     if (this.main.atelionController.openSpace?.id === 'default')
       return alert('This app is not available in Default Space. To access this app, create a custom atelion.');
     return this.startOnce(async () => (await this.creator()).createBlankMindcoveProject('Untitled board'));
+  }
+
+  async startWithAI(): Promise<void> {
+    const { StartAIOverlayController } = await import('./start-with-ai/StartAIOverlayController.ts');
+    this.main.startAIOverlayController ??= new StartAIOverlayController(this.main);
+    this.main.startAIOverlayController.open();
   }
 
   /** Opens the create dialog. Without the service the new project is a file. */

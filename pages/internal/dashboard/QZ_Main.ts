@@ -49,7 +49,8 @@ export class QZ_Main extends withOperations(
     void this.loadLabelsAndTemplates();
     void dashboardController.getUserOptions();
     dashboardController.followWork();
-    const { spaceid } = this.detectURLPath();
+    const { type, spaceid } = this.detectURLPath();
+    if (type === 'ai') await dashboardController.projectController.startWithAI();
     if (atelionController.getAtelion(spaceid)) await atelionController.openAtelionHandler(spaceid);
   }
 

@@ -1,5 +1,7 @@
+import { writeStart } from '../../../contract/ai/start-prompt.ts';
 import { QZ_Authentication } from '../../../contract/managers/QZ_Authentication.ts';
 import type { Credentials } from '../../../contract/records/UserRecord.ts';
+import { Requests } from '../../ai/Requests.ts';
 import { signInAgain } from '../../base/Caller.ts';
 import { guestOf } from '../../base/guest.ts';
 import { answer, anybody, type Manager, signedIn } from '../../base/manager.ts';
@@ -22,8 +24,13 @@ export default {
         service.accounts.addWindowKey(user, publicId);
       }),
       checkSecureKeyHash: signedIn(({ service, user }, { publicId }) => {
-        if (!service.accounts.spendWindowKey(user, publicId)) throw new Refusal('Please open the project again from the dashboard.');
-        return '';
+        const start = service.accounts.spendWindowKey(user, publicId);
+        if (start === undefined) throw new Refusal('Please open the project again from the dashboard.');
+        return start;
+      }),
+      addSecureKeyHashAIStart: signedIn(async ({ service, credentials }, { publicId, start }) => {
+        await service.use(Requests).check(credentials.username);
+        service.accounts.addWindowKey(credentials, publicId, writeStart(start));
       }),
       verifyOTP: anybody(({ accounts }, { username, publicId, code }) => accounts.verifyCode(username, publicId, code)),
     }),

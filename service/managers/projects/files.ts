@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { id, projectId, spaceId, text } from '../../../contract/shapes.ts';
 import { largestSkillIcon, skillIconFolders } from '../../../contract/skills.ts';
-import { form, inProject, inProjectOrPublic, inSpace, type Manager, upload } from '../../base/manager.ts';
+import { form, inProject, inProjectOrPublic, inSpace, type Manager, signedIn, upload } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -61,6 +61,16 @@ export default {
         if (filename && !pagepicture) await addToLibrary(caller, project.id, id, filename, file, !ext && file.type.startsWith('image/'));
         else service.files.keep(`${projectFolder(project)}/${name}`, file, user);
         if (pagepicture) service.pages.notePicture(project, uid);
+        return 'success';
+      }),
+    ),
+
+    /** The same picture for the assistant of a project that is not there yet. */
+    'POST /startupload': upload(
+      { uid: id },
+      signedIn(({ service, user }, { uid, file }) => {
+        if (!file.type.startsWith('image/')) throw new Refusal('invalid');
+        service.files.keep(passingFile(uid), file, user);
         return 'success';
       }),
     ),

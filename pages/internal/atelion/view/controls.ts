@@ -4,17 +4,24 @@ import type { AtelionController } from '../AtelionController.ts';
 import type { AtelionPage } from '../AtelionPage.ts';
 
 /** A board begins at once; other projects come from the catalogue. */
-export function newProjectButton({ dashboardController: { projectController } }: AtelionPage): TemplateResult {
-  return html`<button class="qz-btn" @click=${() => projectController.startBoard()}>${icon('sticker-2')}New board</button>
+export function newProjectButton(main: AtelionPage): TemplateResult {
+  const { projectController } = main.dashboardController;
+  return html`${startWithAIButton(main)}
+  <button class="qz-btn" @click=${() => projectController.startBoard()}>${icon('sticker-2')}New board</button>
   <button class="qz-btn is-main" @click=${() => projectController.openCompCategoryHandler()}>
     ${icon('plus')}New project
   </button>`;
 }
 
+const startWithAIButton = ({ dashboardController: { projectController } }: AtelionPage, size = '') =>
+  html`<button class="qz-btn ${size}" @click=${() => projectController.startWithAI()}>${icon('sparkles')}Start with AI</button>`;
+
 /** What an empty place offers: to draw at once, or to choose from the catalogue. */
-export function firstSteps({ dashboardController: { projectController } }: AtelionPage): TemplateResult {
+export function firstSteps(main: AtelionPage): TemplateResult {
+  const { projectController } = main.dashboardController;
   return html`<button class="qz-btn is-main is-large" @click=${() => projectController.startWireframe()}>${icon('layout')}New wireframe</button>
     <button class="qz-btn is-large" @click=${() => projectController.startBoard()}>${icon('sticker-2')}New board</button>
+    ${startWithAIButton(main, 'is-large')}
     <button class="qz-btn is-large" @click=${() => projectController.openCompCategoryHandler()}>More…</button>`;
 }
 

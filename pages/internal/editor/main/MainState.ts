@@ -1,3 +1,4 @@
+import type { ProjectStart } from '../../../../contract/ai/start-prompt.ts';
 import type { Role } from '../../../../contract/records/ProjectRecord.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { RoomController } from '../room/RoomController.ts';
@@ -24,6 +25,11 @@ export class MainState {
   noSidebarMode = false;
   WORKSPACE_WINDOW = false;
   PERMISSION: Role = 'Owner';
+
+  /** What the assistant of this window is to begin with, until it does. Loaded again, the project is one like any other. */
+  AIMODESHOT: ProjectStart | undefined;
+  /** The service has a template ready for that. */
+  IMPORTTEMPLATE = '';
 
   /** Missing in a file of this machine. */
   rtc?: RoomController;

@@ -1,3 +1,4 @@
+import { tellProblem } from '../../common/problems.ts';
 import { startTooltips } from '../../common/widgets/tooltip.ts';
 import { withOperations } from '../../common/with-operations.ts';
 import { RoomController } from '../room/RoomController.ts';
@@ -26,6 +27,7 @@ export class QZ_Main extends withOperations(MainState, closingOperations, miniMo
       await editor.openProject(store);
       this.rtc?.handleProjectLoaded();
       editor.start();
+      if (this.IMPORTTEMPLATE && editor.EDITOR) void editor.loadDBComponent(this.IMPORTTEMPLATE).catch(tellProblem);
     } catch (error) {
       editor.loadingProblem = (error as Error).message;
       editor.redraw();

@@ -1,3 +1,4 @@
+import { readStart } from '../../../../contract/ai/start-prompt.ts';
 import type { PublicView } from '../../../../contract/records/SharingRecord.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { shell } from '../../common/shell.ts';
@@ -28,7 +29,14 @@ export async function boot(main: EditorMain): Promise<void> {
   qz_main.NEWPROJECT = given.get('newproject') === 'true';
 
   if (given.has('file') || given.has('new')) await openFile(main, given);
-  else await main.onLoadInterface(new ServiceStore(given.get('project') ?? '', given.get('company') ?? '', checkWindowKey));
+  else {
+    const admit = async () => {
+      const start = readStart(await checkWindowKey());
+      if (start?.template === undefined) main.AIMODESHOT = start;
+      else main.IMPORTTEMPLATE = start.template;
+    };
+    await main.onLoadInterface(new ServiceStore(given.get('project') ?? '', given.get('company') ?? '', admit));
+  }
 }
 
 async function openFile(main: EditorMain, given: URLSearchParams): Promise<void> {

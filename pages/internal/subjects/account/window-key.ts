@@ -1,15 +1,23 @@
+import type { AIStart } from '../../../../contract/ai/start.ts';
 import { QZ_Authentication } from '../../common/managers.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { guidGenerator } from '../../common/utils/ids.ts';
 
-/** A one-time key, with which the next window or hosted page proves that this sign-in has opened it. */
-export async function mintKey(): Promise<string> {
-  const publicId = guidGenerator();
-  await QZ_Authentication.addSecureKeyHash(QZ_UserSession.getUser(), publicId, guidGenerator());
+/**
+ * A one-time key, with which the next window or hosted page proves that this sign-in has opened it. With a `start` the assistant of that
+ * window begins with it; rejects with the reason where no model could answer.
+ */
+export async function mintKey(start?: AIStart): Promise<string> {
+  const [user, publicId, privateId] = [QZ_UserSession.getUser(), guidGenerator(), guidGenerator()];
+  if (start) await QZ_Authentication.addSecureKeyHashAIStart(user, publicId, privateId, start);
+  else await QZ_Authentication.addSecureKeyHash(user, publicId, privateId);
   return publicId;
 }
 
-/** Spends the key in this window's address, and leaves a new one there so that it can be loaded again. Rejects a key that does not hold. */
+/**
+ * Spends the key in this window's address, and leaves a new one there so that it can be loaded again. Answers what the window begins with, and
+ * rejects a key that does not hold.
+ */
 export async function checkWindowKey(): Promise<string> {
   const given = new URLSearchParams(location.search).get('publicid') ?? '';
   const [prompt, next] = await Promise.all([QZ_Authentication.checkSecureKeyHash(QZ_UserSession.getUser(), given), mintKey()]);

@@ -48,6 +48,8 @@ export class Conversation {
   sessionid = guidGenerator();
   /** Why an answer has no end, by its id. */
   readonly broken = new Map<string | null, string>();
+  /** The last turn has ended without an answer, or with half of one. */
+  hasFailed = false;
   /** Names the running turn. What comes of any other is lost. */
   private turn = '';
   private settleIntent: ((intent: Intent) => void) | undefined;
@@ -81,7 +83,7 @@ export class Conversation {
     this.entries.push(itemOf(question));
     this.lastXResponse = itemOf(byAssistant);
     this.entries.push(this.lastXResponse);
-    Object.assign(this, { turn, thinking: true, streamingReply: false });
+    Object.assign(this, { turn, thinking: true, streamingReply: false, hasFailed: false });
     this.changed();
     try {
       const query = { question: words, sessionid: this.sessionid, ...(await context()), reqid: turn };
@@ -243,6 +245,7 @@ export class Conversation {
 
   private fail(reason: string): void {
     const { lastXResponse: answer } = this;
+    this.hasFailed = true;
     if (answer?.message) this.broken.set(answer.id, reason);
     else if (answer) answer.message = reason;
     this.end();

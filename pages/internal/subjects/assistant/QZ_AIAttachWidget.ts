@@ -142,8 +142,12 @@ export const refusalOf = (file: File, limits = usualLimits): string | undefined 
 /** The same for any composer that says itself which files it reads. */
 export function tooLarge(file: File, limits = usualLimits): string | undefined {
   const kind = kindOf(file);
-  if (!kind || file.size <= limits[kind]) return undefined;
-  const { [kind]: limit } = limits;
+  return kind && overLimit(kind, file.size, limits);
+}
+
+/** The same for who knows what the file is taken for. */
+export function overLimit(kind: keyof AttachLimits, bytes: number, { [kind]: limit } = usualLimits): string | undefined {
+  if (bytes <= limit) return undefined;
   const size = limit < 2 ** 20 ? `${Math.floor(limit / 2 ** 10)}KB` : `${Math.floor(limit / 2 ** 20)}MB`;
   return `${named[kind]} too large. Maximum size is ${size}.`;
 }

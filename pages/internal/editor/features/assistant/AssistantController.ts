@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit';
 import type { AssistantNews } from '../../../../../contract/ai/assistant.ts';
 import type { Wish } from '../../../../../contract/ai/hands.ts';
+import type { ProjectStart } from '../../../../../contract/ai/start-prompt.ts';
 import { icon } from '../../../common/icons.ts';
 import { tellProblem } from '../../../common/problems.ts';
 import { requireAI } from '../../../common/utils/ai.ts';
@@ -20,7 +21,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { componentsIn, referenceOf, summaryOf, targetOf, wordsOf } from '../../generating/about.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type DockAgent, dockHead } from '../../window/dock.ts';
-import { attachItems } from './attaching.ts';
+import { attachItems, readText, sentPicture } from './attaching.ts';
 import type { QZ_QuazelActionController } from './QZ_QuazelActionController.ts';
 
 /** How much of a page goes with a question, in characters. The service cuts it to what the model holds. */
@@ -66,6 +67,8 @@ export class AssistantController<Editor extends EditorController = EditorControl
   asked: readonly QZ_Component[] = [];
   actionController: QZ_QuazelActionController | undefined;
   private wasThinking = false;
+  /** What the project began with, until that has its answer. */
+  private begun: { readonly words: string; readonly attachment: Attachment | null } | undefined;
   private readonly ping = new Ping(
     () => this.conversation.thinking,
     () => this.conversation.notify(),
@@ -159,6 +162,18 @@ export class AssistantController<Editor extends EditorController = EditorControl
     if (words) this.view.box.text = words;
     this.view.renderNow();
     this.view.endOfLineFocus();
+  }
+
+  /** Asks what the project was made for. As long as there is no answer, it stands in the composer for another try. */
+  begin(start: ProjectStart): void {
+    const { words, picture, document } = start;
+    if (picture) this.attachment = sentPicture(picture);
+    if (document) this.attachment = readText(document);
+    const { attachment } = this;
+    this.openChat();
+    this.begun = { words, attachment };
+    if (words) this.startsAtAnswer = this.ask(words);
+    this.view.renderNow();
   }
 
   askQuestion2X(words: string): void {
@@ -322,6 +337,12 @@ export class AssistantController<Editor extends EditorController = EditorControl
     return true;
   }
 
+  private returnBegun({ words, attachment }: NonNullable<typeof this.begun>): void {
+    this.view.box.text ||= words;
+    this.attachment ??= attachment;
+    this.view.renderNow();
+  }
+
   private show(): void {
     const { editor } = this;
     editor.enterAgentMode(this);
@@ -342,6 +363,8 @@ export class AssistantController<Editor extends EditorController = EditorControl
     if (!news) view.following.toEnd();
     editor.redraw();
     if (news !== 'end') return;
+    if (this.begun && conversation.hasFailed) this.returnBegun(this.begun);
+    this.begun = undefined;
     const { lastXResponse: answer } = conversation;
     if (startsAtAnswer) view.following.rejoin();
     view.following.toStartOf(answer && view.elementOf(answer));

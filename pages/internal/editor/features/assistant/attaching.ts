@@ -1,9 +1,10 @@
+import type { AIStart } from '../../../../../contract/ai/start.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { pickFiles } from '../../../common/utils/pick-files.ts';
 import type { MenuItem } from '../../../common/widgets/menu.ts';
 import { alert } from '../../../common/widgets/questions.ts';
-import { shortName } from '../../../subjects/assistant/Attachment.ts';
-import { uploadPicture } from '../../../subjects/assistant/upload-picture.ts';
+import { type Attachment, shortName } from '../../../subjects/assistant/Attachment.ts';
+import { passingAddress, uploadPicture } from '../../../subjects/assistant/upload-picture.ts';
 import { componentsIn, referenceOf, styleOf } from '../../generating/about.ts';
 import type { AssistantController } from './AssistantController.ts';
 
@@ -70,5 +71,19 @@ export function pictureFields({ editor }: AssistantController, file: File) {
     return { attachedImageUrl: (await uploadPicture(file, id, company)).imageUrl };
   };
 }
+
+/** One that the service has already. */
+export const sentPicture = (uid: string): Attachment => ({
+  icon: 'photo',
+  name: 'Picture attached',
+  fields: () => ({ attachedImageUrl: passingAddress(uid) }),
+});
+
+/** A document that was read already. */
+export const readText = ({ name, text }: NonNullable<AIStart['document']>): Attachment => ({
+  icon: 'file-text',
+  name: shortName(name),
+  fields: (userPrompt) => ({ question: `${userPrompt}\n\n${text}`, userPrompt }),
+});
 
 export const nameOfFile = ({ name }: File): string => shortName(name);

@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from 'lit';
 import type { AssistantNews } from '../../../../../contract/ai/assistant.ts';
+import type { ProjectStart } from '../../../../../contract/ai/start-prompt.ts';
 import { icon } from '../../../common/icons.ts';
 import { isTextField } from '../../../common/utils/focus.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
@@ -11,8 +12,14 @@ export function assistantFeature(controller: Lazy<'hvoController'>, place: strin
   const toggle = controller.run((assistant) => assistant.toggle());
   const search = controller.run((assistant, words: string) => assistant.openAndSendMessage(`Search this ${place}: ${words}`));
   const open = controller.run((assistant) => assistant.openChat());
+  const begin = controller.run((assistant, start: ProjectStart) => assistant.begin(start));
   const feature: Feature = {
     controller,
+    joined({ EDITOR }) {
+      const { AIMODESHOT: start } = qz_main;
+      qz_main.AIMODESHOT = undefined;
+      if (start && EDITOR) begin(start);
+    },
     parts: { zoomMenu: () => searchBox(place, search) },
     menus: { dock: () => [{ label: 'Veka', icon: 'sparkles', checked: qz_main.hvoController?.isOpen ?? false, run: open }] },
     keys: { always: { 'Ctrl+j': toggle } },

@@ -7,16 +7,21 @@ import type { QZ_Project } from '../../../common/records/QZ_Project.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { choice, dropDown } from '../../../common/widgets/fields/choices.ts';
 import { searchField } from '../../../common/widgets/fields/text-fields.ts';
+import { alert } from '../../../common/widgets/questions.ts';
 import { waysIn } from '../../designs/ways-in.ts';
 import type { FileKind } from '../../files/kinds.ts';
+import { AIBox } from './ai/AIBox.ts';
+import { refusalOfWish, type StartWish } from './ai/keep-start.ts';
+import { generateUIScreen, generateWhiteboardScreen } from './ai/photo-starts.ts';
 import { defaultTitle } from './create-project.ts';
 import type { DerezCreateController } from './DerezCreateController.ts';
 import type { StartListing } from './listings.ts';
 import { startPicture, startTile } from './start-tile.ts';
-import { blankStarts, blankTypes, categoriesOf, findStarts, type Start } from './starts.ts';
+import { blankBoard, blankStarts, blankTypes, blankWireframe, categoriesOf, findStarts, type Start } from './starts.ts';
 
 const sections = {
   blank: ['Blank', 'file'],
+  ai: ['Start with AI', 'sparkles'],
   kits: ['UI kits', 'components'],
   wireframes: ['Wireframe templates', 'template'],
   boards: ['Board templates', 'sticker-2'],
@@ -34,13 +39,16 @@ export class CreateDialog {
   private uploading?: FileKind;
   private isCreating = false;
   private problem = '';
+  private readonly box: AIBox;
 
   constructor(
     private readonly controller: DerezCreateController,
     private chosen: Start,
     private section?: Section,
     private title = '',
-  ) {}
+  ) {
+    this.box = new AIBox(chosen.wish ?? { words: '' }, { send: () => this.create(), changed: () => this.redraw() });
+  }
 
   open(): Promise<QZ_Project | undefined> {
     this.listing?.open();
@@ -71,7 +79,12 @@ export class CreateDialog {
   }
 
   private get listing(): StartListing | undefined {
-    return this.section && this.section !== 'blank' ? this.controller.listings[this.section] : undefined;
+    const { section } = this;
+    return section && section !== 'blank' && section !== 'ai' ? this.controller.listings[section] : undefined;
+  }
+
+  private get isForAI(): boolean {
+    return this.section === 'ai' || this.chosen.wish !== undefined;
   }
 
   private get listed(): Start[] {
@@ -82,12 +95,15 @@ export class CreateDialog {
 
   /** Enter creates what the user sees. */
   private get start(): Start | undefined {
-    const { listed } = this;
-    return listed.find(({ id }) => id === this.chosen.id) ?? listed[0];
+    const { listed, chosen } = this;
+    const { section, isNarrowed } = this;
+    if (this.isForAI)
+      return { ...(chosen.kind === 'board' && !(section && isNarrowed) ? blankBoard : blankWireframe), wish: this.box.wish };
+    return listed.find(({ id }) => id === chosen.id) ?? listed[0];
   }
 
-  private spaceFor(kind: FileKind): QZ_Atelion | undefined {
-    const spaces = this.controller.offeredSpaces(kind);
+  private spaceFor(start: Pick<Start, 'kind' | 'wish'>): QZ_Atelion | undefined {
+    const spaces = this.controller.placesFor(start);
     return spaces.find(({ id }) => id === this.spaceId) ?? spaces[0];
   }
 
@@ -98,14 +114,17 @@ export class CreateDialog {
   }
 
   /** The dialog stays, with the service's reason, when the project cannot be made. */
-  private async create(): Promise<void> {
+  async create(): Promise<void> {
     const { start } = this;
     if (!start || this.isCreating || this.uploading) return;
+    const refusal = start.wish && refusalOfWish(start.wish);
+    if (refusal) return alert(refusal);
     this.change(() => (this.isCreating = true));
     try {
-      this.close(await this.controller.create(start, this.title, this.spaceFor(start.kind)));
+      this.close(await this.controller.create(start, this.title, this.spaceFor(start)));
     } catch (error) {
-      this.problem = problemText(error);
+      // Or else the user has been told.
+      if (Object(error).name !== 'AbortError') this.problem = problemText(error);
     }
     this.isCreating = false;
     this.redraw();
@@ -114,7 +133,7 @@ export class CreateDialog {
   private async importFile(kind: FileKind): Promise<void> {
     const { importProject } = await import('../import/import-project.ts');
     const showUpload = (uploading?: FileKind) => this.change(() => (this.uploading = uploading));
-    const project = await importProject([kind], this.spaceFor(kind)?.id ?? 'default', showUpload);
+    const project = await importProject([kind], this.spaceFor({ kind })?.id ?? 'default', showUpload);
     if (project) this.close(project);
   }
 
@@ -126,8 +145,8 @@ export class CreateDialog {
     return html`<div class="create-catalogue">
       ${this.rail()}
       <div class="qz-form">
-        ${this.fields()}${this.filters()}
-        <div class="qz-scroll" @scroll=${listing?.followScroll ?? nothing}>
+        ${this.fields()}${this.section === 'ai' ? this.wish() : this.filters()}
+        <div class="qz-scroll" ?hidden=${this.section === 'ai'} @scroll=${listing?.followScroll ?? nothing}>
           <div class="create-tiles" role="group" aria-label="Starts from">${this.listed.map(tile)}</div>
           ${listing ? listing.drawFoot('Nothing matches.') : none}
         </div>
@@ -138,7 +157,32 @@ export class CreateDialog {
   private preview(): TemplateResult {
     const { isTemplate, imageURL, description } = this.chosen;
     const shown = html`<div class="create-tile">${startPicture(this.chosen, imageURL)}<p class="qz-quiet">${description}</p></div>`;
-    return html`<div class="qz-form">${isTemplate ? shown : nothing}${this.fields()}</div>`;
+    return html`<div class="qz-form">${isTemplate ? shown : nothing}${this.fields()}${this.isForAI ? this.box.draw() : nothing}</div>`;
+  }
+
+  /** What Veka is to make, of what, and as what. */
+  private wish(): TemplateResult {
+    const { chosen } = this;
+    const write = (kind: string) => this.change(() => (this.chosen = kind === 'board' ? blankBoard : blankWireframe));
+    const kinds = { board: 'Board', wire: 'Wireframe' };
+    const photo = (label: string, name: IconName, start: () => unknown) =>
+      html`<button class="qz-btn" @click=${start}>${icon(name)}${label}</button>`;
+    return html`${this.isNarrowed ? nothing : choice<string>('Make a', { value: chosen.kind === 'board' ? 'board' : 'wire', write }, kinds)}
+      ${this.box.draw()}
+      <div class="qz-line">
+        ${photo('Wireframe from a photo…', 'device-mobile', () => this.startFrom(generateUIScreen))}
+        ${this.isNarrowed ? nothing : photo('Board from a photo…', 'camera', () => this.startFrom(generateWhiteboardScreen))}
+      </div>`;
+  }
+
+  private async startFrom(pick: () => Promise<Start | undefined>): Promise<void> {
+    const start = await pick();
+    if (!start?.wish) return;
+    this.change(() => {
+      this.chosen = start;
+      this.box.take(start.wish as StartWish);
+    });
+    await this.create();
   }
 
   private rail(): TemplateResult {
@@ -181,8 +225,8 @@ export class CreateDialog {
     const start = this.start ?? this.chosen;
     const type = ({ currentTarget }: Event) => this.change(() => (this.title = (currentTarget as HTMLInputElement).value));
     const select = ({ currentTarget }: Event) => (currentTarget as HTMLInputElement).select();
-    const spaces = Object.fromEntries(this.controller.offeredSpaces(start.kind).map(({ id, title }) => [id, title]));
-    const space = this.spaceFor(start.kind);
+    const spaces = Object.fromEntries(this.controller.placesFor(start).map(({ id, title }) => [id, title]));
+    const space = this.spaceFor(start);
     const write = (id: string) => this.change(() => (this.spaceId = id));
     const picker = space && space !== this.controller.host.openSpace() && dropDown<string>('Space', { value: space.id, write }, spaces);
     return html`<div class="create-fields">

@@ -1,8 +1,13 @@
 import { boardMode } from '../../../../../contract/store.ts';
 import type { QZ_Atelion } from '../../../common/records/QZ_Atelion.ts';
 import type { QZ_Project } from '../../../common/records/QZ_Project.ts';
+import { requireAI } from '../../../common/utils/ai.ts';
+import { pickFiles } from '../../../common/utils/pick-files.ts';
+import { alert } from '../../../common/widgets/questions.ts';
 import type { FileKind } from '../../files/kinds.ts';
 import { createSpace } from '../spaces.ts';
+import { type ConvertKind, experienceConvertKinds, validateExperienceFile } from './ai/convert-kinds.ts';
+import { keepStart, refusalOfWish, type StartWish } from './ai/keep-start.ts';
 import { CreateDialog, type Section } from './CreateDialog.ts';
 import { createProject } from './create-project.ts';
 import { KitListing, TemplateListing } from './listings.ts';
@@ -14,7 +19,8 @@ export interface CreateHost {
   spaces(): readonly QZ_Atelion[];
   /** It takes every new project; without one the user chooses. */
   openSpace(): QZ_Atelion | null;
-  openProject(project: QZ_Project): Promise<void>;
+  /** The `key` of its window, where that is to begin with something. */
+  openProject(project: QZ_Project, key?: string): Promise<void>;
   /** For a list that wants more than the notice of a new workspace. */
   createSpace?(title: string): Promise<QZ_Atelion>;
   /** Makes a file of this machine instead. */
@@ -82,11 +88,46 @@ export class DerezCreateController {
     return open && mayTake(open) ? [open] : this.host.spaces().filter(mayTake);
   }
 
+  /** The same. What Veka begins never leaves the open workspace for another that was there: if that takes none, a new one is made. */
+  placesFor({ kind, wish }: Pick<Start, 'kind' | 'wish'>): QZ_Atelion[] {
+    const [open, offered] = [this.host.openSpace(), this.offeredSpaces(kind)];
+    return wish && open && !offered.includes(open) ? [] : offered;
+  }
+
   /** Makes the project and opens it; where no workspace can take it, one is made first. Rejects with the reason. */
-  async create(start: Start, title: string, space = this.offeredSpaces(start.kind)[0]): Promise<QZ_Project> {
+  async create(start: Start, title: string, space = this.placesFor(start)[0]): Promise<QZ_Project> {
+    // Where no model could answer, there is no project either.
+    const key = start.wish && (await keepStart(start.wish));
     const project = await createProject(start, title, space ?? (await (this.host.createSpace ?? createSpace)('Atelion')));
-    await this.host.openProject(project);
+    await this.host.openProject(project, key);
     return project;
+  }
+
+  /**
+   * Makes a project whose assistant begins with these words and this file. It goes into the open workspace, or where the user says. What keeps
+   * it from being made stands in the dialog, with the wish.
+   */
+  async startWithAI(wish: StartWish, { start = blankBoard, title = '' } = {}): Promise<QZ_Project | undefined> {
+    const refusal = refusalOfWish(wish);
+    if (refusal) await alert(refusal);
+    if (refusal || !requireAI()) return undefined;
+    const dialog = new CreateDialog(this, { ...start, wish }, undefined, title);
+    const made = this.show(dialog);
+    if (this.placesFor({ ...start, wish }).length < 2) void dialog.create();
+    return made;
+  }
+
+  /** Has a board made of a file. False where that cannot be, which the user has read. */
+  async runExperienceConvert(kind: ConvertKind, given: File, instructions = ''): Promise<boolean> {
+    const file = await validateExperienceFile(kind, given);
+    if (!file) return false;
+    void this.startWithAI({ words: instructions.trim() || experienceConvertKinds[kind].prompt, file });
+    return true;
+  }
+
+  async convertFileFromMenu(kind: ConvertKind): Promise<boolean> {
+    const [file] = await pickFiles({ accept: experienceConvertKinds[kind].accept });
+    return file !== undefined && this.runExperienceConvert(kind, file);
   }
 
   /** Who has several workspaces to choose from is asked: the first may be shared with others. */

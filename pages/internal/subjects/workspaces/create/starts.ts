@@ -3,6 +3,7 @@ import { boardCategories, boardMode, storeCategories } from '../../../../../cont
 import type { IconName } from '../../../common/icons.ts';
 import { capitalizeWords } from '../../../common/utils/text.ts';
 import type { FileKind, PageSize } from '../../files/kinds.ts';
+import type { StartWish } from './ai/keep-start.ts';
 
 /** What a new project starts from: nothing but its kind and size, a UI kit, or a template. */
 export interface Start {
@@ -23,6 +24,8 @@ export interface Start {
   readonly tradeloft?: boolean;
   /** The id is that of a template of the store. */
   readonly isTemplate?: boolean;
+  /** What Veka is asked as soon as it is open. */
+  readonly wish?: StartWish;
 }
 
 export const blankTypes = { all: 'All', mobile: 'Mobile', desktop: 'Desktop' };

@@ -1,0 +1,126 @@
+import './start-with-ai.css';
+import { html, render } from 'lit';
+import { icon } from '../../common/icons.ts';
+import { toolButton } from '../../common/widgets/controls.ts';
+import { closePopovers } from '../../common/widgets/popover.ts';
+import { MessageBox } from '../../subjects/mentions/MessageBox.ts';
+import { type ConvertKind, experienceConvertKinds } from '../../subjects/workspaces/create/ai/convert-kinds.ts';
+import type { QZ_Main } from '../QZ_Main.ts';
+import { ExperienceDialog } from './ExperienceDialog.ts';
+import { PromptExamples } from './PromptExamples.ts';
+import { TypeCards } from './TypeCards.ts';
+
+/** How long its way out takes, in milliseconds. */
+const closingTime = 220;
+
+/** A layer over the dashboard from which a board starts: with a sentence, or with a file. */
+export class StartAIOverlayController {
+  private readonly element = Object.assign(document.createElement('dialog'), { className: 'start-ai', ariaLabel: 'Start with AI' });
+  private readonly box = new MessageBox({
+    id: 'qzStartAIPromptInput',
+    candidates: () => [],
+    send: () => this.sendPrompt(),
+    changed: () => this.renderNow(),
+  });
+  private readonly examples = new PromptExamples((prompt) => this.write(prompt));
+  private readonly types = new TypeCards(({ prompt, ex }) => {
+    this.write(prompt);
+    void this.examples.showExamples(ex);
+  });
+
+  constructor(private readonly main: QZ_Main) {
+    const { element, box } = this;
+    box.hint = 'Describe what you want to make';
+    box.field.maxLength = 100_000;
+    element.addEventListener('cancel', (event) => {
+      // A file picker that is cancelled says so too.
+      if (event.target !== element) return;
+      event.preventDefault();
+      this.close();
+    });
+  }
+
+  open(): void {
+    const { element, main } = this;
+    if (element.open && !element.classList.contains('is-closing')) return;
+    element.classList.remove('is-closing');
+    this.renderNow();
+    if (!element.isConnected) document.body.append(element);
+    if (!element.open) element.showModal();
+    // From here it slides in.
+    element.getBoundingClientRect();
+    element.classList.add('is-open');
+    this.box.focus();
+    main.dashboardRtcController.aiGetMindcoveCredits();
+    if (main.detectURLPath().type === 'maindash') main.showRoute('/ai');
+  }
+
+  close(): void {
+    const { element, main } = this;
+    if (!element.classList.contains('is-open')) return;
+    closePopovers(element);
+    element.classList.replace('is-open', 'is-closing');
+    setTimeout(() => {
+      // It may have been opened again.
+      if (!element.classList.contains('is-closing')) return;
+      element.classList.remove('is-closing');
+      element.close();
+    }, closingTime);
+    if (main.detectURLPath().type === 'ai') main.showRoute('');
+  }
+
+  /** The words stay in the box, for who comes back after a refusal. */
+  async sendPrompt(): Promise<void> {
+    const words = this.box.text.trim();
+    if (!words) return this.box.focus();
+    this.close();
+    await (await this.main.dashboardController.projectController.creator()).startWithAI({ words });
+  }
+
+  /** The user goes on with these words. */
+  private write(words: string): void {
+    const { box } = this;
+    box.text = words;
+    box.focus();
+    box.field.setSelectionRange(words.length, words.length);
+    box.field.dispatchEvent(new Event('input', { bubbles: true }));
+  }
+
+  private async convert(kind: ConvertKind): Promise<void> {
+    const creator = await this.main.dashboardController.projectController.creator();
+    const dialog = new ExperienceDialog(kind, async (file, instructions) => {
+      const hasStarted = await creator.runExperienceConvert(kind, file, instructions);
+      if (hasStarted) this.close();
+      return hasStarted;
+    });
+    await dialog.openExpModal();
+  }
+
+  private renderNow(): void {
+    const { box, types, examples } = this;
+    const experience = (kind: ConvertKind) => {
+      const { label, desc, icon: name } = experienceConvertKinds[kind];
+      return html`<button class="qz-entry" data-action=${kind} @click=${() => this.convert(kind)}>
+        ${icon(name, 'large')}<span><b>${label}</b><small>${desc}</small></span>
+      </button>`;
+    };
+    render(
+      html`<div class="start-ai-page qz-scroll">
+        <div class="start-ai-column">
+          <h1 class="qz-title">What shall we make?</h1>
+          <div class="qz-composer start-ai-prompt">
+            ${box.element}
+            <button class="qz-btn is-main is-square" aria-label="Send" ?disabled=${box.text.trim() === ''} @click=${() => this.sendPrompt()}>
+              ${icon('arrow-up')}
+            </button>
+          </div>
+          ${examples.element}${types.element}
+          <h2 class="qz-heading">Or start from a file</h2>
+          <div class="start-ai-experiences">${(Object.keys(experienceConvertKinds) as ConvertKind[]).map(experience)}</div>
+        </div>
+        ${toolButton('Close', 'x', () => this.close())}
+      </div>`,
+      this.element,
+    );
+  }
+}

@@ -1,0 +1,103 @@
+import type { IconName } from '../../../../common/icons.ts';
+import { alert } from '../../../../common/widgets/questions.ts';
+import { overLimit } from '../../../assistant/QZ_AIAttachWidget.ts';
+
+export type ConvertKind = 'transcript' | 'document' | 'whiteboard' | 'image';
+
+interface Experience {
+  /** Its name in menus. */
+  readonly label: string;
+  /** What a file picker offers. */
+  readonly accept: string;
+  /** What is asked for where the user says nothing else. */
+  readonly prompt: string;
+  readonly title: string;
+  readonly desc: string;
+  readonly formats: string;
+  readonly icon: IconName;
+}
+
+const textTypes = ['md', 'txt', 'csv', 'json', 'xml', 'html', 'htm', 'rtf', 'log', 'yaml', 'yml'];
+
+/** The files of which Veka makes a board. */
+export const experienceConvertKinds: Readonly<Record<ConvertKind, Experience>> = {
+  transcript: {
+    label: 'Transcript',
+    accept: '.txt,.md,.pdf,text/*,application/pdf',
+    prompt: 'Notes with the main points of this transcript by topic, and a checklist of what was decided',
+    title: 'Convert a transcript',
+    desc: 'What was said in a meeting or an interview becomes notes by topic.',
+    formats: 'TXT, MD or PDF',
+    icon: 'message-2',
+  },
+  document: {
+    label: 'Document',
+    accept: `${textTypes.map((type) => `.${type}`).join(',')},.pdf,text/*,application/json,application/xml,application/pdf`,
+    prompt: 'A mind map of this document',
+    title: 'Convert a document',
+    desc: 'Notes, plans and requirements become something to look at together.',
+    formats: 'TXT, MD, CSV, JSON, HTML, XML or PDF',
+    icon: 'file-text',
+  },
+  whiteboard: {
+    label: 'Whiteboard photo',
+    accept: 'image/*',
+    prompt: 'Notes with everything that is written on this whiteboard, by topic',
+    title: 'Convert a whiteboard',
+    desc: 'What stands on a real whiteboard or pinboard becomes notes that you can move.',
+    formats: 'Any picture',
+    icon: 'camera',
+  },
+  image: {
+    label: 'Picture',
+    accept: 'image/*',
+    prompt: 'A board with what this picture shows',
+    title: 'Convert a picture',
+    desc: 'Screenshots, sketches and diagrams become something that you can change.',
+    formats: 'Any picture',
+    icon: 'photo',
+  },
+};
+
+/** A file that Veka may have, and how it is to be read. */
+export interface StartFile {
+  readonly file: File;
+  readonly attachType: 'doc' | 'image' | 'whiteboard';
+  /** Of a document: what it is taken for where the system does not say. */
+  readonly attachMime?: string;
+}
+
+/** Nothing for a file that cannot be converted so; the user has read why. */
+export async function validateExperienceFile(kind: ConvertKind, file: File): Promise<StartFile | null> {
+  const refusal = kind === 'transcript' || kind === 'document' ? documentRefusal(kind, file) : pictureRefusal(file);
+  if (refusal) {
+    await alert(refusal);
+    return null;
+  }
+  if (kind === 'image' || kind === 'whiteboard') return { file, attachType: kind };
+  return { file, attachType: 'doc', attachMime: file.type || (isPdf(file) ? 'application/pdf' : 'text/plain') };
+}
+
+const isPdf = ({ type, name }: File) => type === 'application/pdf' || /\.pdf$/i.test(name);
+
+/** A table is no transcript, though it is text. */
+function isText(kind: 'transcript' | 'document', { type, name }: File): boolean {
+  if (kind === 'transcript' && /\.csv$/i.test(name)) return false;
+  const endings = kind === 'transcript' ? ['txt', 'md'] : textTypes;
+  const isNamedSo = endings.some((ending) => name.toLowerCase().endsWith(`.${ending}`));
+  return isNamedSo || type.startsWith('text/') || (kind === 'document' && /^application\/(json|xml)$/.test(type));
+}
+
+function documentRefusal(kind: 'transcript' | 'document', file: File): string | undefined {
+  if (isPdf(file)) return overLimit('pdf', file.size);
+  if (isText(kind, file)) return overLimit('text', file.size);
+  return kind === 'transcript'
+    ? 'Only .txt, .md or .pdf transcripts are supported'
+    : 'Only text-based files and PDFs are supported (txt, md, csv, json, html, xml, pdf)';
+}
+
+/** Also for the screenshots of an editor. */
+export function pictureRefusal({ type, size }: File): string | undefined {
+  if (!type.startsWith('image/')) return 'Please select an image file';
+  return Math.floor(size / 1024) / 1000 > 50 ? 'File size cannot exceed 50 MB' : undefined;
+}
