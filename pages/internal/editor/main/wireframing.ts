@@ -20,6 +20,7 @@ import { images } from '../features/images/feature.ts';
 import { interactions } from '../features/interactions/feature.ts';
 import { launcher } from '../features/launcher/feature.ts';
 import { layers } from '../features/layers/feature.ts';
+import { libraryPanel } from '../features/library-panel/feature.ts';
 import { meetings } from '../features/meetings/feature.ts';
 import { minimap } from '../features/minimap/feature.ts';
 import { notices } from '../features/notices/feature.ts';
@@ -83,6 +84,7 @@ export const wireframing = defineEditor({
     cursors,
     minimap,
     focus,
+    libraryPanel,
     rename,
     connectors,
     tables,

@@ -7,6 +7,7 @@ import { cursors } from '../../editor/features/cursors/feature.ts';
 import { drawn } from '../../editor/features/drawn/feature.ts';
 import { focus } from '../../editor/features/focus/feature.ts';
 import { fonts } from '../../editor/features/fonts/feature.ts';
+import { libraryPanel } from '../../editor/features/library-panel/feature.ts';
 import { meetings } from '../../editor/features/meetings/feature.ts';
 import { minimap } from '../../editor/features/minimap/feature.ts';
 import { notices } from '../../editor/features/notices/feature.ts';
@@ -74,6 +75,7 @@ export const whiteboard = defineEditor({
     play,
     links,
     focus,
+    libraryPanel,
     starter,
   ],
 });

@@ -21,6 +21,10 @@ export interface TileOptions<Item> {
   /** The `pointerdown` of a tile that can be dragged elsewhere. */
   readonly press?: (event: PointerEvent, item: Item) => void;
   readonly isCurrent?: (item: Item) => boolean;
+  /** A small button over a tile, where it needs one. */
+  readonly tool?: (item: Item) => unknown;
+  /** The last tiles have come near: there may be more to fetch. */
+  readonly nearEnd?: () => unknown;
 }
 
 /** A head has no items. */
@@ -56,10 +60,17 @@ export class TileGrid<Item> {
     new ResizeObserver(() => element.clientWidth > 0 && this.layOut()).observe(element);
   }
 
-  /** Shows these from their beginning. */
-  show(groups: readonly TileGroup<Item>[]): void {
-    this.groups = groups;
+  /** Shows these from their beginning. Which groups are folded stays, unless their titles are given. */
+  show(groups: readonly TileGroup<Item>[], folded?: Iterable<string>): void {
+    if (folded) this.folded.clear();
+    for (const title of folded ?? []) this.folded.add(title);
     this.scrolled = 0;
+    this.update(groups);
+  }
+
+  /** Shows these at the place where the user is. */
+  update(groups: readonly TileGroup<Item>[]): void {
+    this.groups = groups;
     this.layOut();
   }
 
@@ -111,6 +122,7 @@ export class TileGrid<Item> {
       ([index, row]) => (row.items.length > 0 ? this.tiles(row, index, index === stop) : this.head(row)),
     );
     render(html`<div style="height: ${last ? last.top + last.height + 8 : 0}px">${rows}</div>`, this.element);
+    if (last && last.top < to) this.options.nearEnd?.();
   }
 
   private head({ group: { title, action }, top, height }: Row<Item>): TemplateResult {
@@ -128,8 +140,12 @@ export class TileGrid<Item> {
 
   /** The Tab key stops at one tile, and arrow keys go on from there. */
   private tiles({ items, columns, top, height }: Row<Item>, index: number, isTabStop: boolean): TemplateResult {
-    const { name, face, take, press, isCurrent } = this.options;
-    const tile = (item: Item, column: number) =>
+    const { name, face, take, press, isCurrent, tool } = this.options;
+    const tile = (item: Item, column: number) => {
+      const button = tileButton(item, column);
+      return tool ? html`<div class="qz-tile-place">${button}${tool(item)}</div>` : button;
+    };
+    const tileButton = (item: Item, column: number) =>
       html`<button
         class="qz-tile"
         data-tooltip
@@ -151,7 +167,7 @@ export class TileGrid<Item> {
     event.preventDefault();
     event.stopPropagation();
     let index = Number(holder.dataset.row);
-    const column = [...holder.children].indexOf(event.target as Element) + across;
+    const column = [...holder.querySelectorAll('.qz-tile')].indexOf(event.target as Element) + across;
     const step = down || (this.rows[index]?.items[column] === undefined ? across : 0);
     do index += step;
     while (this.rows[index]?.items.length === 0);
@@ -165,7 +181,7 @@ export class TileGrid<Item> {
     this.scrolled = Math.min(row.top, Math.max(this.scrolled, row.top + row.height - this.element.clientHeight));
     this.element.scrollTop = this.scrolled;
     this.draw();
-    this.element.querySelectorAll<HTMLElement>(`[data-row="${index}"] > button`)[Math.min(column, row.items.length - 1)]?.focus();
+    this.element.querySelectorAll<HTMLElement>(`[data-row="${index}"] .qz-tile`)[Math.min(column, row.items.length - 1)]?.focus();
   }
 }
 

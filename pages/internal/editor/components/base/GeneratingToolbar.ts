@@ -9,6 +9,7 @@ import { alert } from '../../../common/widgets/questions.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { convertItem, jobs } from './converting.ts';
+import { libraryButton } from './library-frame.ts';
 import { promptRow } from './prompt-row.ts';
 import { QuickToolbar } from './QuickToolbar.ts';
 
@@ -140,7 +141,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
         convertItem(this.editor, this.items),
         this.components[0]?.MODIFYAI && qz_main.IDEAMODE && { label: 'Ask Veka', run: () => this.askVeka() },
       ]);
-    return [...super.content, noun ? toolButton('AI', 'sparkles', open) : ''];
+    return [...super.content, libraryButton(this.editor, this.components[0]), noun ? toolButton('AI', 'sparkles', open) : ''];
   }
 
   /** Which model writes: any kind may be needed for a conversion. */

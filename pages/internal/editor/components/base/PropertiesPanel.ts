@@ -9,6 +9,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { panelParts } from '../settingparts/index.ts';
 import { QZ_TransformSettings } from '../settingparts/QZ_TransformSettings.ts';
 import { kindTitleOf, nameOf } from './layers.ts';
+import { libraryButton } from './library-frame.ts';
 import { Panel } from './Panel.ts';
 import type { AnyPart } from './SettingsPart.ts';
 import { isOpen } from './sections.ts';
@@ -77,6 +78,7 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
       html`<header class="qz-side-head">
           <h2 class="qz-heading qz-grow qz-clip" title=${this.title}>${this.title}</h2>
           ${this.components.length > 0 ? toggleButton('Mark as annotation', this.property('ANNOTATION'), 'note') : ''}
+          ${this.items.length === 1 ? libraryButton(editor, this.components[0]) : ''}
           ${editor.hasFeature('exportController') && !qz_main.SUGGESTMODE ? toolButton('Export selected', 'download', this.exportSelected) : ''}
           ${toggleButton('Lock', { value: isAllLocked, write: this.lock }, isAllLocked ? 'lock' : 'lock-open')}
           ${toggleButton('Quick toolbar', { value: editor.showQuickSettings, write: () => editor.toggleQuickSettings() }, 'layout-navbar')}

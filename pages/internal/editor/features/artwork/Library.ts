@@ -10,6 +10,7 @@ import {
 } from '../../../../../contract/artwork.ts';
 import { icon } from '../../../common/icons.ts';
 import { problemText } from '../../../common/problems.ts';
+import { LastQuestion } from '../../../common/utils/LastQuestion.ts';
 import { checkBox, searchField } from '../../../common/widgets/controls.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
 import { TileGrid, type TileGroup } from '../../../common/widgets/lists/TileGrid.ts';
@@ -39,8 +40,7 @@ export class Library {
   private readonly offered: readonly ArtworkPack[];
   private search = '';
   private searchesAll = false;
-  /** Counts the lists that were asked for: only the last one shows, however late the others come. */
-  private request = 0;
+  private readonly request = new LastQuestion();
 
   constructor(
     private readonly kind: ArtworkKind,
@@ -70,16 +70,12 @@ export class Library {
   }
 
   private async list(pause = 0): Promise<void> {
-    const request = ++this.request;
     const text = this.search.trim();
     const isOfAll = this.searchesAll && text !== '';
     this.show('fetching');
-    if (isOfAll) await new Promise((resolve) => setTimeout(resolve, pause));
-    if (request !== this.request) return;
-    const found = await (isOfAll ? this.packs.searchAll(this.kind, text) : this.packs.list(this.kind, this.pack)).catch(
-      (error: Error) => error,
-    );
-    if (request !== this.request) return;
+    const fetch = () => (isOfAll ? this.packs.searchAll(this.kind, text) : this.packs.list(this.kind, this.pack));
+    const found = await this.request.ask(fetch, isOfAll ? pause : 0);
+    if (!found) return;
     if (found instanceof Error) return this.show(found);
     const groups = isOfAll ? this.byPack(found) : text ? [this.group(searchArtwork(found, text))] : this.byCategory(found);
     this.show(groups[0]?.items.length ? 'shown' : 'empty', groups);

@@ -16,8 +16,10 @@ import type { Stage } from '../../../../stage/Stage.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { fill, withProperties } from '../../base/kind.ts';
+import { type PaletteConfig, rememberQuietly } from '../../base/library-frame.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
 import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
+import { naturalSize, paletteSize, visibleDropPoint } from './arriving.ts';
 import { chooser } from './chooser.ts';
 import { getSizeModeAfterSwitch } from './devices.ts';
 import type { Added } from './document/adding.ts';
@@ -29,7 +31,6 @@ import { storedForm } from './drawing/stored.ts';
 import { arrange, arranged } from './layout/arrange.ts';
 import { chooserSize, grownBy, keepFrame, needsLayout, type Setting } from './layout/frame-size.ts';
 import { relayout } from './layout/relayout.ts';
-import { naturalSize, paletteSize, visibleDropPoint } from './library.ts';
 import { type LookRiders, lookChanges } from './look.ts';
 import { ScreenCanvas } from './ScreenCanvas.ts';
 
@@ -267,11 +268,19 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
 
   // What the library panel and the image library hand over
 
-  getPaletteConfig(): object {
+  getPaletteConfig(): PaletteConfig {
     return {
       ...{ provider: 'wireframe', title: this.getFrameTitle() },
       ...{ savedPack: this.lastWidgetPack || 'common', savedTab: this.lastLibraryTab },
     };
+  }
+
+  rememberPalettePack(pack: string): void {
+    rememberQuietly(this, 'lastWidgetPack', pack);
+  }
+
+  rememberPaletteTab(tab: string): void {
+    this.lastLibraryTab = tab;
   }
 
   /** At a place on the board, or in the middle of what shows of the screen. */

@@ -9,17 +9,8 @@ import type { Stage } from '../../../../stage/Stage.ts';
 import { popupBand, spotForProperties } from '../stage/placing.ts';
 import { changes } from './document/changes.ts';
 import { type Screen, screenOf } from './document/screen.ts';
-import { catalog, commonWidgets } from './drawing/catalogue.ts';
-import { iconNames, iconSvg } from './drawing/icons.ts';
-import { WIDGETS } from './drawing/registry.ts';
 import { tile } from './drawing/tile.ts';
-
-interface Offer {
-  readonly key: string;
-  readonly label: string;
-  readonly props?: Readonly<Record<string, unknown>>;
-  readonly face: () => string;
-}
+import { commonItems, findItems, iconItems, type Widget, type WidgetItem, widgetPacks, widgetTile } from './offers.ts';
 
 /** What a drawer needs of the wireframe that it belongs to. */
 interface Owner {
@@ -27,17 +18,16 @@ interface Owner {
   addWidgetFromPalette(key: string, x?: number, y?: number, props?: Readonly<Record<string, unknown>>): void;
 }
 
-const [tileW, tileH] = [120, 76];
-
 /** All widgets by their categories. A click puts one on the screen, and each can be dragged to its place. */
 export class WidgetDrawer {
   private search = '';
-  private readonly grid = new TileGrid<Offer>({
+  private readonly grid = new TileGrid<WidgetItem>({
     label: 'Widgets',
     name: ({ label }) => label,
-    face: ({ face, label, key }) => html`${unsafeHTML(face())}${key === 'icon' ? nothing : html`<span class="qz-clip">${label}</span>`}`,
-    take: ({ key, props }) => this.owner.addWidgetFromPalette(key, undefined, undefined, props),
-    press: (event, offer) => runGesture(event, this.stage.lifetime, () => this.carry(offer)),
+    face: ({ thumb, label, payload }) =>
+      html`${unsafeHTML(thumb)}${payload.key === 'icon' ? nothing : html`<span class="qz-clip">${label}</span>`}`,
+    take: ({ payload: { key, props } }) => this.owner.addWidgetFromPalette(key, undefined, undefined, props),
+    press: (event, { payload }) => runGesture(event, this.stage.lifetime, () => this.carry(payload)),
   });
 
   constructor(
@@ -87,23 +77,21 @@ export class WidgetDrawer {
     Object.assign(element.style, { positionArea: 'none', margin: '0', left: `${x}px`, top: `${y}px` });
   }
 
-  private groups(): TileGroup<Offer>[] {
-    const words = this.search.trim().toLowerCase();
-    const matches = (group: string, { label, key }: Offer) => !words || `${label} ${key} ${group}`.toLowerCase().includes(words);
-    const size = [tileW + 8, tileH + 28] as const;
-    const all: TileGroup<Offer>[] = [
-      ...(words ? [] : [{ title: 'Common', size, items: commonWidgets(screenOf(this.screen)).map((key) => widgetOffer(key)) }]),
-      ...catalog().map(({ label, items }) => ({ title: label, size, items: items.map((item) => widgetOffer(item.key, item)) })),
-      { title: 'Icons', size: [36, 36], items: iconNames.map(iconOffer) },
+  private groups(): TileGroup<WidgetItem>[] {
+    const size = [widgetTile[0] + 8, widgetTile[1] + 28] as const;
+    const all: TileGroup<WidgetItem>[] = [
+      ...(this.search.trim() ? [] : [{ title: 'Common', size, items: commonItems(screenOf(this.screen)) }]),
+      ...widgetPacks().map(({ name, items }) => ({ title: name, size, items })),
+      { title: 'Icons', size: [36, 36], items: iconItems() },
     ];
     return all.flatMap((group) => {
-      const items = group.items.filter((offer) => matches(group.title ?? '', offer));
+      const items = findItems(group.items, this.search);
       return items.length > 0 ? { ...group, items } : [];
     });
   }
 
   /** The widget hangs at the pointer until it is let go over the screen. */
-  private carry({ key, props }: Offer): Gesture {
+  private carry({ key, props }: Widget): Gesture {
     const { stage } = this;
     const { view, scene } = stage;
     const draft: Screen = { ...this.screen, nodes: [] };
@@ -143,17 +131,3 @@ export class WidgetDrawer {
     };
   }
 }
-
-function widgetOffer(
-  key: string,
-  { label, preset, ...size }: { label?: string; preset?: string; w?: number; h?: number; props?: object } = {},
-): Offer {
-  const { w = 0, h = 0, props = {} } = size;
-  const thumb = preset ? { w, h, props: props as Readonly<Record<string, unknown>> } : undefined;
-  return {
-    ...{ key, label: label ?? WIDGETS.get(key)?.label ?? key, face: () => tile(key, 'outline', tileW, tileH, thumb) },
-    ...(preset && { props: { _preset: preset } }),
-  };
-}
-
-const iconOffer = (name: string): Offer => ({ key: 'icon', label: name, props: { name }, face: () => iconSvg(name, 20, 'currentColor') });

@@ -1,43 +1,32 @@
-import type { Size } from '../../../../../../contract/powerups/wireframe.ts';
-import { loadPicture, pictureAddress } from '../../../../common/media/picture-address.ts';
-import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
-import { popupBand } from '../stage/placing.ts';
+import type { LibraryProvider } from '../../library/LibraryProvider.ts';
+import { screenOf } from './document/screen.ts';
+import { commonItems, findItems, iconItems, type Widget, widgetPacks, widgetTile } from './offers.ts';
+import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
 
-/** A picture that nobody has given a size is so large at most. */
-const usual = 160;
-/** A vector picture has no pixels: it arrives large, in its proportions. */
-const large = 2000;
+const [width, height] = widgetTile;
 
-/** What a picture of the library panel measures on the screen. It is never enlarged. */
-export function paletteSize({ width, height }: { readonly width: number; readonly height: number }): Size {
-  const share = Math.min(usual / Math.max(width, 1), usual / Math.max(height, 1), 1);
-  return { w: Math.round(width * share), h: Math.round(height * share) };
-}
-
-/** What a dropped picture measures; nothing when it does not load. */
-export async function naturalSize({ id, width, height }: QZ_Image): Promise<Size> {
-  if (width > 0 && height > 0) return { w: width, h: height };
-  const picture = await loadPicture(pictureAddress(id)).catch(() => undefined);
-  if (!picture?.naturalWidth || !picture.naturalHeight) return { w: 0, h: 0 };
-  const share = large / Math.max(picture.naturalWidth, picture.naturalHeight);
-  return { w: picture.naturalWidth * share, h: picture.naturalHeight * share };
-}
-
-/** In pixels: what shows less of a drawing shows no place to put something. */
-const leastSight = 24;
-
-/**
- * The middle of what shows of a drawing, in its own pixels. Nothing when all of it shows, as its own middle will do then, or next to
- * nothing.
- */
-export function visibleDropPoint(drawing: HTMLElement, canvas: DOMRect): Point | undefined {
-  const box = drawing.getBoundingClientRect();
-  const band = popupBand(canvas);
-  const scale = drawing.offsetWidth ? box.width / drawing.offsetWidth : 1;
-  const [left, top] = [Math.max(box.left, band.x), Math.max(box.top, band.y)];
-  const [right, bottom] = [Math.min(box.right, band.x + band.width), Math.min(box.bottom, band.y + band.height)];
-  const isWhole = left === box.left && top === box.top && right === box.right && bottom === box.bottom;
-  if (isWhole || right - left < leastSight || bottom - top < leastSight) return undefined;
-  return { x: ((left + right) / 2 - box.left) / scale, y: ((top + bottom) / 2 - box.top) / scale };
-}
+/** The widgets of a screen, by their categories, and its icons. */
+export const library: LibraryProvider<QZ_Wireframe_ID, Widget> = {
+  config: () => ({
+    tabs: [
+      {
+        ...{ id: 'widgets', label: 'Widgets', searchServer: 'all', searchPlaceholder: 'Search widgets' },
+        packs: [
+          { id: 'common', name: 'Common' },
+          ...widgetPacks().map(({ id, name }) => ({ id, name })),
+          { id: 'icons', name: 'Icons', tile: { size: [40, 40], hasCaption: false } },
+        ],
+        tile: { size: [width - 8, height + 28], hasCaption: true },
+      },
+    ],
+    ...{ templates: 'wireframe', dropHint: 'Drop me on the screen', leadingPack: 'common' },
+  }),
+  commonItems: ({ device, setting }) => commonItems(screenOf({ device, size: setting.hand })),
+  list(_comp, { pack, query, allPacks }) {
+    const packs = widgetPacks();
+    if (allPacks) return { items: findItems([...packs.flatMap(({ items }) => items), ...iconItems()], query) };
+    if (pack === 'icons') return { items: iconItems() };
+    return { items: packs.find(({ id }) => id === pack)?.items ?? [] };
+  },
+  place: (comp, { key, props }, at) => comp.addWidgetFromPalette(key, at?.x, at?.y, props),
+};

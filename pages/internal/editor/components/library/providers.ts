@@ -1,0 +1,19 @@
+import type { LibraryProvider } from './LibraryProvider.ts';
+
+type Loading = () => Promise<{ readonly library: unknown }>;
+
+/** What can fill the library panel, by the names that frames give. Each loads when a frame first opens the panel with it. */
+const providers: Readonly<Record<string, Loading>> = {
+  wireframe: () => import('../powerups/wireframe/library.ts'),
+};
+
+const loaded: Record<string, LibraryProvider> = {};
+/** Those that this window has used. */
+export const QZ_FramePaletteProviders: Readonly<Record<string, LibraryProvider>> = loaded;
+
+/** Nothing for a name that no provider has. Rejects when its code does not come. */
+export async function ensureProvider(name: string): Promise<LibraryProvider | undefined> {
+  const load = Object.hasOwn(providers, name) ? providers[name] : undefined;
+  if (load && !loaded[name]) loaded[name] = (await load()).library as LibraryProvider;
+  return loaded[name];
+}

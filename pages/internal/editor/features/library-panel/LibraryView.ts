@@ -1,0 +1,150 @@
+import { html, nothing, render } from 'lit';
+import { unsafeHTML } from 'lit/directives/unsafe-html.js';
+import { icon } from '../../../common/icons.ts';
+import { problemText } from '../../../common/problems.ts';
+import { checkBox, searchField, toolButton } from '../../../common/widgets/controls.ts';
+import { emptyState } from '../../../common/widgets/empty-state.ts';
+import { focusByArrow } from '../../../common/widgets/lists/arrow-keys.ts';
+import { TileGrid, type TileGroup } from '../../../common/widgets/lists/TileGrid.ts';
+import { skeleton } from '../../../common/widgets/progress.ts';
+import type { LibraryItem } from '../../components/library/LibraryProvider.ts';
+import type { Drawn } from '../../model/render-queue.ts';
+import { choosePack, packPicture } from './choose-pack.ts';
+import { openFrameList } from './frame-list.ts';
+import { placePanel } from './place-panel.ts';
+import type { QZ_FramePaletteController } from './QZ_FramePaletteController.ts';
+
+/** Draws the library panel. */
+export class LibraryView implements Drawn {
+  readonly element = Object.assign(document.createElement('aside'), {
+    ...{ id: 'qzFramePalettePanel', className: 'qz-float library-panel', ariaLabel: 'Library' },
+  });
+  private readonly grid: TileGrid<LibraryItem>;
+  private listing = -1;
+
+  constructor(private readonly panel: QZ_FramePaletteController) {
+    const { editor, browser } = panel;
+    this.element.dataset.stage = '';
+    this.grid = new TileGrid({
+      label: 'What can go into the frame',
+      name: ({ label }) => label,
+      face: (item) => this.face(item),
+      take: (item) => panel.take(item),
+      press: (event, item) => panel.press(event, item),
+      nearEnd: () => void browser.fetchMore(),
+    });
+    addEventListener('resize', () => placePanel(this.element), { signal: editor.lifetime });
+  }
+
+  renderNow(): void {
+    const { panel } = this;
+    const { browser } = panel;
+    render([this.head(), panel.comp ? this.content() : html`<div class="qz-tiles-note">${skeleton()}</div>`], this.element);
+    placePanel(this.element);
+    if (this.listing === browser.listing) this.grid.update(this.groups());
+    else this.grid.show(this.groups(), this.folded());
+    this.listing = browser.listing;
+  }
+
+  private head(): unknown {
+    const { panel } = this;
+    const title = (panel.awaited ?? panel.palette)?.title ?? '';
+    return html`<header class="qz-side-head">
+      <span class="qz-tag">Library</span>
+      <button
+        class="qz-btn is-plain library-title"
+        title="Jump to another frame on this board"
+        aria-haspopup="dialog"
+        @click=${({ currentTarget }: Event) => openFrameList(panel, currentTarget as HTMLElement)}
+      >
+        <span class="qz-clip">${title}</span>${icon('chevron-down')}
+      </button>
+      ${toolButton('Hide library', 'x', () => panel.close())}
+    </header>`;
+  }
+
+  private content(): unknown {
+    const { browser } = this.panel;
+    const { tab, tabs, search, searchesAll } = browser;
+    const hasFolds = this.groups().length > 1;
+    return html`${tabs.length > 1 ? this.tabRow() : nothing}
+      <div class="qz-side-tools" @keydown=${(event: KeyboardEvent) => this.useKey(event)}>
+        ${tab.packs.length > 1 ? this.packRow() : nothing}
+        <div class="library-search">
+          ${searchField(tab.searchPlaceholder ?? 'Search', { value: search, write: (text) => browser.type(text) })}
+          ${hasFolds ? toolButton('Open or close all groups', 'fold', () => this.grid.toggleGroups()) : nothing}
+        </div>
+        ${tab.searchServer ? checkBox('Search all packs', { value: searchesAll, write: (isAll) => browser.searchAll(isAll) }) : nothing}
+      </div>
+      ${this.note()}${this.grid.element}
+      <p class="library-hint">Drag onto the frame · click to place inside</p>`;
+  }
+
+  private tabRow(): unknown {
+    const { browser } = this.panel;
+    const tab = ({ id, label }: { id: string; label: string }) =>
+      html`<button role="tab" aria-selected=${browser.tab.id === id} tabindex=${browser.tab.id === id ? 0 : -1} @click=${() => browser.chooseTab(id)}>
+        ${label || id}
+      </button>`;
+    return html`<div class="qz-tabs" role="tablist" aria-label="Library" @keydown=${(event: KeyboardEvent) => focusByArrow(event)?.click()}>
+      ${browser.tabs.map(tab)}
+    </div>`;
+  }
+
+  private packRow(): unknown {
+    const { browser } = this.panel;
+    const { shownPack, pack, tab } = browser;
+    const open = ({ currentTarget }: Event) => choosePack(currentTarget as HTMLElement, browser, () => this.focusSearch());
+    return html`<button class="qz-field library-pack" aria-label="Pack" title=${tab.packHint ?? nothing} aria-haspopup="dialog" @click=${open}>
+      ${shownPack?.icon ? packPicture(shownPack.icon) : nothing}
+      <span class="qz-grow qz-clip">${shownPack?.name ?? pack}${tab.packHint ? html`<small>${tab.packHint}</small>` : nothing}</span>${icon('chevron-down')}
+    </button>`;
+  }
+
+  private note(): unknown {
+    const { browser } = this.panel;
+    const { items, problem, search } = browser;
+    const again = html`<button class="qz-btn" @click=${browser.retry}>Try again</button>`;
+    if (problem) return emptyState('This could not be fetched', { icon: 'wifi-off', text: problemText(problem), actions: again });
+    if (!items) return html`<div class="qz-tiles-note">${skeleton()}</div>`;
+    if (browser.groups.length > 0) return nothing;
+    return html`<p class="qz-tiles-note" role="status">${search.trim() ? `Nothing is called “${search.trim()}”.` : 'This pack is empty.'}</p>`;
+  }
+
+  /** Escape leaves a search first, and then the panel. */
+  private useKey(event: KeyboardEvent): void {
+    const { browser } = this.panel;
+    const isSearch = event.target instanceof HTMLInputElement && event.target.type === 'search';
+    if (isSearch && event.key === 'Enter') {
+      event.preventDefault();
+      browser.takeFirst();
+    } else if (isSearch && event.key === 'Escape' && browser.search) {
+      event.preventDefault();
+      browser.type('');
+    } else this.grid.followSearch(event);
+  }
+
+  private focusSearch(): void {
+    this.element.querySelector<HTMLElement>('input[type="search"]')?.focus();
+  }
+
+  private groups(): TileGroup<LibraryItem>[] {
+    const { browser } = this.panel;
+    const { size } = browser.shownPack?.tile ?? browser.tab.tile;
+    const { groups } = browser;
+    // One group alone needs no head.
+    return groups.map(({ title, items }) => ({ ...(groups.length > 1 && title && { title }), items, size }));
+  }
+
+  private folded(): string[] {
+    const { tab, search } = this.panel.browser;
+    return tab.opensFirstGroup && !search.trim() ? this.groups().flatMap(({ title }, index) => (index > 0 && title) || []) : [];
+  }
+
+  private face({ thumb, label }: LibraryItem): unknown {
+    const { browser } = this.panel;
+    const { hasCaption } = browser.shownPack?.tile ?? browser.tab.tile;
+    const picture = thumb.startsWith('<') ? unsafeHTML(thumb) : thumb ? packPicture(thumb) : nothing;
+    return html`${picture}${hasCaption ? html`<span class="qz-clip">${label}</span>` : nothing}`;
+  }
+}

@@ -1,0 +1,35 @@
+import { html, nothing, render } from 'lit';
+import { searchField } from '../../../common/widgets/controls.ts';
+import { closePopover, openPopover, popoverElement } from '../../../common/widgets/popover.ts';
+import type { LibraryPack } from '../../components/library/LibraryProvider.ts';
+import type { Browser } from './Browser.ts';
+
+/** Offers the packs of the tab, which can be searched at once. `closed` runs after a choice. */
+export function choosePack(anchor: HTMLElement, browser: Browser, closed: () => void): void {
+  const element = popoverElement('Packs', 'library-packs');
+  const row = ({ id, name, icon }: LibraryPack) => {
+    const choose = () => {
+      closePopover(anchor);
+      browser.choosePack(id);
+      closed();
+    };
+    return html`<button class="qz-row" aria-current=${id === browser.pack ? 'true' : nothing} @click=${choose}>
+      ${icon ? packPicture(icon) : nothing}<span class="qz-clip">${name}</span>
+    </button>`;
+  };
+  const show = (search: string) => {
+    const found = browser.tab.packs.filter(({ name }) => name.toLowerCase().includes(search.trim().toLowerCase()));
+    const rows = found.length > 0 ? found.map(row) : html`<p class="qz-tiles-note">No pack has this name.</p>`;
+    render([searchField('Search packs', { value: search, write: show }), html`<div class="qz-scroll">${rows}</div>`], element);
+  };
+  show('');
+  if (openPopover(anchor, element)) element.querySelector('input')?.focus();
+}
+
+const hide = ({ currentTarget }: Event) => {
+  (currentTarget as HTMLElement).hidden = true;
+};
+
+/** What does not load leaves its name. */
+export const packPicture = (address: string): unknown =>
+  html`<img src=${address} alt="" draggable="false" loading="lazy" decoding="async" @error=${hide} />`;

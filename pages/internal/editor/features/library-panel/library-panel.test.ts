@@ -1,0 +1,90 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { LibraryItem, LibraryPage, LibraryTab } from '../../components/library/LibraryProvider.ts';
+import { Browser } from './Browser.ts';
+import { recordUse, usedItems, withUsed } from './usage.ts';
+
+const item = (label: string, group = '', thumb = ''): LibraryItem => ({ label, group, thumb, payload: { key: label } });
+const tab = (id: string, packs: string[], more: Partial<LibraryTab> = {}): LibraryTab => ({
+  ...{ id, label: id, packs: packs.map((id) => ({ id, name: id })), tile: { size: [80, 80], hasCaption: true } },
+  ...more,
+});
+
+/** A shop that answers when it is told to. */
+function openBrowser() {
+  const asked: { request: object; answer: (page: LibraryPage | Error) => void }[] = [];
+  const shop = {
+    list: (request: object) =>
+      new Promise<LibraryPage>((resolve, reject) => {
+        asked.push({ request, answer: (page) => (page instanceof Error ? reject(page) : resolve(page)) });
+      }),
+    ...{ take: vi.fn(), tabChosen: vi.fn(), packChosen: vi.fn(), redraw: () => {} },
+  };
+  const browser = new Browser(shop);
+  const answer = async (index: number, page: LibraryPage | Error) => {
+    asked[index]?.answer(page);
+    await new Promise((resolve) => setTimeout(resolve));
+  };
+  return { browser, shop, asked, answer };
+}
+
+beforeEach(() => localStorage.clear());
+
+test.each([
+  ['a pack opens the tab that has it', 'one', 'd', ['two', 'd']],
+  ['an unknown tab gives way to the first', 'none', '', ['one', 'a']],
+  ['a tab opens at its own saved pack', 'two', 'gone', ['two', 'c']],
+])('%s', (_name, savedTab, savedPack, shown) => {
+  const { browser } = openBrowser();
+  browser.start([tab('one', ['a', 'b']), tab('two', ['c', 'd'], { savedPack: 'c' })], savedTab, savedPack);
+  expect([browser.tab.id, browser.pack]).toEqual(shown);
+});
+
+test('only the answer to the last search shows, and Enter waits for it', async () => {
+  const { browser, shop, answer, asked } = openBrowser();
+  browser.start([tab('one', ['a'], { searchServer: 'all' })]);
+  for (const text of ['ma', 'map']) {
+    browser.type(text);
+    browser.takeFirst();
+  }
+  await answer(2, { items: [item('Map')] });
+  await answer(1, { items: [item('Mast')] });
+  expect(asked.map(({ request }) => request)).toMatchObject([{ query: '' }, { query: 'ma', allPacks: true }, { query: 'map' }]);
+  expect(browser.items?.map(({ label }) => label)).toEqual(['Map']);
+  expect(shop.take.mock.calls).toEqual([[expect.objectContaining({ label: 'Map' })]]);
+});
+
+test('a listing that failed can be tried again, and goes on where its next page failed', async () => {
+  const { browser, answer, asked } = openBrowser();
+  browser.start([tab('one', ['a'])]);
+  await answer(0, new Error('no'));
+  expect(browser.problem?.message).toBe('no');
+  browser.retry();
+  await answer(1, { items: [item('First')], next: '2' });
+  void browser.fetchMore();
+  await answer(2, new Error('no'));
+  await browser.fetchMore();
+  expect(asked).toHaveLength(3);
+  browser.retry();
+  await answer(3, { items: [item('Second')] });
+  expect([browser.items?.map(({ label }) => label), browser.problem]).toEqual([['First', 'Second'], undefined]);
+});
+
+test('what is used most comes first, as its provider draws it now', () => {
+  const use = (label: string, now: number, thumb = '') => recordUse('wireframe', item(label, '', thumb), now);
+  use('Card', 1, '<svg/>');
+  use('List', 2);
+  use('Card', 3);
+  use('Text', 4);
+  expect(usedItems('wireframe').map(({ label, n, t }) => [label, n, t])).toEqual([
+    ['Card', 2, 3],
+    ['Text', 1, 4],
+    ['List', 1, 2],
+  ]);
+  // Kept markup would be run by whoever can write to the storage.
+  expect(usedItems('wireframe')[0]?.thumb).toBe('data:image/svg+xml;charset=utf-8,%3Csvg%2F%3E');
+  const common = [item('Box', 'Basic'), item('List', 'Basic', 'new.png')];
+  expect(withUsed('wireframe', common).map(({ label, thumb, group }) => `${label} ${thumb}${group}`)).toEqual([
+    ...[expect.stringContaining('Card data:'), 'Text ', 'List new.png', 'Box '],
+  ]);
+  expect(withUsed('wireframe', common, { isAlone: true })).toHaveLength(3);
+});
