@@ -9,7 +9,7 @@ afterAll(() => stage.close());
 
 const kinds = [
   ...['Kanban', 'Swimlane', 'Calendar', 'GanttChart', 'Timeline', 'TreeDiagram', 'Wireframe', 'Spreadsheet', 'Maps', 'MapRegions'],
-  ...['CustomerJourney', 'Document'],
+  ...['StrategyMap', 'CustomerJourney', 'Document'],
 ];
 
 /** `QZ_ROUNDS=80` is the long form; `QZ_SEED` gives other edits. */

@@ -9,6 +9,7 @@ import type { QZ_CustomerJourney_ID } from '../../pages/internal/editor/componen
 import type { QZ_Kanban_ID } from '../../pages/internal/editor/components/powerups/kanban/QZ_Kanban_ID.ts';
 import type { QZ_Maps_ID } from '../../pages/internal/editor/components/powerups/map/markers/QZ_Maps_ID.ts';
 import type { QZ_MapRegions_ID } from '../../pages/internal/editor/components/powerups/map/regions/QZ_MapRegions_ID.ts';
+import type { QZ_StrategyMap_ID } from '../../pages/internal/editor/components/powerups/map/strategy/QZ_StrategyMap_ID.ts';
 import type { QZ_Spreadsheet_ID } from '../../pages/internal/editor/components/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import type { QZ_Swimlane_ID } from '../../pages/internal/editor/components/powerups/swimlane/QZ_Swimlane_ID.ts';
 import type { QZ_Timeline_ID } from '../../pages/internal/editor/components/powerups/timeline/QZ_Timeline_ID.ts';
@@ -186,6 +187,24 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
       () => map.change('palettechange', { color: pick(['Reds', 'Blues']) }),
     ])();
   };
+  const ofStrategy = () => {
+    const map = find<QZ_StrategyMap_ID>('StrategyMap');
+    const id = oneOf(map.document?.shapes);
+    const [east, north] = [next(60), next(60)];
+    const zone = [
+      [east, north],
+      [east + 5, north],
+      [east, north + 5],
+    ] as const;
+    pick([
+      () => map.change('addshape', { shape: { type: 'zone', coordinates: zone, color } }),
+      () => map.change('addshape', { shape: { type: 'marker', coordinates: [east, north], label: title } }),
+      () => map.change('editshape', { id, shape: pick([{ color }, { label: title }, { width: next(9) }]) }),
+      () => map.change('moveshape', { id, by: [east - 30, north - 30] }),
+      () => map.change('deleteshape', { id }),
+      () => map.change('settitle', { title }),
+    ])();
+  };
   const ofJourney = () => {
     const map = find<QZ_CustomerJourney_ID>('CustomerJourney');
     const { stages = [], sections = [] } = map.document ?? {};
@@ -257,6 +276,7 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
     ofSpreadsheet,
     ofMap,
     ofRegions,
+    ofStrategy,
     ofJourney,
     ofDocument,
     ofDocument,

@@ -105,6 +105,13 @@ export default {
         'M14.5 14.5l22-6 23 6 22-6v33l-22 6-23-6-22 6zM36.5 8.5v33M59.5 14.5v33',
         'M19 19l14-4v13l-14 4zM41 27l14 4v9l-14-4z',
       ),
+      kind(
+        'QZ_StrategyMap_ID',
+        'Strategy map',
+        'power-up world plan draw zones circles arrows routes markers logistics territory distance area',
+        'M14.5 14.5l22-6 23 6 22-6v33l-22 6-23-6-22 6zM20 38c8-16 16-16 26-10s16 2 24-9M63 18l8 0 0 8',
+        'M17 35a4 4 0 1 0 8 0 4 4 0 1 0-8 0',
+      ),
     ],
     Diagrams: [
       kind(

@@ -21,7 +21,7 @@ import { keepingCorner } from '../../../model/fit.ts';
 import { closeToolbarOf, convertPrompt, GeneratingToolbar } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
-import { picturesInStore } from '../base/store-pictures.ts';
+import { picturesInStore } from '../base/pictures.ts';
 import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
 import { takeAnswer } from './answers.ts';
 import { DesignCanvas } from './DesignCanvas.ts';

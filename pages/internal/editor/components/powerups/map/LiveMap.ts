@@ -1,5 +1,6 @@
 import type { LngLat, MapSource } from '../../../../../../contract/maps.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
+import type { ScreenPoint } from '../../../../stage/run-gesture.ts';
 import type { Size } from '../base/PowerUp.ts';
 import type { Camera } from './anchored.ts';
 import { aim, createMap, dress, type MapLibre, type MapLook, placeOn } from './engine.ts';
@@ -16,9 +17,9 @@ interface Opening {
   /** Somebody works inside, and leaves by themselves. */
   isHeld(): boolean;
   /** Where the pointer is on the map, if that does not stand upright. */
-  placeInTurned(event: MouseEvent): Point | undefined;
+  placeInTurned(event: ScreenPoint): Point | undefined;
   moved(): void;
-  pressed(at: LngLat, region: string | undefined): void;
+  pressed(at: LngLat, name: string | undefined, event: MouseEvent): void;
   /** Who only looks has pressed elsewhere. */
   left(): void;
   closed(): void;
@@ -56,15 +57,13 @@ export class LiveMap implements Camera {
     private readonly opening: Opening,
   ) {
     map.on('move', opening.moved);
-    map.on('click', ({ lngLat, point }) => {
-      const [region] = map.queryRenderedFeatures(point, { layers: ['regions'] });
-      opening.pressed([lngLat.lng, lngLat.lat], region?.properties._name);
-    });
-    const point = (cursor: string) => () => {
-      map.getCanvas().style.cursor = cursor;
-    };
-    map.on('mouseenter', 'regions', point('pointer'));
-    map.on('mouseleave', 'regions', point(''));
+    const layers = ['regions', ...(opening.look.drawing?.pressed ?? [])];
+    map.on('click', ({ lngLat, point, originalEvent }) =>
+      opening.pressed([lngLat.lng, lngLat.lat], this.nameAt(point, layers), originalEvent),
+    );
+    const mark = (isHit: boolean) => () => void map.getCanvas().toggleAttribute('data-hit', isHit);
+    map.on('mouseenter', layers, mark(true));
+    map.on('mouseleave', layers, mark(false));
     // A viewer is inside nothing that could be left: a press elsewhere ends it.
     const leave = (event: Event) => opening.isHeld() || event.composedPath().includes(opening.ground) || opening.left();
     const options = { capture: true, signal: this.end.signal };
@@ -88,6 +87,34 @@ export class LiveMap implements Camera {
 
   placeOf(at: LngLat): Point | undefined {
     return placeOn(this.map, at);
+  }
+
+  /** Where the pointer is, in pixels of the map. */
+  pointAt(pointer: ScreenPoint): Point {
+    const turned = this.opening.placeInTurned(pointer);
+    if (turned) return turned;
+    const { x, y, width, height } = this.container.getBoundingClientRect();
+    const { offsetWidth, offsetHeight } = this.container;
+    return { x: ((pointer.clientX - x) * offsetWidth) / width, y: ((pointer.clientY - y) * offsetHeight) / height };
+  }
+
+  placeAt(pointer: ScreenPoint): LngLat {
+    const { x, y } = this.pointAt(pointer);
+    const { lng, lat } = this.map.unproject([x, y]);
+    return [lng, lat];
+  }
+
+  /** What is drawn there by one of these layers. */
+  nameAt({ x, y }: Point, layers: string[]): string | undefined {
+    const [feature] = this.map.queryRenderedFeatures([x, y], { layers });
+    return feature?.properties._name;
+  }
+
+  /** What the pointer does with the map itself. */
+  allow({ panning, doubleClick }: { readonly panning: boolean; readonly doubleClick: boolean }): void {
+    const { dragPan, doubleClickZoom } = this.map;
+    if (panning !== dragPan.isEnabled()) dragPan[panning ? 'enable' : 'disable']();
+    if (doubleClick !== doubleClickZoom.isEnabled()) doubleClickZoom[doubleClick ? 'enable' : 'disable']();
   }
 
   get attribution(): string {

@@ -15,9 +15,7 @@ import { type Camera, placeAnchors } from './anchored.ts';
 import type { MapLook } from './engine.ts';
 import type { MapFrame } from './frames.ts';
 import type { LiveMap } from './LiveMap.ts';
-
-export const mapStyles = { white: 'White', light: 'Light', grayscale: 'Grayscale', dark: 'Dark', black: 'Black' } as const;
-export const mapTypes = { flat: 'Flat map', globe: 'Globe' } as const;
+import { isDark } from './styles.ts';
 
 /** What every map stores of how it is shown. */
 export const mapDisplay = { mapStyle: 'white', mapType: 'flat', showLabels: true };
@@ -26,7 +24,7 @@ export const listing = { showListing: true, listingRatio: 30, listingMaxWidth: 2
 type Display = typeof mapDisplay & Partial<typeof listing>;
 
 /** A text that cannot be read counts as an empty map. */
-const mapForm: DocumentForm = {
+export const mapForm: DocumentForm = {
   ...plainJSON,
   read(text) {
     try {
@@ -46,10 +44,11 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   readonly writing = new Writing(this);
   /** The title of what the AI has made. */
   tempTitle = '';
-  private live: LiveMap | undefined;
+  protected live: LiveMap | undefined;
   private opening: Promise<LiveMap | undefined> | undefined;
   private picture: MapPicture | undefined;
   private wanted = '';
+  private wantedDrawing: MapLook['drawing'];
   private drawing: AbortController | undefined;
   /** The zoom of the board that it was last drawn for. */
   private paintedAt = 1;
@@ -77,8 +76,10 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   protected abstract readonly answers: { readonly subject: string; readonly field: string };
   /** Looks up what a map of the AI names. Answers what brings it onto this one; throws when nothing of it could be found. */
   protected abstract findGenerated(generated: Readonly<Record<string, unknown>>): Promise<(() => void) | undefined>;
-  /** A press on the map itself. */
-  pressMap?(at: LngLat, region: string | undefined): void;
+  /** A click on the map itself, or on a thing that it draws. */
+  pressMap?(at: LngLat, name: string | undefined, event: MouseEvent): void;
+  /** The pointer goes down on a live map, which does with it what it does with any unless this prevents it. */
+  protected pressLive?(live: LiveMap, event: PointerEvent): void;
   protected readonly resetLabel: string = 'Reset Zoom';
 
   private get display(): Display {
@@ -128,7 +129,7 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
       // Another width would crop something.
       if (hasOtherRoom) live.aim(this.frameOf(document), 0);
     } else this.paint(document, look);
-    const theme = look.mapStyle === 'dark' || look.mapStyle === 'black' ? 'dark' : 'light';
+    const theme = isDark(look.mapStyle) ? 'dark' : 'light';
     return html`<div class="map" data-theme=${theme} ?data-live=${Boolean(live)}>
       <div class="map-view" style="width: ${room.width}px" @pointerdown=${this.press} @wheel=${(event: WheelEvent) => this.live?.passOn(event)}>
         ${live ? nothing : (this.picture?.canvas ?? nothing)}${live?.container ?? nothing}
@@ -197,11 +198,11 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
     const steps = Math.ceil(Math.log2(Math.max(this.sharpness, isPicture ? 2 : 0)) * 2);
     const scale = clamp(2 ** (steps / 2), 0.25, 4096 / Math.max(room.width, room.height));
     const view: MapView = { ...look, ...room, scale, frame: this.frameOf(document), points: this.pointsOf(document) };
-    const { regions = [], ...rest } = view;
+    const { regions = [], drawing, ...rest } = view;
     const wanted = JSON.stringify([rest, regions.map(({ properties }) => properties._name)]);
     const mayRetry = this.isUnavailable && Date.now() - this.askedAt > 10_000;
-    if (wanted === this.wanted && !mayRetry) return;
-    Object.assign(this, { wanted, askedAt: Date.now() });
+    if (wanted === this.wanted && drawing === this.wantedDrawing && !mayRetry) return;
+    Object.assign(this, { wanted, wantedDrawing: drawing, askedAt: Date.now() });
     this.drawing?.abort();
     this.drawing = new AbortController();
     const { signal } = this.drawing;
@@ -227,7 +228,8 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
 
   /** Who only looks begins with a press on the map, which then goes on in the live one. */
   private readonly press = async (event: PointerEvent): Promise<void> => {
-    if (!this.presence.isOpen || this.live || event.button !== 0 || (event.target as Element).closest('button, .is-control')) return;
+    if (!this.presence.isOpen || event.button !== 0 || (event.target as Element).closest('button, .is-control')) return;
+    if (this.live) return this.pressLive?.(this.live, event);
     let isReleased = false;
     addEventListener('pointerup', () => (isReleased = true), { once: true, capture: true });
     const live = await this.openLive();
@@ -256,7 +258,7 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
         isHeld: () => this.presence.isInUse,
         placeInTurned: (event) => (this.angle && !this.isLarge ? placeInside(this, event) : undefined),
         moved: () => placeAnchors(this.ground, this.camera),
-        pressed: (at, region) => this.pressMap?.(at, region),
+        pressed: (at, name, event) => this.pressMap?.(at, name, event),
         left: () => this.stopInteract(),
         closed: () => {
           this.live = undefined;
@@ -298,8 +300,8 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
     if (this.drawnRoom && this.drawnRoom !== `${width} ${height}`) this.redraw();
   }
 
-  protected async flyTo(at: LngLat, zoom: number): Promise<void> {
-    (await this.openLive())?.flyTo(at, zoom);
+  protected async flyTo(at: LngLat, zoom: number, duration?: number): Promise<void> {
+    (await this.openLive())?.flyTo(at, zoom, duration);
   }
 
   protected async flyToFrame(frame: MapFrame, duration: number): Promise<void> {

@@ -49,8 +49,8 @@ const margin = 8;
 function placeCard(card: HTMLElement, { x, y }: Point): void {
   const { offsetWidth: width, offsetHeight: height } = card;
   const { clientWidth, clientHeight } = card.closest('.map-overlay') as Element;
-  // That of a region stands where that was pressed, and that of a marker keeps off its face.
-  const gap = card.classList.contains('is-region') ? 6 : 20;
+  // That of a region or shape stands where that was pressed, and that of a marker keeps off its face.
+  const gap = card.classList.contains('is-close') ? 6 : 20;
   const isSeen = x >= 0 && y >= 0 && x <= clientWidth && y <= clientHeight;
   const within = (start: number, size: number, room: number) =>
     isSeen ? clamp(start, margin, Math.max(margin, room - size - margin)) : start;

@@ -1,12 +1,21 @@
 import 'maplibre-gl/dist/maplibre-gl.css';
 import { layers, namedFlavor } from '@protomaps/basemaps';
-import { addProtocol, type GeoJSONSource, Map as MapLibre, type MapOptions, type StyleSpecification, setWorkerUrl } from 'maplibre-gl';
+import {
+  addProtocol,
+  type GeoJSONSource,
+  type LayerSpecification,
+  Map as MapLibre,
+  type MapOptions,
+  type StyleSpecification,
+  setWorkerUrl,
+} from 'maplibre-gl';
 import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url';
 import type { LngLat, MapSource, RegionFeature } from '../../../../../../contract/maps.ts';
 import { defaultFill } from '../../../../../../contract/powerups/region-colors.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 import type { MapFrame } from './frames.ts';
 import { loadTile } from './service.ts';
+import { isDark } from './styles.ts';
 
 // The one file that knows the library. It loads with the first map.
 
@@ -23,9 +32,18 @@ export interface MapLook {
   /** Outlines that are filled, each in the colour under its plain name. */
   readonly regions?: readonly RegionFeature[];
   readonly colors?: Readonly<Record<string, string>>;
+  readonly drawing?: Drawing | undefined;
 }
 
-export const isDark = (mapStyle: string): boolean => mapStyle === 'dark' || mapStyle === 'black';
+/** What a kind draws on the map by layers of its own. They are compared as objects, and so is each of the sources. */
+export interface Drawing {
+  readonly sources: Readonly<Record<string, GeoJSON.FeatureCollection>>;
+  readonly layers: readonly LayerSpecification[];
+  /** The layers whose features take a press, each known by its `_name`. */
+  readonly pressed: readonly string[];
+  /** The picture that a layer names. */
+  readonly drawImage: (name: string) => ImageData | undefined;
+}
 
 export const createMap = (container: HTMLElement, look: MapLook, source: MapSource, options: Partial<MapOptions>): MapLibre => {
   const map = new MapLibre({
@@ -42,6 +60,10 @@ export const createMap = (container: HTMLElement, look: MapLook, source: MapSour
     ...{ center: [0, 20], zoom: 1, ...options },
   });
   shown.set(map, look);
+  map.setMissingStyleImageResolver(async (name) => {
+    const image = shown.get(map)?.drawing?.drawImage(name);
+    if (image && !map.hasImage(name)) map.addImage(name, image, { pixelRatio: 2 });
+  });
   return map;
 };
 
@@ -51,12 +73,15 @@ const shown = new WeakMap<MapLibre, MapLook>();
 export function dress(map: MapLibre, look: MapLook, source: MapSource): void {
   const before = shown.get(map);
   shown.set(map, look);
-  if (!before || before.mapStyle !== look.mapStyle || before.showLabels !== look.showLabels) {
+  const isOther = !before || before.mapStyle !== look.mapStyle || before.showLabels !== look.showLabels;
+  if (isOther || before.drawing?.layers !== look.drawing?.layers) {
     map.setStyle(styleOf(look, source));
     return;
   }
   if (before.mapType !== look.mapType) map.setProjection(projectionOf(look));
   if (before.regions !== look.regions) map.getSource<GeoJSONSource>('regions')?.setData(regionData(look));
+  for (const [name, data] of Object.entries(look.drawing?.sources ?? {}))
+    if (before.drawing?.sources[name] !== data) map.getSource<GeoJSONSource>(name)?.setData(data);
   if (JSON.stringify(before.colors) !== JSON.stringify(look.colors)) map.setPaintProperty('regions', 'fill-color', fillOf(look));
 }
 
@@ -86,14 +111,16 @@ function styleOf(look: MapLook, { maxzoom }: MapSource): StyleSpecification {
     { id: 'regions', source: 'regions', type: 'fill', paint: { 'fill-color': fillOf(look), 'fill-opacity': 0.72 } },
     { id: 'region-borders', source: 'regions', type: 'line', paint: { 'line-color': color, 'line-opacity': opacity, 'line-width': 0.7 } },
   );
+  const drawn = Object.entries(look.drawing?.sources ?? {}).map(([name, data]) => [name, { type: 'geojson', data }]);
   return {
     version: 8,
     projection: projectionOf(look),
     sources: {
       protomaps: { type: 'vector', tiles: ['quazel-world://{z}/{x}/{y}'], maxzoom },
       regions: { type: 'geojson', data: regionData(look), tolerance: 0.5 },
+      ...Object.fromEntries(drawn),
     },
-    layers: base,
+    layers: [...base, ...(look.drawing?.layers ?? [])],
   } as StyleSpecification;
 }
 
@@ -109,7 +136,9 @@ export function aim(map: MapLibre, { bounds, padding, maxZoom }: MapFrame, durat
 }
 
 /** Where a place is seen; nothing for one behind the globe. */
-export function placeOn(map: MapLibre, [longitude, latitude]: LngLat): Point | undefined {
+export function placeOn(map: MapLibre, [east, latitude]: LngLat): Point | undefined {
+  // A flat map shows the world several times: the one in the middle counts.
+  const longitude = east + Math.round((map.getCenter().lng - east) / 360) * 360;
   const point = map.project([longitude, latitude]);
   const back = map.unproject(point);
   const turn = Math.abs(((((back.lng - longitude) % 360) + 540) % 360) - 180);

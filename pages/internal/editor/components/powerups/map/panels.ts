@@ -3,7 +3,8 @@ import type { QZ_Component } from '../../../model/QZ_Component.ts';
 import { choice, dropDown, numberBox, type Property, slider, switchBox, toggleButton } from '../../base/kind.ts';
 import type { Settings } from '../../base/Settings.ts';
 import { menuTool } from '../base/PowerUpToolbar.ts';
-import { type listing, type mapDisplay, mapStyles, mapTypes } from './MapPowerUp.ts';
+import type { listing, mapDisplay } from './MapPowerUp.ts';
+import { mapStyles, mapTypes } from './styles.ts';
 
 type Display = typeof mapDisplay & Partial<typeof listing> & { showLegend?: boolean };
 type Panel = Settings<QZ_Component>;

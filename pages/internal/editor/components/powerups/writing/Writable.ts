@@ -8,7 +8,7 @@ import type { FileKind } from '../../../features/images/media-file.ts';
 import { openAddress } from '../../base/open-address.ts';
 import { fitSoon } from '../base/fitting.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
-import { picturesInStore } from '../base/store-pictures.ts';
+import { picturesInStore } from '../base/pictures.ts';
 import { type PeerCaret, PeerCarets } from './PeerCarets.ts';
 import { SharedText, type Surface, type Written, withoutSigns } from './SharedText.ts';
 

@@ -16,7 +16,7 @@ interface Opened {
 /** What is known of a region, where it was pressed. */
 export const regionCard = (map: QZ_MapRegions_ID, region: Region, opened: Opened, camera: Camera): TemplateResult =>
   html`<div class="map-anchor map-card-place" ${anchored(camera, opened.at)}>
-    <div class="map-card is-control is-region" role="dialog" aria-label=${region.name}>
+    <div class="map-card is-control is-close" role="dialog" aria-label=${region.name}>
       ${opened.isEdited && !map.isReadonly ? form(map, region, opened) : view(map, region, opened)}
     </div>
   </div>`;

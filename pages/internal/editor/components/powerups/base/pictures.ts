@@ -13,3 +13,11 @@ export function picturesInStore({ projectObj }: EditorController, data: string, 
     return null;
   }
 }
+/** An icon of the libraries by its path, on whatever host they are now; any other address stays. */
+export const iconPath = (address: string): string => /\/svg\/[\w-]+\/[^/?#]+\.svg$/.exec(address)?.[0] ?? address;
+
+/** The files of the project's library among the addresses of pictures. */
+export function libraryFiles(addresses: readonly string[]): string[] {
+  const ids = addresses.map((address) => /(?:^|\/projects\/[^/]+\/images\/)([\w-][\w.-]*)$/.exec(address)?.[1] ?? '');
+  return [...new Set(ids.filter(Boolean))];
+}

@@ -1,0 +1,205 @@
+import type { LngLat } from '../../../../../../../contract/maps.ts';
+import {
+  distanceKm,
+  type LineStyle,
+  type NewShape,
+  SHAPE_COLORS,
+  type ShapeType,
+  simplifyLine,
+} from '../../../../../../../contract/powerups/strategy-shapes.ts';
+import type { Point } from '../../../../../common/utils/geometry.ts';
+import { distance } from '../../../../../common/utils/points.ts';
+import { type Gesture, runGesture } from '../../../../../stage/run-gesture.ts';
+import type { LiveMap } from '../LiveMap.ts';
+import { type Draft, hitLayer } from './layers.ts';
+import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
+
+export type Tool = 'pan' | 'freehand' | 'zone' | 'circle' | 'arrow' | 'marker' | 'text';
+
+/** With these a drag draws; with the others it moves the map. */
+const dragged: readonly Tool[] = ['freehand', 'circle', 'arrow'];
+/** With these a double click ends what was begun by clicks. */
+const clicked: readonly Tool[] = ['zone', 'arrow'];
+
+/** In pixels of the map. */
+const tolerance = 1.5;
+/** So near to its beginning a stroke ends in it, if it is longer than that by far. */
+const reach = 16;
+const smallestRadius = 0.2;
+
+/** The tools of a strategy map, and what is being drawn with them. Each shape needs its tool to be taken again. */
+export class Pencil {
+  tool: Tool = 'pan';
+  drawColor: string = SHAPE_COLORS[0];
+  drawDash: LineStyle = 'solid';
+  drawWidth = 3;
+  private points: LngLat[] = [];
+  private pointer: LngLat | undefined;
+  private radius: number | undefined;
+  /** Lasts as long as something is being drawn. */
+  private drafting: AbortController | undefined;
+  /** The pointer has moved since it went down: the click that may follow means nothing. */
+  isDragged = false;
+
+  constructor(private readonly map: QZ_StrategyMap_ID) {}
+
+  get isDrafting(): boolean {
+    return this.drafting !== undefined;
+  }
+
+  get draft(): Draft | undefined {
+    if (!this.isDrafting) return undefined;
+    const points = this.pointer ? [...this.points, this.pointer] : this.points;
+    const radius = this.radius === undefined ? {} : { radius: this.radius };
+    return { points, color: this.drawColor, isRing: this.tool === 'zone' && points.length > 2, ...radius };
+  }
+
+  setTool(tool: Tool): void {
+    this.cancelDraft();
+    this.tool = this.map.isReadonly ? 'pan' : tool;
+    this.map.redraw();
+  }
+
+  /** The tool stays in the hand. */
+  cancelDraft(): void {
+    this.drafting?.abort();
+    Object.assign(this, { drafting: undefined, points: [], pointer: undefined, radius: undefined });
+    this.map.redraw();
+  }
+
+  /** The pointer goes down on the map. */
+  press(live: LiveMap, event: PointerEvent): void {
+    this.isDragged = false;
+    const { map, tool } = this;
+    const held = tool === 'pan' && !map.isReadonly ? live.nameAt(live.pointAt(event), [hitLayer]) : undefined;
+    live.allow({ panning: !held && !dragged.includes(tool), doubleClick: !clicked.includes(tool) });
+    if (held) this.drag(held, event, (pointer) => live.placeAt(pointer));
+    else if (dragged.includes(tool)) runGesture(event, map.editor.lifetime, () => this.startStroke(live, event));
+  }
+
+  /** A shape follows the pointer; its release is one step. */
+  drag(id: string, press: PointerEvent, placeAt: (pointer: PointerEvent) => LngLat | undefined): void {
+    const { map } = this;
+    const from = placeAt(press);
+    this.isDragged = false;
+    if (!from || map.isReadonly) return;
+    let by: LngLat = [0, 0];
+    const start = (): Gesture => {
+      this.isDragged = true;
+      return {
+        cursor: 'grabbing',
+        move(event) {
+          const [longitude, latitude] = placeAt(event) ?? from;
+          by = [longitude - from[0], latitude - from[1]];
+          map.preview('moveshape', { id, by });
+        },
+        end: () => void map.change('moveshape', { id, by }),
+        cancel: () => map.endPreview(),
+      };
+    };
+    runGesture(press, map.editor.lifetime, start);
+  }
+
+  private startStroke(live: LiveMap, press: PointerEvent): Gesture {
+    this.isDragged = true;
+    const { tool } = this;
+    const [first, dots] = [live.placeAt(press), [live.pointAt(press)]];
+    const isGoingOn = this.isDrafting;
+    if (!isGoingOn) this.startDraft([first]);
+    const move = (event: PointerEvent) => {
+      this.pointer = tool === 'freehand' ? undefined : live.placeAt(event);
+      if (tool === 'circle') this.radius = Math.max(smallestRadius, distanceKm(first, live.placeAt(event)));
+      // A quick hand passes several points between two frames.
+      for (const each of tool === 'freehand' ? [...event.getCoalescedEvents().slice(0, -1), event] : []) {
+        this.points.push(live.placeAt(each));
+        dots.push(live.pointAt(each));
+      }
+      this.map.redraw();
+    };
+    const end = () => {
+      const { points, pointer, radius } = this;
+      if (tool === 'freehand') this.finishStroke(points, dots);
+      else if (tool === 'circle') this.finish('circle', first, { radiusKm: rounded(radius ?? smallestRadius) });
+      else if (pointer && isGoingOn) this.addPoint(pointer);
+      else if (pointer) this.finish('arrow', [first, pointer]);
+    };
+    return { cursor: 'crosshair', move, end, cancel: () => this.cancelDraft() };
+  }
+
+  /** It takes an area in when its end meets its beginning. */
+  private finishStroke(points: readonly LngLat[], dots: readonly Point[]): void {
+    const kept = simplifyLine(dots, tolerance);
+    const length = dots.slice(1).reduce((sum, dot, index) => sum + distance(dots[index] as Point, dot), 0);
+    const isClosed = kept.length > 3 && length > 4 * reach && distance(dots[0] as Point, dots.at(-1) as Point) < reach;
+    const path = kept.map((index) => points[index] as LngLat);
+    if (isClosed) this.finish('freehand-zone', path.slice(0, -1));
+    else this.finish('freehand', path);
+  }
+
+  /** A click on the map, with any tool but the one that only looks. */
+  click(live: LiveMap, at: LngLat, event: MouseEvent): void {
+    const { tool, map } = this;
+    if (tool === 'marker') this.finish('marker', at, { emoji: '📍' }, (id) => map.openShapePopup(id, at, true));
+    else if (tool === 'text') map.startText(at);
+    else if (tool === 'circle') this.finish('circle', at, { radiusKm: usualRadius(live, event) });
+    else if (clicked.includes(tool) && event.detail > 1 && this.isDrafting) this.finishPath();
+    else if (clicked.includes(tool)) this.addPoint(at);
+  }
+
+  private addPoint(at: LngLat): void {
+    if (this.isDrafting) this.points.push(at);
+    else this.startDraft([at]);
+    this.map.redraw();
+  }
+
+  private startDraft(points: LngLat[]): void {
+    this.points = points;
+    this.drafting = new AbortController();
+    const { signal } = this.drafting;
+    this.map.ground.addEventListener('pointermove', (event) => this.follow(event), { signal });
+    // Wherever the focus is.
+    addEventListener('keydown', (event) => this.pressKey(event), { signal, capture: true });
+  }
+
+  private follow(event: PointerEvent): void {
+    if (!clicked.includes(this.tool)) return;
+    this.pointer = this.map.placeAt(event);
+    this.map.redraw();
+  }
+
+  private pressKey(event: KeyboardEvent): void {
+    const isEnd = event.key === 'Enter' && clicked.includes(this.tool);
+    if (event.isComposing || (event.key !== 'Escape' && !isEnd)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    if (isEnd) this.finishPath();
+    else this.cancelDraft();
+  }
+
+  /** One with too few points is dropped. */
+  private finishPath(): void {
+    const { tool, points } = this;
+    if (points.length < (tool === 'zone' ? 3 : 2)) this.setTool('pan');
+    else this.finish(tool as 'zone' | 'arrow', points);
+  }
+
+  private finish(
+    type: ShapeType,
+    coordinates: NewShape['coordinates'],
+    fields: Partial<NewShape> = {},
+    then?: (id: string) => unknown,
+  ): void {
+    const { drawColor: color, drawDash: dash, drawWidth: width } = this;
+    const line = type === 'marker' ? {} : { dash, width };
+    this.setTool('pan');
+    this.map.addShape({ type, coordinates, color, ...line, ...fields }, then);
+  }
+}
+
+const rounded = (radius: number) => Number(radius.toPrecision(3));
+
+/** A circle that was only clicked is as large as suits what one sees. */
+function usualRadius(live: LiveMap, { clientX, clientY }: MouseEvent): number {
+  const beside = distanceKm(live.placeAt({ clientX, clientY }), live.placeAt({ clientX: clientX + 60, clientY }));
+  return Math.max(smallestRadius, Number(beside.toPrecision(1)));
+}

@@ -1,0 +1,262 @@
+import './strategy.css';
+import { html, nothing } from 'lit';
+import type { LngLat } from '../../../../../../../contract/maps.ts';
+import { type DocumentForm, plainJSON } from '../../../../../../../contract/powerups/document.ts';
+import {
+  changes,
+  readStrategyMap,
+  type ShapeLook,
+  type StrategyMap,
+  storedStrategyMap,
+  untitled,
+  withLoosePlaces,
+  withWholePlaces,
+} from '../../../../../../../contract/powerups/strategy-map.ts';
+import {
+  isArea,
+  isPath,
+  MAX_SHAPES,
+  type NewShape,
+  outlineOf,
+  type Shape,
+  verticesOf,
+} from '../../../../../../../contract/powerups/strategy-shapes.ts';
+import { lastingAddress } from '../../../../../common/media/picture-address.ts';
+import { withProperties } from '../../../base/kind.ts';
+import { powerUpFont } from '../../base/PowerUp.ts';
+import { iconPath, libraryFiles, picturesInStore } from '../../base/pictures.ts';
+import type { Camera } from '../anchored.ts';
+import type { MapLook } from '../engine.ts';
+import { boundsOf, type MapFrame, world } from '../frames.ts';
+import type { LiveMap } from '../LiveMap.ts';
+import { MapPowerUp, mapDisplay, mapForm } from '../MapPowerUp.ts';
+import { drawFaces } from './faces.ts';
+import { drawingOf } from './layers.ts';
+import { Pencil } from './Pencil.ts';
+import { type Opened, shapeCard } from './shape-card.ts';
+import { toolbar } from './toolbar.ts';
+
+export { QZ_StrategyMap_IDQuickSettings, QZ_StrategyMap_IDSettings } from './panels.ts';
+
+const map = { strategyData: '{"shapes":[]}', ...mapDisplay, esize: { width: 720, height: 420 } };
+
+const strategyForm: DocumentForm = { ...mapForm, write: (document) => plainJSON.write(storedStrategyMap(document as StrategyMap)) };
+
+/** A plan that is drawn on the world: zones, circles, arrows, strokes, markers and texts. */
+export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, typeof changes>, map, powerUpFont(13)) {
+  override readonly kindTitle = 'Strategy map';
+  readonly kindIcon = 'route';
+  readonly mergedTexts = ['strategyData'] as const;
+  readonly changes = changes;
+  readonly generating = {
+    ...{ noun: 'strategy map', hint: 'Prompt to generate a new strategy map' },
+    changeHint: 'Prompt to modify current strategy map',
+  };
+  protected override readonly form = strategyForm;
+  protected readonly answers = { subject: 'strategy map', field: 'generatedstrategymap' };
+  protected override readonly resetLabel = 'Fit Shapes';
+  readonly pencil = new Pencil(this);
+  private opened: Opened | undefined;
+  /** Where a new text is being written. */
+  private textAt: LngLat | undefined;
+  private searches = 0;
+  /** The marker that waits for a picture. */
+  private pickingFor = '';
+
+  override withIds(value: unknown): unknown {
+    return withWholePlaces(value);
+  }
+
+  override withoutIds(value: unknown): unknown {
+    return withLoosePlaces(value);
+  }
+
+  protected read(value: unknown): StrategyMap {
+    return readStrategyMap(value);
+  }
+
+  protected frameOf({ shapes }: StrategyMap): MapFrame {
+    const bounds = boundsOf(shapes.flatMap(outlineOf));
+    if (!bounds) return world;
+    const [west, south, east, north] = bounds;
+    return east - west > 270 || north - south > 140 ? world : { bounds, padding: 60, maxZoom: 12 };
+  }
+
+  protected pointsOf({ shapes }: StrategyMap): readonly LngLat[] {
+    return shapes.filter((shape) => !isArea(shape) && !isPath(shape)).flatMap(verticesOf);
+  }
+
+  protected override look(document: StrategyMap): MapLook {
+    return { ...super.look(document), drawing: drawingOf(document.shapes, this.mapStyle, this.pencil.draft) };
+  }
+
+  protected overlay(document: StrategyMap, camera: Camera): unknown {
+    const { opened, isReadonly, pencil } = this;
+    if (isReadonly && pencil.tool !== 'pan') pencil.setTool('pan');
+    const shape = document.shapes.find(({ id }) => id === opened?.id);
+    const isShown = opened && shape && opened.isReadonly === isReadonly && !this.isPicture;
+    return [
+      this.titleLine(document),
+      drawFaces(this, document.shapes, camera, this.textAt),
+      isShown ? shapeCard(this, shape, opened, camera) : nothing,
+      this.presence.isInUse && !isReadonly ? toolbar(this) : nothing,
+    ];
+  }
+
+  private titleLine({ title }: StrategyMap): unknown {
+    const written = {
+      label: 'Title',
+      text: title,
+      write: (text: string) => void this.change('settitle', { title: text }),
+      whenEmpty: untitled,
+    };
+    const hint = this.isReadonly ? nothing : 'Double-click to rename';
+    return html`<header class="strategy-title is-control" spellcheck="false" data-tooltip=${hint}>
+      ${this.writing.title('title', written, title, 2)}
+    </header>`;
+  }
+
+  override getLayerLabel(): string {
+    return this.document?.title ?? this.kindTitle;
+  }
+
+  placeAt(pointer: PointerEvent): LngLat | undefined {
+    return this.live?.placeAt(pointer);
+  }
+
+  // Shapes
+
+  /** A full map takes no more, and says so. */
+  addShape(shape: NewShape, then?: (id: string) => unknown): void {
+    const id = this.change('addshape', { shape });
+    if (id) then?.(id);
+    else if (id === '') this.showNotice(`Shape limit reached (${MAX_SHAPES}).`, true);
+  }
+
+  editShape(id: string, shape: ShapeLook, isPreview = false): void {
+    if (isPreview) this.preview('editshape', { id, shape });
+    else this.change('editshape', { id, shape });
+  }
+
+  deleteShape(id: string): void {
+    this.closeShapePopup();
+    this.change('deleteshape', { id });
+  }
+
+  findShape(id: string): Shape | undefined {
+    return this.document?.shapes.find((shape) => shape.id === id);
+  }
+
+  openShapePopup(id: string, at: LngLat, isEdited = false): void {
+    this.opened = this.findShape(id) && { id, at, isEdited: isEdited && !this.isReadonly, isReadonly: this.isReadonly };
+    this.redraw();
+  }
+
+  closeShapePopup(): void {
+    this.opened = undefined;
+    this.redraw();
+  }
+
+  toggleShapePopup(id: string, at: LngLat): void {
+    if (this.opened?.id === id) this.closeShapePopup();
+    else this.openShapePopup(id, at);
+  }
+
+  // Pictures of markers
+
+  /** Has the user choose a picture of the project, or an icon, for a marker. Of several requests the last one counts. */
+  async requestPick(id: string, kind: 'icon' | 'image', anchor: HTMLElement): Promise<void> {
+    this.pickingFor = id;
+    if (kind === 'image') {
+      const picture = await (await this.editor.use('imageController'))?.pick('Choose a picture', 'image');
+      if (this.pickingFor === id && picture?.id) this.sendImage(lastingAddress(picture.id));
+      return;
+    }
+    const library = await this.editor.use('artworkController');
+    const present = iconPath(this.findShape(id)?.icon ?? '');
+    library?.pick(anchor, 'icons', (path) => this.sendIcon(path, path.split('/').at(-2) ?? ''), present);
+  }
+
+  sendImage(imgurl: string): void {
+    this.takeFace(imgurl, 'image');
+  }
+
+  sendIcon(imgurl: string, _pack: string): void {
+    this.takeFace(imgurl, 'icon');
+  }
+
+  /** It takes the place of the emoji. Without a marker that waits for one nothing happens. */
+  private takeFace(icon: string, iconType: 'icon' | 'image'): void {
+    const id = this.pickingFor;
+    this.pickingFor = '';
+    if (id && icon) this.editShape(id, { icon, iconType, emoji: null });
+  }
+
+  /** The files of the project that the markers show. */
+  getFileAssets(): string[] {
+    return libraryFiles((this.document?.shapes ?? []).map(({ icon }) => String(icon ?? '')));
+  }
+
+  getStoreExportData(data: string, storeTemplateID: string): string | null {
+    return picturesInStore(this.editor, data, storeTemplateID, false);
+  }
+
+  /** Nothing is added until something is written. */
+  startText(at: LngLat): void {
+    this.pencil.setTool('pan');
+    this.textAt = at;
+    this.writing.start('text');
+  }
+
+  // The pointer on the map
+
+  protected override pressLive(live: LiveMap, event: PointerEvent): void {
+    this.pencil.press(live, event);
+  }
+
+  override pressMap(at: LngLat, id: string | undefined, event: MouseEvent): void {
+    const { pencil, live } = this;
+    if (pencil.isDragged) return;
+    if (pencil.tool !== 'pan' && live) pencil.click(live, at, event);
+    else if (id && event.detail < 2) this.toggleShapePopup(id, at);
+    else if (!id) this.closeShapePopup();
+  }
+
+  // Places
+
+  /** Flies there. Of several searches only the last counts. */
+  async geocodeFly(text: string): Promise<void> {
+    const query = text.trim();
+    if (!query) return;
+    const turn = ++this.searches;
+    const { findPlaces } = await import('../service.ts');
+    const places = await findPlaces(query).catch(() => undefined);
+    if (turn !== this.searches) return;
+    const at = places?.[0]?.coordinates;
+    if (!places) this.showNotice('Location search failed. Please retry.', true);
+    else if (at?.length !== 2) this.showNotice(`Couldn't find "${query}"`, true);
+    else await this.flyTo(at, 9, 900);
+  }
+
+  protected async findGenerated(generated: Readonly<Record<string, unknown>>): Promise<(() => void) | undefined> {
+    const document = this.readText(JSON.stringify(generated));
+    if (!document) return undefined;
+    return () => {
+      this.change('genstrategymap', document);
+      void this.resetZoom();
+    };
+  }
+
+  override escape(): boolean {
+    const wasOpen = this.opened !== undefined || this.pencil.tool !== 'pan';
+    this.pencil.setTool('pan');
+    this.closeShapePopup();
+    return wasOpen;
+  }
+
+  override stopInteract(): void {
+    this.pencil.setTool('pan');
+    this.closeShapePopup();
+    super.stopInteract();
+  }
+}

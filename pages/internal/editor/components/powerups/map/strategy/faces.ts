@@ -1,0 +1,55 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { repeat } from 'lit/directives/repeat.js';
+import { styleMap } from 'lit/directives/style-map.js';
+import type { LngLat } from '../../../../../../../contract/maps.ts';
+import { plainFace } from '../../../../../../../contract/powerups/marker-map.ts';
+import { isArea, isPath, type Shape, verticesOf } from '../../../../../../../contract/powerups/strategy-shapes.ts';
+import { addressNow } from '../../../../../common/media/picture-address.ts';
+import { iconPath } from '../../base/pictures.ts';
+import { anchored, type Camera } from '../anchored.ts';
+import { colorOf } from './layers.ts';
+import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
+
+/** Markers and texts, which lie over the map, and the field of a new text. */
+export function drawFaces(map: QZ_StrategyMap_ID, shapes: readonly Shape[], camera: Camera, textAt: LngLat | undefined): unknown {
+  const written = shapes.filter((shape) => !isArea(shape) && !isPath(shape) && verticesOf(shape).length > 0);
+  const write = (label: string) => textAt && map.addShape({ type: 'text', coordinates: textAt, label, color: map.pencil.drawColor });
+  const field = textAt && map.writing.field('text', { label: 'Text', text: '', write });
+  return [
+    repeat(
+      written,
+      ({ id }) => id,
+      (shape) => drawFace(map, shape, camera),
+    ),
+    field ? html`<div class="map-anchor strategy-field" ${anchored(camera, textAt)}>${field}</div>` : nothing,
+  ];
+}
+
+function drawFace(map: QZ_StrategyMap_ID, shape: Shape, camera: Camera): TemplateResult {
+  const { id, label, type } = shape;
+  const [at] = verticesOf(shape) as [LngLat];
+  const { pencil } = map;
+  const press = (event: PointerEvent) => {
+    if (event.button === 0 && map.isLive) pencil.drag(id, event, (pointer) => map.placeAt(pointer));
+  };
+  const click = () => pencil.isDragged || map.toggleShapePopup(id, at);
+  const isText = type === 'text';
+  return html`<button
+    class="map-anchor ${isText ? 'strategy-text' : 'map-pin'}"
+    aria-label=${label || (isText ? 'Text' : 'Marker')}
+    style=${styleMap({ '--color': colorOf(shape) })}
+    ${anchored(camera, at)}
+    @pointerdown=${press}
+    @click=${click}
+  >
+    ${isText ? label : paintDomMarker(shape)}
+  </button>`;
+}
+
+/** The picture of a marker, or else its emoji. */
+export function paintDomMarker({ icon, iconType, emoji, label }: Shape): unknown {
+  const face = icon
+    ? html`<img class=${iconType === 'image' ? 'is-photo' : 'is-icon'} src=${addressNow(iconPath(icon))} alt="" draggable="false" />`
+    : emoji || plainFace;
+  return html`${face}${label ? html`<span class="strategy-label">${label}</span>` : nothing}`;
+}

@@ -1,0 +1,114 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { styleMap } from 'lit/directives/style-map.js';
+import type { LngLat } from '../../../../../../../contract/maps.ts';
+import type { ShapeLook } from '../../../../../../../contract/powerups/strategy-map.ts';
+import {
+  isArea,
+  isPath,
+  isPoint,
+  radiusOf,
+  SHAPE_COLORS,
+  type Shape,
+  shapeMeasure,
+} from '../../../../../../../contract/powerups/strategy-shapes.ts';
+import { type IconName, icon } from '../../../../../common/icons.ts';
+import { colorBox, dropDown, numberBox, type Property, textField, toolButton } from '../../../../../common/widgets/controls.ts';
+import { pickEmoji } from '../../../../../common/widgets/emoji/pick-emoji.ts';
+import { opaqueColor } from '../../base/PowerUpToolbar.ts';
+import { anchored, type Camera } from '../anchored.ts';
+import { colorOf, widthOf } from './layers.ts';
+import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
+import { dashes } from './toolbar.ts';
+
+/** The shape whose popup is open, and where it was pressed. */
+export interface Opened {
+  readonly id: string;
+  readonly at: LngLat;
+  readonly isEdited: boolean;
+  /** For whoever could only read then. */
+  readonly isReadonly: boolean;
+}
+
+export const palette = SHAPE_COLORS;
+
+export const TYPE_LABELS: Readonly<Record<string, string>> = {
+  ...{
+    circle: 'Circle',
+    zone: 'Zone',
+    'freehand-zone': 'Freehand zone',
+    arrow: 'Arrow',
+    freehand: 'Freehand',
+    marker: 'Marker',
+    text: 'Text',
+  },
+};
+
+const wide = { width: 'wide' } as const;
+
+export function shapeCard(map: QZ_StrategyMap_ID, shape: Shape, opened: Opened, camera: Camera): TemplateResult {
+  const isFace = isPoint(shape) && !isArea(shape);
+  const at = isFace ? (shape.coordinates as LngLat) : opened.at;
+  return html`<div class="map-anchor map-card-place" ${anchored(camera, at)}>
+    <div class="map-card is-control ${isFace ? '' : 'is-close'}" role="dialog" aria-label=${titleOf(shape)}>
+      ${opened.isEdited ? renderShapePopupEdit(map, shape, opened) : renderShapePopupView(map, shape, opened)}
+    </div>
+  </div>`;
+}
+
+const titleOf = ({ label, type }: Shape) => label || TYPE_LABELS[type] || 'Shape';
+
+function renderShapePopupView(map: QZ_StrategyMap_ID, shape: Shape, { id, at }: Opened): TemplateResult {
+  const measure = shapeMeasure(shape);
+  return html`<h3>${titleOf(shape)}</h3>
+    ${toolButton('Close', 'x', () => map.closeShapePopup())}
+    <p class="qz-line"><i class="map-swatch" style=${styleMap({ '--color': shape.color || '#333333' })}></i>${TYPE_LABELS[shape.type] ?? shape.type}</p>
+    ${measure ? html`<p>${measure}</p>` : nothing}
+    ${
+      map.isReadonly
+        ? nothing
+        : html`<footer>
+            <button class="qz-btn" @click=${() => map.openShapePopup(id, at, true)}>${icon('pencil')}Edit</button>${toolButton('Delete', 'trash', () => map.deleteShape(id))}
+          </footer>`
+    }`;
+}
+
+function renderShapePopupEdit(map: QZ_StrategyMap_ID, shape: Shape, { id, at }: Opened): TemplateResult {
+  const property = <Name extends keyof ShapeLook>(
+    name: Name,
+    value: NonNullable<ShapeLook[Name]>,
+  ): Property<NonNullable<ShapeLook[Name]>> => ({
+    value,
+    write: (value) => map.editShape(id, { [name]: value }),
+    preview: (value) => map.editShape(id, { [name]: value }, true),
+    stored: () => (map.findShape(id)?.[name] ?? '') as NonNullable<ShapeLook[Name]>,
+  });
+  const hasLine = isArea(shape) || isPath(shape);
+  const done = (event: Event) => {
+    event.preventDefault();
+    map.openShapePopup(id, at);
+  };
+  return html`<form class="strategy-form" @submit=${done}>
+    ${textField(shape.type === 'text' ? 'Text' : 'Label', property('label', shape.label ?? ''), wide)}
+    ${shape.type === 'circle' ? numberBox('Radius', property('radiusKm', radiusOf(shape)), { min: 0.01, max: 20_000, unit: 'km', ...wide }) : nothing}
+    ${colorBox('Colour', opaqueColor(property('color', colorOf(shape))), { palette, ...wide })}
+    ${
+      hasLine
+        ? html`${dropDown('Line style', property('dash', shape.dash ?? 'solid'), dashes)}${numberBox('Width', property('width', widthOf(shape)), { min: 1, max: 20, decimals: 0, unit: 'px' })}`
+        : nothing
+    }
+    ${shape.type === 'marker' ? faceButtons(map, id) : nothing}
+    <footer>${toolButton('Delete', 'trash', () => map.deleteShape(id))}<button class="qz-btn is-main">Done</button></footer>
+  </form>`;
+}
+
+/** What a marker shows. */
+function faceButtons(map: QZ_StrategyMap_ID, id: string): TemplateResult {
+  const takeEmoji = (emoji: string) => map.editShape(id, { emoji, icon: null, iconType: null });
+  const button = (label: string, name: IconName, pick: (anchor: HTMLElement) => unknown) =>
+    html`<button type="button" class="qz-btn" @click=${({ currentTarget }: Event) => pick(currentTarget as HTMLElement)}>${icon(name)}${label}</button>`;
+  return html`<div class="qz-line" role="group" aria-label="Face">
+    ${button('Emoji', 'mood-smile', (anchor) => pickEmoji(anchor, takeEmoji))}
+    ${button('Icon', 'icons', (anchor) => map.requestPick(id, 'icon', anchor))}
+    ${button('Photo', 'photo', (anchor) => map.requestPick(id, 'image', anchor))}
+  </div>`;
+}
