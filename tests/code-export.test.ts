@@ -40,6 +40,9 @@ test('a form becomes Flutter and its page Tailwind, which is tried, kept, rename
   await editor.keyboard.press('Control+a');
   await editor.locator('#go').click({ button: 'right' });
   await choose('Export code');
+  // Only the name counts, not what else its row says.
+  await chooseType('re');
+  await button('Framework: React').waitFor();
   await chooseType('flut');
   await editor.getByLabel('Name of the code file').fill('Sign-in form');
   await button('Write the code').click();
@@ -101,7 +104,8 @@ test('a form becomes Flutter and its page Tailwind, which is tried, kept, rename
 });
 
 test('a reviewer reads what an editor has written, while it grows', async () => {
-  const model = await startTestModel(() => ({ begins: 'export default function Cart() {' }));
+  let script: Scripted = { begins: 'export default function Cart() {' };
+  const model = await startTestModel(() => script);
   onTestFinished(() => model.close());
   const { ada, grace, user, project, app } = await openTogether('Reviewer', form, { QZ_AI: model.url });
   const files = (await app.service()).manager<QZ_BuildFileModeManager>('QZ_BuildFileModeManager', user);
@@ -119,6 +123,14 @@ test('a reviewer reads what an editor has written, while it grows', async () => 
   await write(ada).waitFor();
   await grace.getByText('This file has no code yet').waitFor();
   expect(await write(grace).count()).toBe(0);
+
+  script = 'export default function Cart() {}';
+  await write(ada).click();
+  await grace.getByRole('textbox', { name: 'Source code' }).getByText('function Cart() {}').waitFor();
+  await grace.evaluate(() => Object.assign(qz_main.editorController?.projectObj ?? {}, { checkPermission: true }));
+  await grace.getByRole('button', { name: 'File menu' }).click();
+  await grace.getByRole('menuitem', { name: 'Download' }).click();
+  await grace.getByText('Permission denied by project owner: To export').waitFor();
 
   // Two at once go under the third.
   const levels = (window: Page) =>

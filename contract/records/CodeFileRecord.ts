@@ -12,7 +12,7 @@ export interface CodeFileRecord {
   readonly clientid: string;
   readonly projectid: string;
   readonly generated: boolean;
-  /** The JSON text of a `CodeMetadata`. */
+  /** The JSON text of a `CodeMetadata`. A list of files leaves out what their code is written from. */
   readonly metadata: string;
 }
 

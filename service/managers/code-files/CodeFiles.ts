@@ -40,7 +40,9 @@ export class CodeFiles {
   constructor(private readonly service: Service) {}
 
   list({ id, company: clientid }: Project): CodeFileRecord[] {
-    const sql = `SELECT id, name, revid, createDate, updateDate, creator, importtype, pageid, metadata, code != '' AS generated
+    // What the code is written from can be megabytes, and only the writing needs it.
+    const sql = `SELECT id, name, revid, createDate, updateDate, creator, importtype, pageid,
+        json_remove(metadata, '$.pagexml', '$.compxml', '$.outline') AS metadata, code != '' AS generated
       FROM codeFiles WHERE projectid = ? ORDER BY createDate DESC, rowid DESC`;
     return this.service.database.all<CodeFileRecord>(sql, id).map((row) => ({
       ...{ ...row, clientid, projectid: id, generated: Boolean(row.generated), creator: row.creator ?? '' },

@@ -104,6 +104,7 @@ function row(
     class="qz-row ${danger ? 'is-danger' : ''}"
     role=${checked === undefined ? 'menuitem' : 'menuitemcheckbox'}
     tabindex="-1"
+    data-label=${label}
     aria-checked=${checked ?? nothing}
     aria-disabled=${disabled ?? nothing}
     aria-haspopup=${items ? 'menu' : nothing}
@@ -117,10 +118,10 @@ function row(
 
 /** It stays in sight while the rows scroll. Blanks and capitals do not count. */
 function searchRow(label: string, list: HTMLElement): TemplateResult {
-  const plain = (text: string | null = '') => (text ?? '').toLowerCase().replaceAll(/\s+/g, '');
+  const plain = (text = '') => text.toLowerCase().replaceAll(/\s+/g, '');
   const find = ({ currentTarget }: Event) => {
     const sought = plain((currentTarget as HTMLInputElement).value);
-    for (const each of list.querySelectorAll<HTMLElement>(':scope > .qz-row')) each.hidden = !plain(each.textContent).includes(sought);
+    for (const each of list.querySelectorAll<HTMLElement>(':scope > .qz-row')) each.hidden = !plain(each.dataset.label).includes(sought);
   };
   const press = (event: KeyboardEvent) => {
     if (event.key === 'Escape' || event.key === 'Tab') return;

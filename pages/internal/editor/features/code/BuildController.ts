@@ -4,7 +4,6 @@ import type { CodeFileRecord, CodeMetadata } from '../../../../../contract/recor
 import { QZ_BuildFileModeManager } from '../../../common/managers.ts';
 import { problemText, tellProblem } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { shell } from '../../../common/shell.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { alert, confirm } from '../../../common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -15,8 +14,6 @@ import { CodeFileList } from './CodeFileList.ts';
 import { CodeRoom } from './CodeRoom.ts';
 import { type Conversion, convertComponents, convertPage } from './convert-dialog.ts';
 import { getFontsFromXML, outlineOf } from './outline.ts';
-import { previewAddress } from './preview.ts';
-import { downloadCode, openInVSCode } from './saving.ts';
 
 /** That this window has the AI write a file, or why it has not. */
 interface Writing {
@@ -100,6 +97,7 @@ export class BuildController {
   /** The selection, from its menu. */
   async exportCode(): Promise<void> {
     const { editor } = this;
+    if (!(await this.mayExport())) return;
     const { page, selectedItems } = editor;
     const members = selectedItems.flatMap((item) => (isGroup(item) ? (page?.groupManager.componentsOf([item]) ?? []) : item));
     if (!page || members.length === 0) return;
@@ -124,7 +122,7 @@ export class BuildController {
 
   /** A whole page, which the user chooses. */
   async convertPage(): Promise<void> {
-    const chosen = await convertPage(this);
+    const chosen = (await this.mayExport()) && (await convertPage(this));
     if (!chosen) return;
     const { page } = chosen;
     await this.editor.loadPage(page);
@@ -245,17 +243,14 @@ export class BuildController {
     await this.list.delete(file.id).catch(tellProblem);
   }
 
-  async download(file: CodeFileRecord): Promise<void> {
-    await downloadCode(file, await this.codeOf(file));
+  /** For what takes the code out of the project. */
+  async exportFile(file: CodeFileRecord, use: (file: CodeFileRecord, code: string) => Promise<unknown>): Promise<void> {
+    if (await this.mayExport()) await use(file, await this.codeOf(file));
   }
 
-  async openExternal(file: CodeFileRecord): Promise<void> {
-    const address = await previewAddress(await this.codeOf(file), JSON.parse(file.metadata));
-    if (!(await shell.openInSystemBrowser(address))) await alert('Popup blocked! Please allow popups for this site.');
-  }
-
-  async openInVSCode(file: CodeFileRecord): Promise<void> {
-    await openInVSCode(file, await this.codeOf(file));
+  /** Tells the user when not. */
+  private async mayExport(): Promise<boolean> {
+    return (await this.editor.use('exportController'))?.mayExport() ?? false;
   }
 
   private get place() {

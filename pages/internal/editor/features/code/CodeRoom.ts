@@ -2,12 +2,9 @@ import { html, nothing } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { type CodeEntry, moveEntry } from '../../../../../contract/code-tree.ts';
 import { codeTypeOf } from '../../../../../contract/code-types.ts';
-import { findLanguage } from '../../../../../contract/powerups/code.ts';
 import type { CodeFileRecord, CodeMetadata } from '../../../../../contract/records/CodeFileRecord.ts';
-import { icon } from '../../../common/icons.ts';
+import { type IconName, icon } from '../../../common/icons.ts';
 import { problemText, tellProblem } from '../../../common/problems.ts';
-import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { choice, searchField, toolButton } from '../../../common/widgets/controls.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
 import { Tree, type TreeItem } from '../../../common/widgets/lists/tree.ts';
@@ -18,6 +15,7 @@ import { type BuildController, longestFileName } from './BuildController.ts';
 import { iconOfType } from './convert-dialog.ts';
 import { previewAddress } from './preview.ts';
 import { SourceReader } from './SourceReader.ts';
+import { copyCode, downloadCode, openInBrowser, openInVSCode } from './saving.ts';
 
 /** What the viewer shows of one revision of a file. */
 interface Shown {
@@ -64,6 +62,8 @@ export class CodeRoom {
     const items = itemsOf(build.list.entries);
     if (JSON.stringify(items) !== JSON.stringify(tree.items)) tree.items = items;
     const { selectedFile } = build;
+    const file = build.list.find(selectedFile);
+    if (file && !codeTypeOf(JSON.parse(file.metadata).convertType).preview) this.tab = 'code';
     if (selectedFile && !tree.selected.some(({ id }) => id === selectedFile)) {
       tree.select([selectedFile]);
       tree.reveal(selectedFile);
@@ -142,17 +142,14 @@ export class CodeRoom {
   private menu(file: CodeFileRecord): MenuItem[] {
     const { build } = this;
     const { canEdit } = build;
-    const run = (work: () => Promise<unknown>) => () => void work().catch(tellProblem);
     const isReady = file.generated && !build.isWriting(file.id);
-    const copy = async () => {
-      await copyToClipBoard4(await build.codeOf(file));
-      display_ActionIndicator('Code copied');
-    };
+    const exported = (label: string, icon: IconName, use: typeof copyCode) =>
+      isReady && { label, icon, run: () => void build.exportFile(file, use).catch(tellProblem) };
     return [
-      isReady && { label: 'Copy code', icon: 'copy', run: run(copy) },
-      isReady && { label: 'Download', icon: 'download', run: run(() => build.download(file)) },
-      isReady && { label: 'Open in a new window', icon: 'external-link', run: run(() => build.openExternal(file)) },
-      isReady && { label: 'Open in Visual Studio Code…', icon: 'brand-vscode', run: run(() => build.openInVSCode(file)) },
+      exported('Copy code', 'copy', copyCode),
+      exported('Download', 'download', downloadCode),
+      exported('Open in a new window', 'external-link', openInBrowser),
+      exported('Open in Visual Studio Code…', 'brand-vscode', openInVSCode),
       isReady && canEdit && 'line',
       canEdit && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => this.tree.rename(file.id) },
       canEdit && !build.isWriting(file.id) && { label: 'Write again', icon: 'refresh', run: () => void build.write(file.id) },
@@ -191,7 +188,7 @@ export class CodeRoom {
 
   private code({ id, metadata }: CodeFileRecord, text?: string): unknown {
     const { extension, convertType }: CodeMetadata = JSON.parse(metadata);
-    if (text !== undefined) this.reader.show(id, text, findLanguage(extension ?? codeTypeOf(convertType).format));
+    if (text !== undefined) this.reader.show(id, text, extension ?? codeTypeOf(convertType).format);
     return html`<div class="code-block written-body build-code">${this.reader.element}</div>`;
   }
 

@@ -6,7 +6,6 @@ import { Compartment, EditorState } from '@codemirror/state';
 import { drawSelection, EditorView, highlightActiveLine, highlightActiveLineGutter, keymap, lineNumbers } from '@codemirror/view';
 import { classHighlighter } from '@lezer/highlight';
 import { render } from 'lit';
-import type { CodeLanguage } from '../../../../../contract/powerups/code.ts';
 import { icon } from '../../../common/icons.ts';
 import { loadLanguage } from '../../components/powerups/code/highlight.ts';
 import { changesBetween } from '../../components/powerups/writing/changes-between.ts';
@@ -47,15 +46,15 @@ export class SourceReader {
     return this.view.dom;
   }
 
-  /** Another file begins at its top. Of one that grows the end stays in sight, unless the user has gone elsewhere in it. */
-  show(file: string, text: string, language: CodeLanguage): void {
+  /** The language may be the ending of its files. Another file begins at its top. Of one that grows the end stays in sight, unless the user has gone elsewhere in it. */
+  show(file: string, text: string, language: string): void {
     const { view, text: before } = this;
     if (file === this.file && text === before) return;
     this.text = text;
     if (file !== this.file) {
       this.file = file;
       view.setState(EditorState.create({ doc: text, extensions: [...this.extensions, this.language.of([])] }));
-      void loadLanguage(language).then((support) => {
+      void loadLanguage({ id: language, name: language, ext: language }).then((support) => {
         if (support && file === this.file) view.dispatch({ effects: this.language.reconfigure(support) });
       });
       return;

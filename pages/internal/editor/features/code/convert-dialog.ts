@@ -1,13 +1,12 @@
 import { html, nothing } from 'lit';
 import { type CodeType, convertTypes } from '../../../../../contract/code-types.ts';
 import { type IconName, icon } from '../../../common/icons.ts';
-import { searchField } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
-import { Tree } from '../../../common/widgets/lists/tree.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { TreeChoice } from '../../window/TreeChoice.ts';
 import type { BuildController } from './BuildController.ts';
 
 /** What the user wants made. */
@@ -106,28 +105,16 @@ export function convertComponents(build: BuildController, isLarge: boolean): Pro
 /** For a page, after which the file is called. */
 export function convertPage(build: BuildController): Promise<(Conversion & { readonly page: QZ_Page }) | undefined> {
   const choice = new Choice(build);
-  const tree = new Tree({ label: 'Pages', single: true });
-  tree.items = QZ_PagePool.getMap();
-  const open = build.editor.page?.eid ?? '';
-  tree.select([open]);
-  requestAnimationFrame(() => tree.reveal(open));
-  let search = '';
-  const find = (text: string) => {
-    search = text;
-    const words = text.trim().toLowerCase();
-    tree.filter = words ? ({ label }) => label.toLowerCase().includes(words) : undefined;
-  };
+  const pages = new TreeChoice('Pages', QZ_PagePool.getMap(), build.editor.page?.eid);
   return openDialog<Conversion & { page: QZ_Page }>({
     title: 'Code of a page',
     width: 420,
-    body: (
-      dialog,
-    ) => html`<div class="build-choice"><div class="build-pages">${searchField('Search pages', { value: search, write: find })}${tree.element}</div>
+    body: (dialog) => html`<div class="build-choice">${pages.content('Search pages')}
       ${choice.draw(() => dialog.redraw())}
       <p class="qz-quiet" role="note">Note: Exporting full page may use more AI credits. To save, export only selected parts.</p></div>`,
     footer: (dialog) =>
       footer(dialog, () => {
-        const page = QZ_PagePool.getPage(tree.selected[0]?.id ?? '');
+        const page = pages.chosen?.page;
         if (!page) return void alert('Select a page');
         if (page.folder) return void alert('Folder is not allowed. Select a page.');
         const filename = page.pageName.trim().slice(0, longestName) || 'Code file';

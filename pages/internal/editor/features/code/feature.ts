@@ -30,6 +30,7 @@ export const code: Feature = {
   },
   receivers: {
     codefiles: refresh,
+    getaicredits: () => qz_main.buildController?.editor.redraw(),
     codepart: ({ fileid, text }: { fileid: string; text: string }) => qz_main.buildController?.showPart(fileid, text),
   },
   reconnected: refresh,

@@ -2,8 +2,12 @@ import { codeTypeOf } from '../../../../../contract/code-types.ts';
 import type { CodeFileRecord, CodeMetadata } from '../../../../../contract/records/CodeFileRecord.ts';
 import { fetchFile } from '../../../common/media/picture-address.ts';
 import { shell } from '../../../common/shell.ts';
+import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
 import { downloadWithNotice } from '../../../common/utils/download.ts';
 import { sanitizeFilename } from '../../../common/utils/file-name.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { alert } from '../../../common/widgets/questions.ts';
+import { previewAddress } from './preview.ts';
 
 const types: Readonly<Record<string, string>> = {
   html: 'text/html',
@@ -46,4 +50,14 @@ export async function openInVSCode(file: File, code: string): Promise<void> {
   if (!path) return;
   await shell.saveExport(path, new TextEncoder().encode(code));
   await shell.openInVSCode(path);
+}
+
+export async function openInBrowser({ metadata }: File, code: string): Promise<void> {
+  const address = await previewAddress(code, JSON.parse(metadata));
+  if (!(await shell.openInSystemBrowser(address))) await alert('Popup blocked! Please allow popups for this site.');
+}
+
+export async function copyCode(_file: File, code: string): Promise<void> {
+  await copyToClipBoard4(code);
+  display_ActionIndicator('Code copied');
 }

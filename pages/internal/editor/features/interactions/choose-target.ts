@@ -5,7 +5,7 @@ import { alert } from '../../../common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { layerId, layersOf } from '../../components/base/layers.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
-import { TreeChoice } from './TreeChoice.ts';
+import { TreeChoice } from '../../window/TreeChoice.ts';
 
 /** Asks for a component or a group, from the tree of layers or on the canvas. */
 export async function chooseTarget(editor: EditorController, title: string, present: Owner | null): Promise<Owner | undefined> {

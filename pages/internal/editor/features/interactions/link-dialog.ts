@@ -9,8 +9,8 @@ import { type Layer, layerId, layersOf } from '../../components/base/layers.ts';
 import type { Action } from '../../model/interactions.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
+import { TreeChoice } from '../../window/TreeChoice.ts';
 import { pickButton } from './choose-target.ts';
-import { TreeChoice } from './TreeChoice.ts';
 
 /** Where something leads: to a page, an address or a component. */
 export type Link = Pick<Action, 'type' | 'pageid' | 'weburl' | 'compid'>;

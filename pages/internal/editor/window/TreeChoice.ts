@@ -1,7 +1,8 @@
+import './tree-choice.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { searchField, toolButton } from '../../../common/widgets/controls.ts';
-import { Tree, type TreeItem } from '../../../common/widgets/lists/tree.ts';
+import { icon } from '../../common/icons.ts';
+import { searchField, toolButton } from '../../common/widgets/controls.ts';
+import { Tree, type TreeItem } from '../../common/widgets/lists/tree.ts';
 
 /** One item of a tree is chosen in a dialog, under a field that searches it. */
 export class TreeChoice<Item extends TreeItem & { readonly shide?: boolean }> {
@@ -11,7 +12,7 @@ export class TreeChoice<Item extends TreeItem & { readonly shide?: boolean }> {
 
   /** A double click confirms the dialog. */
   constructor(label: string, items: Item[], chosenId = '') {
-    const tools = ({ shide }: Item) => (shide ? html`<span class="interact-hidden" title="Hidden">${icon('eye-off')}</span>` : nothing);
+    const tools = ({ shide }: Item) => (shide ? html`<span class="tree-hidden" title="Hidden">${icon('eye-off')}</span>` : nothing);
     const tree = new Tree<Item>({ label, single: true, tools });
     this.tree = tree;
     tree.items = items;
@@ -33,7 +34,7 @@ export class TreeChoice<Item extends TreeItem & { readonly shide?: boolean }> {
 
   content(searchLabel: string, more: unknown = nothing): TemplateResult {
     const isNested = this.tree.items.some(({ children }) => children?.length);
-    return html`<div class="interact-choice">
+    return html`<div class="tree-choice">
       <div class="qz-line">
         ${searchField(searchLabel, { value: this.search, write: (text) => this.find(text) })}
         ${isNested ? toolButton('Expand or collapse all', 'fold', () => this.fold()) : nothing}${more}
