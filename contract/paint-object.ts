@@ -70,6 +70,11 @@ export type PaintedStyles = {
   readonly textAlign?: number;
   readonly opacity?: number;
   readonly paddingLeft?: Length;
+  readonly paddingRight?: Length;
+  readonly letterSpacing?: Length;
+  readonly textDecoration?: string;
+  /** "ltr" or "rtl". */
+  readonly direction?: string;
   readonly boxShadow?: readonly {
     readonly offsetX: Length;
     readonly offsetY: Length;

@@ -28,7 +28,7 @@ const ticked = 'label:has(> input:is([type="checkbox"], [type="radio"]))';
 
 function paint(element: Element, css: CSSStyleDeclaration, opacity: number, colorOf: ColorReader): PaintObject | undefined {
   const bounds = boxOf(element.getBoundingClientRect());
-  const textNodes = isWhole(element) && !element.matches('button') ? [] : textsIn(element);
+  const textNodes = isWhole(element) && !element.matches('button') ? [] : textsIn(element, css);
   const styles = stylesOf(css, opacity, colorOf);
   const type = typeOf(element);
   const container = { type, bounds, styles, textNodes, ...controlOf(element) } as PaintedElement;
@@ -84,18 +84,66 @@ function controlOf(element: Element): Partial<PaintedElement> {
 const boxOf = ({ left, top, width, height }: DOMRect): PaintedBox => ({ left, top, width, height });
 
 /** Its own texts, each with the lines in which they stand. */
-function textsIn(element: Element): NonNullable<PaintedElement['textNodes']> {
+function textsIn(element: Element, css: CSSStyleDeclaration): NonNullable<PaintedElement['textNodes']> {
+  const shown = casings[css.textTransform] ?? String;
   return [...element.childNodes].flatMap((node) => {
-    const text = node.nodeType === Node.TEXT_NODE ? (node.nodeValue ?? '').replaceAll(/\s+/g, ' ').trim() : '';
-    if (!text) return [];
-    const range = element.ownerDocument.createRange();
-    range.selectNodeContents(node);
-    const lines = [...range.getClientRects()].filter(({ width }) => width > 0);
-    return lines.length > 0
-      ? [{ text, textBounds: lines.map((line, index) => ({ text: index === 0 ? text : '', bounds: boxOf(line) })) }]
-      : [];
+    const text =
+      node.nodeType === Node.TEXT_NODE
+        ? shown(node.nodeValue ?? '')
+            .replaceAll(/\s+/g, ' ')
+            .trim()
+        : '';
+    // In code, words that blanks hold apart are in their places by themselves.
+    const pieces = css.whiteSpaceCollapse === 'preserve' ? /\S+(?: \S+)*/g : /\S(?:.*\S)?/gs;
+    const found = text ? [...(node as Text).data.matchAll(pieces)] : [];
+    const textBounds = found.flatMap(({ 0: piece, index }) => linesOf(node as Text, index, index + piece.length, shown));
+    return textBounds.length > 0 ? [{ text, textBounds }] : [];
   });
 }
+
+const casings: Readonly<Record<string, (words: string) => string>> = {
+  uppercase: (words) => words.toUpperCase(),
+  lowercase: (words) => words.toLowerCase(),
+  capitalize: (words) => words.replace(/(?<![\p{L}\p{N}'’])\p{L}/gu, (letter) => letter.toUpperCase()),
+};
+
+interface TextLine {
+  readonly text: string;
+  readonly bounds: PaintedBox;
+}
+
+/** The browser tells where the lines of these letters are, and of each word where it stands. */
+function linesOf(node: Text, start: number, end: number, shown: (words: string) => string): TextLine[] {
+  const range = node.ownerDocument.createRange();
+  const boxesOf = (from: number, to: number) => {
+    range.setStart(node, from);
+    range.setEnd(node, to);
+    return [...range.getClientRects()].filter(({ width }) => width > 0);
+  };
+  const plain = (words: string) => shown(words).replaceAll(/\s+/g, ' ').trim();
+  const letters = node.data.slice(start, end);
+  const lines = boxesOf(start, end);
+  if (lines.length < 2) return lines.map((line) => ({ text: plain(letters), bounds: boxOf(line) }));
+  const words = lines.map(() => '');
+  let at = 0;
+  const place = (from: number, to: number) => {
+    const [box, other] = boxesOf(from, to);
+    // A long word may be broken, and some scripts have no blanks.
+    if (other && to - from > 1) return false;
+    while (box && at < lines.length - 1 && !isIn(box, lines[at] as DOMRect)) at++;
+    words[at] += node.data.slice(from, to);
+    return true;
+  };
+  for (const { 0: word, index } of letters.matchAll(/\S+/g)) {
+    const [from, to] = [start + index, start + index + word.length];
+    if (!place(from, to)) for (let letter = from; letter < to; letter++) place(letter, letter + 1);
+    words[at] += ' ';
+  }
+  return lines.map((line, index) => ({ text: plain(words[index] ?? ''), bounds: boxOf(line) }));
+}
+
+const isIn = ({ left, right, top, bottom }: DOMRect, line: DOMRect) =>
+  (top + bottom) / 2 > line.top && (top + bottom) / 2 < line.bottom && left >= line.left - 1 && right <= line.right + 1;
 
 const alignments = ['start', 'center', 'end'];
 
@@ -131,6 +179,10 @@ function stylesOf(css: CSSStyleDeclaration, opacity: number, colorOf: ColorReade
     textAlign: Math.max(0, alignments.indexOf(css.textAlign.replace('right', 'end'))),
     opacity,
     paddingLeft: { number: length('padding-left') },
+    paddingRight: { number: length('padding-right') },
+    direction: css.direction,
+    ...(css.letterSpacing !== 'normal' && { letterSpacing: { number: length('letter-spacing') } }),
+    ...(css.textDecorationLine.includes('underline') && { textDecoration: 'underline' }),
     boxShadow: shadow
       ? [{ offsetX: toLength(offsetX), offsetY: toLength(offsetY), blur: toLength(blur), spread: toLength(spread), color: colorOf(color) }]
       : [],

@@ -9,8 +9,9 @@ import type { Screen } from './document/screen.ts';
 import { solidOf } from './drawing/looks/colors.ts';
 import { STYLE } from './drawing/looks/style.ts';
 import { hasTypography, styleNatural } from './drawing/looks/style-uses.ts';
-import { styleable } from './drawing/looks/themes.ts';
+import { look, styleable } from './drawing/looks/themes.ts';
 import { loadFont } from './drawing/words/fonts.ts';
+import { usualLeading } from './drawing/words/measure.ts';
 import { fontField } from './properties/font-field.ts';
 import { Selected } from './properties/Selected.ts';
 
@@ -27,6 +28,10 @@ export function typeControls(stage: Stage<Screen>, targets: Nodes, spec: Screen[
   const color = selected.style('text', (value) => (value === undefined ? '' : solidOf(String(value)))) as Property<string>;
   const sizes = new Set(targets.map((node) => Number(node.style?.size ?? styleNatural(node, spec, 'size') ?? 14)));
   const size = { ...selected.style('size', Number), value: sizes.size === 1 ? [...sizes][0] : undefined } as Property<number>;
+  const number = (key: 'leading' | 'tracking', usual: number) => {
+    const values = new Set(targets.map(({ style }) => Number(style?.[key] ?? look(spec)[key] ?? usual)));
+    return { ...selected.style(key, Number), value: values.size === 1 ? [...values][0] : undefined } as Property<number>;
+  };
   const weight = selected.style('weight', (value) => String(value ?? usual)) as Property<string>;
   const italic = selected.style('italic', (value) => value === true) as Property<boolean>;
   const font = selected.style('font', (value) => value ?? '') as Property<string>;
@@ -41,10 +46,12 @@ export function typeControls(stage: Stage<Screen>, targets: Nodes, spec: Screen[
     styleable(spec.theme)
       ? html`<div class="qz-label is-wide">Font${fontField('Font', { ...font, write: (family) => void setFont(stage, selected.ids, family) }, [...used] as string[])}</div>`
       : nothing,
-    numberBox('Size', size, { min: STYLE.size.min, max: STYLE.size.max, icon: 'letter-t' }),
+    numberBox('Size', size, { min: STYLE.size.min, max: STYLE.size.max, decimals: 1, icon: 'letter-t' }),
+    numberBox('Line height', number('leading', usualLeading), { min: STYLE.leading.min, max: STYLE.leading.max, step: 0.05 }),
+    numberBox('Letter spacing', number('tracking', 0), { min: STYLE.tracking.min, max: STYLE.tracking.max, step: 0.1, unit: 'px' }),
     dropDown('Weight', { ...weight, write: (text) => weight.write(text === usual ? '' : (Number(text) as never)) }, weights),
     switchBox('Italic', { ...italic, write: (isOn) => italic.write((isOn || '') as never) }, { width: 'wide' }),
-    selected.resetter('Text of the theme', ['text', 'font', 'size', 'weight', 'italic'], ['textSize']),
+    selected.resetter('Text of the theme', ['text', 'font', 'size', 'weight', 'italic', 'leading', 'tracking'], ['textSize']),
   ];
 }
 

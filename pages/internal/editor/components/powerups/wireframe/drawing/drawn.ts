@@ -111,9 +111,9 @@ function styled(theme: Theme, node: Drawable, props: Stored, style: NodeStyle): 
 
 type Words = Extract<Note, { k: 'text' }>;
 
-/** What consists of words, and not only of signs. */
+/** What consists of words, and not only of signs, also where no word of it fits. */
 export const wordsIn = (notes: readonly Note[]): Words[] =>
-  notes.filter((note) => note.k === 'text' && /[\p{L}\p{N}]/u.test(note.text)) as Words[];
+  notes.filter((note) => note.k === 'text' && /[\p{L}\p{N}]/u.test(note.words)) as Words[];
 
 function wordsOf(node: Drawable, theme: Theme, props: Stored): Words[] {
   const pen = new Pen(...sizeOf(node), theme);

@@ -189,7 +189,7 @@ test('what agents are told names each widget with its props', () => {
   );
   const style = lines.find((line) => line.startsWith('STYLE: ')) ?? '';
   expect(style).toContain(
-    '(size, weight, italic apply in every theme, the rest on the sketch, hifi, android, fluent, glass, poster themes only)',
+    '(size, weight, italic, leading, tracking apply in every theme, the rest on the sketch, hifi, android, fluent, glass, poster themes only)',
   );
   expect(style).toMatch(/ accent paints [^.]*button/);
   expect(style).not.toMatch(/ icon paints [^.]*checkbox/);

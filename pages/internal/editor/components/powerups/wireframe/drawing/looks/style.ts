@@ -32,9 +32,14 @@ export const STYLE = {
   icon: { kind: 'color', token: true, ai: 'its icons, a colour' },
   text: { kind: 'color', ai: 'its main words, a colour' },
   font: { kind: 'font', token: true, type: true, ai: 'a web font by its name' },
-  size: { kind: 'number', min: 6, max: 200, step: 1, type: true, structure: true, ai: 'pixels of its main words, the others grow along' },
+  size: { kind: 'number', min: 6, max: 200, step: 0.1, type: true, structure: true, ai: 'pixels of its main words, the others grow along' },
   weight: { kind: 'number', values: [300, 400, 500, 600, 700, 800], type: true, structure: true, ai: 'of its main words, 300 to 800' },
   italic: { kind: 'boolean', type: true, structure: true, ai: 'slants its main words, true' },
+  leading: {
+    ...{ kind: 'number', min: 0.8, max: 4, step: 0.01, token: true, type: true, structure: true },
+    ai: 'from line to line of its words, in sizes of them, such as 1.5',
+  },
+  tracking: { kind: 'number', min: -5, max: 30, step: 0.01, token: true, type: true, structure: true, ai: 'pixels between its letters' },
   radius: { kind: 'number', min: 0, max: 100, step: 1, token: true, probe: 13, ai: 'pixels of its corners' },
   lineW: { kind: 'number', min: 0, max: 12, step: 0.5, token: true, probe: 5, ai: 'pixels of its outline' },
 } as const satisfies Readonly<Record<string, StyleField>>;

@@ -118,8 +118,8 @@ export function themeFor(spec?: Look, { blocks = false, edit = false }: Flags = 
   return remembered(`${theme.key}${blocks ? ':blocks' : ''}${edit ? ':edit' : ''}`, () => ({ ...theme, blocks, edit }));
 }
 
-/** The system's own font stands in until this one has arrived. */
+/** The system's own font stands in until this one has arrived, and for the signs that it lacks. */
 export const fontFields = (family: string): Pick<Theme, 'font' | 'metricFont'> => ({
-  font: `'${family}', system-ui, sans-serif`,
+  font: `'${family}', ${/\b(mono|courier|consolas|menlo)\b/i.test(family) ? 'monospace' : 'system-ui, sans-serif'}`,
   metricFont: family,
 });

@@ -149,7 +149,7 @@ class Writer {
     const look = [
       ...[weight !== 400 && ` font-weight="${weight}"`, anchor !== 'start' && ` text-anchor="${anchor}"`],
       ...[italic && ' font-style="italic"', underline && ' text-decoration="underline"'],
-      ...[spacing !== 0 && ` letter-spacing="${r1(spacing)}"`, font && ` font-family="${escaped(font)}"`, opacityOf(opacity)],
+      ...[spacing !== 0 && ` letter-spacing="${r3(spacing)}"`, font && ` font-family="${escaped(font)}"`, opacityOf(opacity)],
       // Blanks that a browser would drop.
       /^\s|\s\s|\s$/.test(words) && ' xml:space="preserve"',
     ];

@@ -16,7 +16,9 @@ export async function loadFont(family: string): Promise<void> {
   wanted.add(family);
   underWay.add(family);
   const isDeclared = [...document.fonts].some((face) => nameOf(face) === family);
-  if (isDeclared || (await whenSheetReady(family))) await measureFont(family);
+  // One without a sheet may be a font of the system.
+  if (!isDeclared) await whenSheetReady(family);
+  await measureFont(family);
   underWay.delete(family);
 }
 

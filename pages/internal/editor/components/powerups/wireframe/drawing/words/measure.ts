@@ -11,6 +11,8 @@ export interface Measured {
   readonly textScale?: number;
   /** In pixels, after each letter. */
   readonly tracking?: number;
+  /** From line to line, in sizes of the words; otherwise as is usual. */
+  readonly leading?: number;
   /** Words are drawn in capitals. */
   readonly upper?: boolean;
 }
@@ -57,8 +59,11 @@ const smallCapitals = 13;
 export const spacingOf = (size: number, { upper, tracking = 0 }: Measured, isCased: boolean): number =>
   (upper && isCased && size <= smallCapitals ? 0.6 : 0) + tracking;
 
+export const usualLeading = 1.45;
+
 /** The line pitch; labels that are centred by their lines count on it. */
-export const lineH = (size: number, { textScale = 1 }: Measured = {}): number => Math.round(1.45 * size * textScale);
+export const lineH = (size: number, { textScale = 1, leading }: Measured = {}): number =>
+  leading ? leading * size * textScale : Math.round(usualLeading * size * textScale);
 
 /** A stretch of words in one weight. */
 export interface Stretch {

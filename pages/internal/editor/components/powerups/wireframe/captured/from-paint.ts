@@ -1,0 +1,113 @@
+import type { PaintObject } from '../../../../../../../contract/paint-object.ts';
+import type { WireframeNode, WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
+import { DEVICES, inset } from '../drawing/devices.ts';
+import { lum } from './colors.ts';
+import { controlNode } from './controls.ts';
+import { areaOf, backdrop, elementsOf, groundReader, holds, type PageElement, pageGround, pageWidth, shows } from './elements.ts';
+import { labelOf } from './labels.ts';
+import { textLines, wordsOf } from './lines.ts';
+import { boxNodes, labelNode, type Part, pictureNode } from './parts.ts';
+import { inkOf } from './styles.ts';
+import { hangLines, isSeen, type Paragraph, paragraphsOf, textNode } from './texts.ts';
+
+export interface PageOptions {
+  /** The address of the page, from which its pictures are named. */
+  readonly address?: string;
+  readonly title?: string;
+}
+
+/**
+ * A captured web page as a screen of widgets. What is surely a field, a picture or a button becomes one; everything else stays a box or a
+ * text in its place. Call `loadPageFonts` first, so that the words take the room that they had.
+ */
+export function fromPaint(objects: readonly PaintObject[], { address, title }: PageOptions = {}): WireframePage {
+  const width = pageWidth(objects);
+  const all = elementsOf(objects, address).filter((el) => isSeen(el) && el.x < width && el.x + el.w > 0 && el.y + el.h > 0);
+  const height = Math.ceil(Math.max(1, ...all.map(({ y, h }) => y + h)));
+  const page = { x: 0, y: 0, w: width, h: height };
+  for (const el of all) el.lines = textLines(el, width);
+  const whole = all.filter((el) => el.fill?.alpha === 1 && !el.pic && holds(el, page, 0.02 * height) && backdrop(el, all));
+  const ground = pageGround(
+    objects,
+    whole.findLast((el) => !whole.some((other) => other.i > el.i)),
+  );
+  const under = groundReader(all, ground);
+  for (const el of all) {
+    const ink = inkOf(el.st, under(el) ?? ground);
+    for (const line of el.lines) line.type = { ...line.type, text: ink };
+  }
+  hangLines(all);
+  const paragraphs = paragraphsOf(all);
+  const font = mainFont(paragraphs);
+  const isGround = new Set(whole);
+  const isShown = (el: PageElement) => !isGround.has(el) && !isPage(el) && (shows(el, under(el)) || el.border !== undefined);
+  const seen = all.filter((el) => isShown(el) || el.pic || controlNode(el));
+
+  const parts: Part[] = [];
+  const labelled = new Set<Paragraph>();
+  for (const el of all) {
+    const control = controlNode(el);
+    const label = control ? undefined : (isShown(el) || el.type === 'button') && !el.pic && labelOf(el, paragraphs, seen);
+    if (control) parts.push(...control.map((node) => ({ at: el.i, node })));
+    else if (label && !labelled.has(label.paragraph)) {
+      labelled.add(label.paragraph);
+      parts.push({ at: el.i, node: labelNode(el, label, under(el), font) });
+    } else {
+      if (isShown(el)) parts.push(...boxNodes(el, page, under(el)).map((node) => ({ at: el.i, node, holds: node.type === 'box' })));
+      const picture = pictureNode(el);
+      if (picture) parts.push({ at: el.i, node: picture });
+    }
+  }
+  for (const paragraph of paragraphs) {
+    const at = Math.max(...paragraph.map(({ order }) => order)) + 0.5;
+    if (!labelled.has(paragraph)) parts.push({ at, node: textNode(paragraph, font) });
+  }
+  const device = deviceFor(width);
+  const { l, t, r, b } = inset(DEVICES.get(device) as never);
+  const nodes = nested(parts);
+  if (ground) nodes.unshift(groundNode(ground, page));
+  return {
+    ...{ device, w: width + l + r, h: height + t + b, nodes, ...(title && { title }) },
+    ...{ theme: 'hifi', mode: isDark(ground) ? 'dark' : 'light', accent: '', font },
+  };
+}
+
+const isPage = ({ type }: PageElement) => type === 'body' || type === 'html';
+
+function deviceFor(width: number): string {
+  if (width <= 500) return 'phone';
+  return width <= 900 ? 'tablet' : 'desktop';
+}
+
+/** Nobody moves it by accident. */
+const groundNode = (surface: string, { w, h }: { w: number; h: number }): WireframeNode => ({
+  ...{ id: 'ground', type: 'box', x: 0, y: 0, w, h, name: 'Background', locked: true },
+  ...{ props: { border: 'none' }, style: { surface, radius: 0 } },
+});
+
+const isDark = (ground: string | undefined) =>
+  ground !== undefined && lum(((Number.parseInt(ground.slice(1), 16) << 8) | 0xff) >>> 0) < 0.4;
+
+/** The font of most letters. */
+function mainFont(paragraphs: readonly Paragraph[]): string {
+  const letters = new Map<string, number>();
+  for (const line of paragraphs.flat()) letters.set(line.type.font, (letters.get(line.type.font) ?? 0) + wordsOf(line).length);
+  const [[font] = ['']] = [...letters].filter(([name]) => name).toSorted(([, one], [, other]) => other - one);
+  return font;
+}
+
+/** Back to front, each in the smallest box around it that lies beneath it. */
+function nested(parts: readonly Part[]): WireframeNode[] {
+  const boxes: { readonly node: WireframeNode; readonly area: number }[] = [];
+  return parts
+    .toSorted((one, other) => one.at - other.at)
+    .map((part, index) => {
+      const node: WireframeNode = { id: `p${index + 1}`, ...part.node };
+      const area = areaOf(node);
+      let holder: (typeof boxes)[number] | undefined;
+      for (const box of boxes) if (box.area > area && (!holder || box.area <= holder.area) && holds(box.node, node)) holder = box;
+      if (holder) node.parent = holder.node.id;
+      if (part.holds) boxes.push({ node, area });
+      return node;
+    });
+}
