@@ -1,4 +1,5 @@
-import { realpath, writeFile } from 'node:fs/promises';
+import { mkdir, realpath, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { CopiedFile, FileOperations, NewProject, OpenedProject } from '../../contract/main/files.ts';
 import { deleteLeftDraft, openLeftDraft, recoverDraft, takeLeftDrafts } from '../files/left-drafts.ts';
 import type { ProjectFolder } from '../files/ProjectFolder.ts';
@@ -50,6 +51,14 @@ export const fileOperations: Implementation<FileOperations> = {
   },
   deleteLeftDraft: (_asker, id) => deleteLeftDraft(id),
   saveExport: (asker, path, content) => withProjectFile(asker, path, (file) => replaceFile(file, (newFile) => writeFile(newFile, content))),
+  async saveExportFolder(asker, path, files) {
+    const folder = chosen(asker, path);
+    await mkdir(folder, { recursive: true }).catch(() => {
+      throw new Error('There is a file of this name. Choose another name for the folder.');
+    });
+    for (const [name, content] of Object.entries(files))
+      await replaceFile(join(folder, allowed(name, plainName)), (file) => writeFile(file, content));
+  },
   openInVSCode: (asker, path) =>
     void openWithSystem(`vscode://file${encodeURI(chosen(asker, path)).replaceAll(/[?#]/g, encodeURIComponent)}`),
   async readProjectText(asker, name) {
@@ -86,6 +95,7 @@ export const fileOperations: Implementation<FileOperations> = {
 
 const texts = /^(?:(?:project|images|category|trash)\.xml|(?:docs\/main|symbols)\.json|(?:pages|trash|revisions\/[^/]+)\/[^/]+\.xml)$/;
 const pictures = /^images\/(?:thumbnails\/)?[^/]+$/;
+const plainName = /^\w[\w.-]*$/;
 const revisionsOfPage = /^revisions\/[^/]+$/;
 
 const folderOf = ({ window, shell }: Asker) => projectFolderOf(window, shell);

@@ -82,6 +82,8 @@ export interface FileOperations {
   deleteLeftDraft(id: string): Promise<void>;
   /** Writes what was exported to where the user wants it. */
   saveExport(path: string, content: Uint8Array): Promise<void>;
+  /** The same for a folder with files, by their plain names. Other files in it stay. */
+  saveExportFolder(path: string, files: Readonly<Record<string, Uint8Array>>): Promise<void>;
   /** Opens a file in Visual Studio Code, where that is installed. */
   openInVSCode(path: string): Promise<void>;
   /** Undefined when the project has no such text. */

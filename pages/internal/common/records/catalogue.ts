@@ -31,20 +31,23 @@ export class QZ_ThirdpartyApp extends record(
   { imageURL: ({ id, ext }) => `thirdpartyapps/images/${id}.${ext}` },
 ) {}
 
-/** A template of the AI prompt box. */
+/** A skill: a template of the AI prompt box. */
 export class QZ_AIPromptBoxTemplate extends record({
   id: text,
   name: text,
   description: text,
   category: text,
   configJson: text,
+  outputType: text,
   /** The address of a picture. */
   titleIcon: text,
   tags: text,
   submitter: text,
   submitterName: text,
   clientId: text,
+  /** Everybody finds it, or its author wants that. */
   approved: false,
+  isOffered: false,
   createDate: date,
   downloads: 0,
 }) {}

@@ -33,6 +33,7 @@ import { preview } from '../features/preview/feature.ts';
 import { rename } from '../features/rename/feature.ts';
 import { revisions } from '../features/revisions/feature.ts';
 import { sidebar, workspaceBar } from '../features/sidebar/feature.ts';
+import { skills } from '../features/skills/feature.ts';
 import { specs } from '../features/specs/feature.ts';
 import { store, templates } from '../features/store/feature.ts';
 import { styleGuide } from '../features/style-guide/feature.ts';
@@ -78,6 +79,7 @@ export const wireframing = defineEditor({
     sidebar,
     meetings,
     assistant,
+    skills,
     agents,
     drawn,
     chat,

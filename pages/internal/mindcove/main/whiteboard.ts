@@ -25,6 +25,7 @@ import { files } from '../features/files/feature.ts';
 import { library } from '../features/library/feature.ts';
 import { pins } from '../features/pins/feature.ts';
 import { links, play } from '../features/presenting/feature.ts';
+import { boardSkills } from '../features/skills/feature.ts';
 import { starter } from '../features/starter/feature.ts';
 import { store, templates } from '../features/templates/feature.ts';
 import { timer } from '../features/timer/feature.ts';
@@ -65,6 +66,7 @@ export const whiteboard = defineEditor({
     sidebar,
     meetings,
     boardAssistant,
+    boardSkills,
     agents,
     drawn,
     boardAITools,

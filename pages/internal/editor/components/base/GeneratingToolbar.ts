@@ -11,6 +11,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { convertItem, jobs } from './converting.ts';
 import { libraryButton } from './library-frame.ts';
 import { promptRow } from './prompt-row.ts';
+import { PromptSkill, skillFields } from './prompt-skill.ts';
 import { QuickToolbar } from './QuickToolbar.ts';
 
 /** A component whose content the AI can write, change, and turn into another kind. */
@@ -63,6 +64,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   protected enableImages = false;
   /** A prompt that had no answer. */
   private unanswered = '';
+  private readonly skill = new PromptSkill(this.editor, this);
 
   /** Asks what else the conversion into that kind should mind. */
   convertComp(tocomp: string, tocompname: string): void {
@@ -93,14 +95,16 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
       convertai: '',
     }[mode.type];
     const placeholder = mode.type === 'convertai' ? `(Optional) give additional prompt to convert to ${mode.name}` : asking;
+    const isConversion = mode.type === 'convertai';
     const row = promptRow(
-      placeholder,
+      isConversion ? placeholder : this.skill.hintFor(component as C, placeholder),
       () => this.genTextExec(),
       () => this.ask(null),
       this.unanswered,
       this.modelSettings(mode),
     );
-    return [mode.type === 'convertai' ? '' : this.promptOptions?.(mode.type === 'createai'), row];
+    if (isConversion) return row;
+    return [this.promptOptions?.(mode.type === 'createai'), this.skill.draw(component as C, placeholder), row];
   }
 
   /** Controls of the kind's own before the prompt for generating or modifying. */
@@ -217,7 +221,8 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const changes = mode.type === 'modifyai' && { modify: true, userPrompt: prompt, present };
     const words = generating?.words && { userPrompt: prompt };
     const asked = changes ? component.getModifyPrompt(prompt) : (generating?.words ?? '') + prompt;
-    const request = { ...generating?.fields, ...fieldsOf(asked), ...words, ...changes, ...this.requestFields(prompt, false) };
+    const own = { ...skillFields(component), ...this.requestFields(prompt, false) };
+    const request = { ...generating?.fields, ...fieldsOf(asked), ...words, ...changes, ...own };
     return rtc?.generateAIComp(request, eid, NAME, signal);
   }
 

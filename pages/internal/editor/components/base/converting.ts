@@ -26,6 +26,9 @@ const shortenings: readonly (readonly [part: string, by: string])[] = [
 /** What a class of components, or a form that is drawn, is called where something is converted. Skills and agents know it by this name. */
 export const getContextCompName = (name: string): string => shortenings.reduce((left, [part, by]) => left.replace(part, by), name);
 
+/** The same in words: "Tree Diagram". */
+export const readableCompName = (name: string): string => getContextCompName(name).replaceAll(/(?<=[a-z])(?=[A-Z])/g, ' ');
+
 /** The first that the name contains decides. */
 const icons: readonly (readonly [part: string, icon: IconName])[] = [
   ['Flowchart', 'route'],
@@ -85,7 +88,7 @@ export function convertItem(editor: EditorController, items: readonly Owner[]): 
     (editor.lastQuickSetting as Converting | null)?.convertComp?.(target, name);
   };
   const targets = convertTargetsOf(component).map((target) => {
-    const label = getContextCompName(target).replaceAll(/(?<=[a-z])(?=[A-Z])/g, ' ');
+    const label = readableCompName(target);
     return { label, icon: getConvertIcon(target), run: () => convert(target, label) };
   });
   if (targets.length === 0) return undefined;

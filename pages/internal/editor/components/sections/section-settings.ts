@@ -22,6 +22,7 @@ import {
   toolButton,
 } from '../base/kind.ts';
 import { promptRow } from '../base/prompt-row.ts';
+import { PromptSkill, skillFields } from '../base/prompt-skill.ts';
 import { type AnyPart, SettingsPart } from '../base/SettingsPart.ts';
 import type { QZ_Section } from './QZ_Section.ts';
 import { diagramOn } from './read-diagram.ts';
@@ -146,6 +147,7 @@ export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
   private isAsking = false;
   /** A prompt that had no answer. */
   private unanswered = '';
+  private readonly skill = new PromptSkill(this.editor, this);
 
   override show(items: readonly Owner[]): void {
     if (items[0] !== this.items[0]) Object.assign(this, { isAsking: false, unanswered: '' });
@@ -166,12 +168,14 @@ export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
     const job = section && jobs.get(section);
     if (job) return [busyLine('Generating'), toolButton('Cancel', 'x', () => job.abort())];
     if (!this.isAsking) return super.takeover;
-    return promptRow(
-      this.diagram ? 'What should change?' : 'Prompt to fill this section',
+    const hint = this.diagram ? 'What should change?' : 'Prompt to fill this section';
+    const row = promptRow(
+      section ? this.skill.hintFor(section, hint) : hint,
       () => this.generate(),
       () => this.ask(false),
       this.unanswered,
     );
+    return [section && this.skill.draw(section, hint), row];
   }
 
   /** What is there already is changed. */
@@ -187,7 +191,12 @@ export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
     const palette = section.getThemePalette();
     const present = this.diagram;
     const changes = present && { modify: true, userPrompt: prompt, present };
-    const request = { prompt, ...(palette && { themeLabel: palette.label, themeAccent: palette.base }), ...changes };
+    const request = {
+      prompt,
+      ...(palette && { themeLabel: palette.label, themeAccent: palette.base }),
+      ...changes,
+      ...skillFields(section),
+    };
     const job = new AbortController();
     jobs.set(section, job);
     this.ask(false);

@@ -17,6 +17,7 @@ import { type Context, Conversation } from '../../../subjects/assistant/Conversa
 import { ConversationView, composerHint } from '../../../subjects/assistant/ConversationView.ts';
 import { type Media, modelItems } from '../../../subjects/assistant/models.ts';
 import { Ping, soundChanges, soundToggle } from '../../../subjects/assistant/sound.ts';
+import type { Skill } from '../../../subjects/skills/skill.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { componentsIn, referenceOf, summaryOf, targetOf, wordsOf } from '../../generating/about.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -26,16 +27,6 @@ import type { QZ_QuazelActionController } from './QZ_QuazelActionController.ts';
 
 /** How much of a page goes with a question, in characters. The service cuts it to what the model holds. */
 const longestPage = 60_000;
-
-/** Instructions that the user has applied to the conversation. A "read" skill is about components. */
-export interface Skill {
-  readonly id: string;
-  readonly name: string;
-  readonly systemPrompt: string;
-  readonly skillType?: 'write' | 'read';
-  readonly placeholderText?: string;
-  readonly outputType?: string;
-}
 
 /** Veka in the dock of an editor. A board adds its own in a subclass. */
 export class AssistantController<Editor extends EditorController = EditorController> implements DockAgent {
@@ -282,7 +273,11 @@ export class AssistantController<Editor extends EditorController = EditorControl
 
   protected composerTools(): unknown {
     const open = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, this.attachItems);
-    return toolButton('Add', 'plus', open);
+    const skills = async () => (await this.editor.use('aiManagerController'))?.openSkills();
+    return [
+      toolButton('Add', 'plus', open),
+      this.editor.hasFeature('aiManagerController') ? toolButton('Skills', 'wand', skills) : nothing,
+    ];
   }
 
   protected readonly greeting: string = 'About this page, what is selected on it, or anything else.';

@@ -3,6 +3,7 @@ import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { openDialog } from '../../../../common/widgets/dialog.ts';
 import { html, toolButton } from '../../base/kind.ts';
+import { skillFields } from '../../base/prompt-skill.ts';
 import { wireframeItems } from './added-items.ts';
 import { QZ_DesignFrame_IDQuickSettings } from './design-toolbar.ts';
 import type { QZ_WireframeLite_ID } from './QZ_WireframeLite_ID.ts';
@@ -24,7 +25,7 @@ export class QZ_WireframeLite_IDQuickSettings extends QZ_DesignFrame_IDQuickSett
   protected override askSimilar(frame: QZ_WireframeLite_ID, prompt: string, signal: AbortSignal) {
     const reference = frame.getModifyDesignData();
     const request = { prompt, component: frame.eid, beside: frame.cid, viewportWidth: frame._pinnedFrameWidth || frame.designWidth };
-    return qz_main.rtc?.aiToolSync({ ...request, ...(reference && { reference }) }, 'genwireframelite', signal);
+    return qz_main.rtc?.aiToolSync({ ...request, ...(reference && { reference }), ...skillFields(frame) }, 'genwireframelite', signal);
   }
 
   private async copyPrompt(): Promise<void> {

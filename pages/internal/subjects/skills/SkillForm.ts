@@ -1,0 +1,151 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import { longestInstructions, type OutputType } from '../../../../contract/skills.ts';
+import { QZ_WireframeStoreManager } from '../../common/managers.ts';
+import { problemText } from '../../common/problems.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { display_ActionIndicator } from '../../common/utils/notices.ts';
+import { pickFiles } from '../../common/utils/pick-files.ts';
+import { dropDown, switchBox, textArea, textField, toolButton } from '../../common/widgets/controls.ts';
+import { fieldOf } from '../store/form.ts';
+import { skillIcon } from './list-pane.ts';
+import type { SkillDraft } from './SkillHost.ts';
+import type { SkillLibrary } from './SkillLibrary.ts';
+import { type LoadedSkill, loadOutputTypes, outputTypeOptions } from './skill.ts';
+import { iconTypes, refuseIcon, uploadSkillIcon } from './skill-icon.ts';
+
+export const skillTypes = { write: 'Writes something new', read: 'Reads what is selected' } as const;
+
+/** What a skill says, before it is saved. */
+export class SkillForm {
+  readonly values = {
+    ...{ name: '', description: '', systemPrompt: '', placeholderText: '', tags: '', titleIcon: '' },
+    ...{ outputType: '', skillType: 'write' as keyof typeof skillTypes, isOffered: false, approved: false },
+  };
+  /** The id of the skill that is changed, and what else its settings hold. */
+  private edited: LoadedSkill | undefined;
+  /** A picture of this machine, until it is stored. */
+  private file: File | undefined;
+  private types: Readonly<Record<string, OutputType>> = {};
+  private before = '';
+  private problem = '';
+  private isSaving = false;
+
+  constructor(
+    private readonly library: SkillLibrary,
+    outputType: string,
+  ) {
+    this.values.outputType = outputType;
+    this.before = this.written;
+    void loadOutputTypes().then((types) => {
+      this.types = types;
+      library.redraw();
+    });
+  }
+
+  static of(library: SkillLibrary, loaded: LoadedSkill): SkillForm {
+    const { record, settings } = loaded;
+    const form = new SkillForm(library, settings.outputType || library.host.usualOutput);
+    const { description, tags, titleIcon, isOffered, approved } = record;
+    form.fill({ ...settings, name: settings.text || record.name || '', description, tags, titleIcon } as SkillDraft);
+    Object.assign(form.values, { isOffered, approved });
+    form.edited = loaded;
+    form.before = form.written;
+    return form;
+  }
+
+  /** The user has written something that is not saved. */
+  get isChanged(): boolean {
+    return this.written !== this.before || this.file !== undefined;
+  }
+
+  /** What a draft does not say stays empty; what the skill makes is the user's choice. */
+  fill({ name, description, systemPrompt, placeholderText, tags, titleIcon, skillType }: SkillDraft): void {
+    const texts = { name, description, systemPrompt, placeholderText, tags, titleIcon };
+    Object.assign(this.values, Object.fromEntries(Object.entries(texts).map(([field, value]) => [field, String(value ?? '')])));
+    this.values.skillType = skillType === 'read' ? 'read' : 'write';
+  }
+
+  draw(): TemplateResult {
+    const { values, library, types } = this;
+    const { hasReadSkills } = library.host;
+    const field = <Name extends keyof typeof values>(name: Name) => fieldOf(values, name, library.redraw);
+    const kind = hasReadSkills
+      ? html`<div class="qz-label">What it does${dropDown('What it does', field('skillType'), skillTypes)}</div>`
+      : html`<div class="qz-label">What it makes${dropDown<string>('What it makes', field('outputType'), outputTypeOptions(types))}</div>`;
+    return html`<div class="qz-scroll skills-form">
+      <div class="qz-line">${this.iconField()}${textField('Name', field('name'), { id: 'qzSkillName', maxLength: 200 })}${kind}</div>
+      ${textField('Description', field('description'), { placeholder: 'What one gets, in a few words', maxLength: 300 })}
+      ${textArea('Instructions', field('systemPrompt'), { rows: 7, maxLength: longestInstructions, placeholder: 'What the AI should mind every time: parts, order, length, tone' })}
+      <div class="qz-line">
+        ${textField('Hint in the prompt', field('placeholderText'), { placeholder: 'Such as “What do you launch?”', maxLength: 100 })}
+        ${textField('Tags', field('tags'), { maxLength: 200 })}
+      </div>
+      ${switchBox('Offer it to everybody, once it was reviewed', field('isOffered'))}
+      ${library.isStaff && values.isOffered ? switchBox('Show it in the public library', field('approved')) : nothing}
+      ${this.problem ? html`<p class="qz-error" role="alert">${this.problem}</p>` : nothing}
+    </div>`;
+  }
+
+  button(): TemplateResult {
+    const { isSaving, edited } = this;
+    return html`<button class="qz-btn is-large is-main" ?disabled=${isSaving} @click=${() => isSaving || this.submit()}>
+      ${isSaving ? html`<i class="qz-spinner"></i>` : nothing}${edited ? 'Update Skill' : 'Create Skill'}
+    </button>`;
+  }
+
+  private get written(): string {
+    return JSON.stringify(this.values);
+  }
+
+  private iconField(): TemplateResult {
+    const { values, library } = this;
+    const shown = this.file ? this.preview : values.titleIcon;
+    const take = (titleIcon: string, file?: File) => {
+      URL.revokeObjectURL(this.preview);
+      Object.assign(this, { file, preview: file ? URL.createObjectURL(file) : '' });
+      values.titleIcon = titleIcon;
+      library.redraw();
+    };
+    const upload = async () => {
+      const [file] = await pickFiles({ accept: iconTypes.join() });
+      const refusal = file && (await refuseIcon(file));
+      if (refusal) display_ActionIndicator(refusal);
+      else if (file) take('', file);
+    };
+    const choose = ({ currentTarget }: Event) => library.host.pickIcon(currentTarget as HTMLElement, (address) => take(address));
+    return html`<div class="skills-icon" role="group" aria-label="Icon">
+      ${skillIcon(shown)}
+      ${toolButton('Choose an icon', 'mood-smile', choose)}${toolButton('Upload an icon', 'upload', upload)}
+      ${shown ? toolButton('Remove the icon', 'x', () => take('')) : nothing}
+    </div>`;
+  }
+
+  private preview = '';
+
+  /** Until the service has the skill, everything stays as it was written. */
+  private async submit(): Promise<void> {
+    const { values, library, edited } = this;
+    this.problem =
+      (!values.name.trim() && 'Skill name is required') || (!values.systemPrompt.trim() && 'Say what the AI should mind.') || '';
+    this.isSaving = !this.problem;
+    library.redraw();
+    if (this.problem) return;
+    try {
+      if (this.file) {
+        values.titleIcon = await uploadSkillIcon(this.file, library.host);
+        this.file = undefined;
+      }
+      const { name, description, tags, titleIcon, isOffered, approved, ...settings } = values;
+      const configJson = JSON.stringify({ ...edited?.settings, ...settings, text: name.trim() });
+      const skill = { id: edited?.record.id ?? undefined, name, description, tags, titleIcon, isOffered, approved, configJson };
+      await QZ_WireframeStoreManager.saveAIPromptBoxTemplate(skill, QZ_UserSession.getUser(), { id: library.host.project?.id ?? null });
+      display_ActionIndicator(edited ? 'Skill updated' : 'Skill created');
+      if (library.form === this) await library.saved();
+    } catch (error) {
+      this.problem = problemText(error);
+    } finally {
+      this.isSaving = false;
+      library.redraw();
+    }
+  }
+}

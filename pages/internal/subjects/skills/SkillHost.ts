@@ -1,0 +1,61 @@
+import type { Skill } from './skill.ts';
+
+/** What a skill is to be, in the user's words. */
+export interface DraftWish {
+  readonly prompt: string;
+  readonly outputType: string;
+  readonly skillType: Skill['skillType'];
+  /** Several to choose from. */
+  readonly isRandom: boolean;
+}
+
+/** A skill that the AI has written, and that nobody has saved yet. */
+export interface SkillDraft {
+  readonly name?: string;
+  readonly description?: string;
+  readonly systemPrompt?: string;
+  readonly placeholderText?: string;
+  readonly tags?: string;
+  readonly titleIcon?: string;
+  readonly skillType?: Skill['skillType'];
+}
+
+/** One that was used lately, as it is remembered. */
+export interface RecentSkill {
+  readonly id: string;
+  readonly name: string;
+  readonly description: string;
+  readonly skillType: Skill['skillType'];
+  readonly titleIcon: string;
+}
+
+/** What the editor around it gives the library. */
+export interface SkillHost {
+  readonly project: { readonly id: string; readonly company: string } | null;
+  /** The cookie that keeps the tab on which the library opens next. */
+  readonly tabCookie: string;
+  /** The field that marks an uploaded icon. */
+  readonly iconMark: 'recipeicon' | 'skillicon';
+  /** What a skill makes that does not say it. */
+  readonly usualOutput: string;
+  /** Skills can be about components that the user attaches; what they make is always the same then. */
+  readonly hasReadSkills: boolean;
+  /** The last ones of this project, the latest first. */
+  readonly recentSkills?: readonly RecentSkill[];
+  /** Rejects with what the user should read. */
+  writeDrafts?(wish: DraftWish, signal: AbortSignal): Promise<readonly SkillDraft[]>;
+  /** Offers pictures beside a button. Takes the address of one. */
+  pickIcon(anchor: HTMLElement, take: (address: string) => void): unknown;
+  /** Saves the folder of an agent skill, by its name. False when the user has not. */
+  saveFolder(name: string, text: string): Promise<boolean>;
+  /** The user has picked this one. */
+  readonly applied?: ((skill: RecentSkill) => void) | undefined;
+  readonly deleted?: ((id: string) => void) | undefined;
+}
+
+/** What the library was opened for: only skills that make one of these are listed. */
+export interface Scope {
+  /** What the user calls it. */
+  readonly label: string;
+  readonly outputTypes: readonly string[];
+}

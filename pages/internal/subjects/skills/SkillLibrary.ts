@@ -1,0 +1,203 @@
+import './skills.css';
+import { html } from 'lit';
+import { type SkillCategory, type SkillTab, skillTabs } from '../../../../contract/skills.ts';
+import { QZ_WireframeStoreManager } from '../../common/managers.ts';
+import { problemText } from '../../common/problems.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { getCookie, setCookie } from '../../common/utils/cookies.ts';
+import { display_ActionIndicator } from '../../common/utils/notices.ts';
+import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
+import { confirm } from '../../common/widgets/questions.ts';
+import { folderNameOf, skillText } from './agent-skill.ts';
+import { Drafting } from './Drafting.ts';
+import { guide } from './guide.ts';
+import { listFooter, listPane } from './list-pane.ts';
+import { SkillForm } from './SkillForm.ts';
+import type { Scope, SkillDraft, SkillHost } from './SkillHost.ts';
+import { type ListedSkill, SkillListing } from './SkillListing.ts';
+import { loadSkill, recentOf, type Skill, skillOf } from './skill.ts';
+
+/** Opens the library for one pick, which it resolves to; nothing when the user leaves without. */
+export const pickSkill = (host: SkillHost, scope?: Scope): Promise<Skill | undefined> => new SkillLibrary(host, scope).open();
+
+type Pane = 'list' | 'form' | 'draft' | 'guide';
+
+/** The library while it is open. What it was opened for ends with it. */
+export class SkillLibrary {
+  readonly listing: SkillListing;
+  pane: Pane = 'list';
+  /** The group that shows of the public library; without one, the groups themselves. */
+  category: SkillCategory | 'all' | undefined;
+  /** Whether the user looks after the public library. */
+  isStaff = false;
+  form: SkillForm;
+  readonly drafting: Drafting;
+  /** What was saved for an agent. */
+  private exported = '';
+  private dialog: Dialog<Skill> | undefined;
+  /** The last card that was pressed: another may have its settings first. */
+  private chosen = '';
+
+  constructor(
+    readonly host: SkillHost,
+    readonly scope: Scope | undefined,
+  ) {
+    this.listing = new SkillListing(this.redraw, scope?.outputTypes ?? []);
+    this.form = this.newForm();
+    this.drafting = new Drafting(this);
+  }
+
+  open(): Promise<Skill | undefined> {
+    const known = getCookie(this.host.tabCookie) as SkillTab;
+    void this.showTab(skillTabs.includes(known) ? known : 'public');
+    void QZ_WireframeStoreManager.isRecipeAdmin(QZ_UserSession.getUser())
+      .then((isStaff) => {
+        this.isStaff = isStaff === true;
+        this.redraw();
+      })
+      .catch(() => {});
+    const result = openDialog<Skill>({
+      title: 'Skills',
+      width: 880,
+      body: (dialog) => {
+        this.dialog = dialog;
+        return html`<div class="skills" @keydown=${this.leavePane}>${this.draw()}</div>`;
+      },
+      footer: () => this.foot(),
+    });
+    void result.then(() => this.drafting.stop());
+    return result;
+  }
+
+  readonly redraw = (): void => this.dialog?.redraw();
+
+  get skillTab(): SkillTab {
+    return this.listing.tab;
+  }
+
+  /** Groups stand for the public library until the user looks for something. */
+  get showsCategories(): boolean {
+    return this.skillTab === 'public' && !this.scope && !this.category && !this.listing.searchText;
+  }
+
+  showTab(tab: SkillTab): Promise<void> {
+    setCookie(this.host.tabCookie, tab);
+    this.category = undefined;
+    return this.listing.show(tab);
+  }
+
+  async openCategory(category?: SkillCategory | 'all'): Promise<void> {
+    this.category = category;
+    await this.listing.show('public', category === 'all' ? '' : category);
+  }
+
+  show(pane: Pane): void {
+    if (pane !== 'draft') this.drafting.stop();
+    this.pane = pane;
+    this.redraw();
+    requestAnimationFrame(() => document.querySelector<HTMLElement>('.skills :is(#qzSkillName, #qzSkillGenPrompt)')?.focus());
+  }
+
+  /** Back to the list. What the user has written is only given up if they say so. */
+  async back(): Promise<void> {
+    if (
+      this.pane === 'form' &&
+      this.form.isChanged &&
+      !(await confirm('Give up what you have written?', { action: 'Give up', danger: true }))
+    )
+      return;
+    this.show('list');
+  }
+
+  /** Applies a skill with its settings as they are now. */
+  async choose(id: string): Promise<void> {
+    this.chosen = id;
+    const loaded = await this.load(id, 'Failed to load skill details');
+    if (!loaded || this.chosen !== id || !this.dialog || this.dialog.lifetime.aborted) return;
+    this.host.applied?.(recentOf(loaded));
+    this.dialog.close(skillOf(loaded, this.host.usualOutput));
+  }
+
+  create(draft?: SkillDraft, outputType?: string): void {
+    this.form = this.newForm(outputType);
+    if (draft) this.form.fill(draft);
+    this.show('form');
+  }
+
+  async edit(id: string): Promise<void> {
+    const loaded = await this.load(id);
+    if (!loaded || this.pane !== 'list') return;
+    this.form = SkillForm.of(this, loaded);
+    this.show('form');
+  }
+
+  async remove({ id, name }: ListedSkill): Promise<void> {
+    const detail = 'Whoever has applied it keeps it until they remove it.';
+    if (!(await confirm(`Delete the skill “${name}”?`, { action: 'Delete', detail, danger: true }))) return;
+    try {
+      const isDeleted = await QZ_WireframeStoreManager.deleteAIPromptBoxTemplate(id, QZ_UserSession.getUser());
+      display_ActionIndicator(isDeleted === true ? 'Skill deleted' : 'Failed to delete skill');
+      if (isDeleted !== true) return;
+    } catch {
+      display_ActionIndicator('Error deleting skill');
+      return;
+    }
+    this.host.deleted?.(id);
+    const cards = document.querySelectorAll(`.skills [data-id="${CSS.escape(id)}"]`);
+    await Promise.all([...cards].map((card) => card.animate({ opacity: 0 }, 200).finished.catch(() => {})));
+    this.listing.remove(id);
+    this.redraw();
+  }
+
+  /** Saves a skill as a folder that coding agents read, and says where it belongs. */
+  async export(id: string): Promise<void> {
+    const loaded = await this.load(id, 'Failed to load skill details');
+    if (!loaded) return;
+    const name = folderNameOf(loaded);
+    try {
+      if (!(await this.host.saveFolder(name, skillText(loaded)))) return;
+    } catch (error) {
+      display_ActionIndicator(problemText(error));
+      return;
+    }
+    this.exported = name;
+    this.show('guide');
+  }
+
+  /** The form has been saved: the list begins with it. */
+  async saved(): Promise<void> {
+    this.show('list');
+    await this.showTab(this.skillTab === 'public' ? 'mine' : this.skillTab);
+  }
+
+  private newForm(outputType = this.scope?.outputTypes[0] ?? this.host.usualOutput): SkillForm {
+    return new SkillForm(this, outputType);
+  }
+
+  private async load(id: string, gone?: string) {
+    return loadSkill(id, gone).catch((error: Error) => void display_ActionIndicator(error.message));
+  }
+
+  private draw(): unknown {
+    const panes: Record<Pane, () => unknown> = {
+      list: () => listPane(this),
+      form: () => this.form.draw(),
+      draft: () => this.drafting.draw(),
+      guide: () => guide(this.exported),
+    };
+    return panes[this.pane]();
+  }
+
+  private foot(): unknown {
+    if (this.pane === 'list') return listFooter(this);
+    const own = { form: () => this.form.button(), draft: () => this.drafting.button(), guide: () => '' }[this.pane]();
+    return html`<button class="qz-btn is-large" @click=${() => this.back()}>Back to the skills</button><span class="qz-grow"></span>${own}`;
+  }
+
+  /** Escape leaves the form, and only then the library. */
+  private readonly leavePane = (event: KeyboardEvent): void => {
+    if (event.key !== 'Escape' || event.defaultPrevented || this.pane === 'list') return;
+    event.preventDefault();
+    void this.back();
+  };
+}

@@ -1,0 +1,42 @@
+import type { SkillTab } from '../../../../contract/skills.ts';
+import { QZ_WireframeStoreManager } from '../../common/managers.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_AIPromptBoxTemplate } from '../../common/records/catalogue.ts';
+import { PagedListing } from '../workspaces/PagedListing.ts';
+
+const pageSize = 30;
+
+export type ListedSkill = QZ_AIPromptBoxTemplate & { id: string };
+
+/** The skills of one tab: those of a category, or what a search finds in all. */
+export class SkillListing extends PagedListing<ListedSkill> {
+  tab: SkillTab = 'public';
+  /** Empty for all. */
+  category = '';
+
+  constructor(
+    redraw: () => void,
+    /** Only skills that make one of these; without any, all. */
+    readonly outputTypes: readonly string[],
+  ) {
+    super(redraw);
+  }
+
+  show(tab: SkillTab, category = ''): Promise<void> {
+    Object.assign(this, { tab, category, typed: '' });
+    return this.restart();
+  }
+
+  remove(id: string): void {
+    this.items = this.items.filter((item) => item.id !== id);
+    // What comes next has moved up by one.
+    this.startIndex = Math.max(0, this.startIndex - 1);
+  }
+
+  protected async fetchPage(): Promise<{ items: ListedSkill[]; isLast: boolean }> {
+    const { tab, category, searchText, outputTypes, startIndex } = this;
+    const listing = { tab, category, searchText, outputTypes: [...outputTypes] };
+    const rows = await QZ_WireframeStoreManager.listAIPromptBoxTemplates(QZ_UserSession.getUser(), listing, startIndex, pageSize);
+    return { items: rows.map((row) => new QZ_AIPromptBoxTemplate().cast({ ...row }) as ListedSkill), isLast: rows.length < pageSize };
+  }
+}

@@ -1,0 +1,47 @@
+import { largestSkillIcon, skillIconFolders } from '../../../../contract/skills.ts';
+import { QZ_Global } from '../../common/QZ_Global.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { uploadFile } from '../../common/remote.ts';
+import { guidGenerator } from '../../common/utils/ids.ts';
+import type { SkillHost } from './SkillHost.ts';
+
+export const iconTypes = ['image/png', 'image/jpeg', 'image/gif', 'image/svg+xml', 'image/webp'];
+
+/** What is wrong with a file as an icon, in words for the user. */
+export async function refuseIcon(file: File): Promise<string | undefined> {
+  if (!iconTypes.includes(file.type)) return 'Please select a valid image file';
+  if (file.size > largestSkillIcon) return 'Image must be under 2MB';
+  const size = await sizeOf(file);
+  if (!size) return 'Please select a valid image file';
+  if (Math.abs(size.width - size.height) > 10) return 'Image should be square';
+  return Math.max(size.width, size.height) > 512 ? 'Image must be 512px or smaller' : undefined;
+}
+
+/** A vector picture may leave its size to who shows it. */
+async function sizeOf(file: File): Promise<{ width: number; height: number } | undefined> {
+  const address = URL.createObjectURL(file);
+  try {
+    const image = Object.assign(new Image(), { src: address });
+    await image.decode();
+    return { width: image.naturalWidth, height: image.naturalHeight };
+  } catch {
+    return undefined;
+  } finally {
+    URL.revokeObjectURL(address);
+  }
+}
+
+/** Answers the address of the stored icon. Rejects where it cannot be stored. */
+export async function uploadSkillIcon(file: File, { project, iconMark }: Pick<SkillHost, 'project' | 'iconMark'>): Promise<string> {
+  const uid = guidGenerator();
+  const ending = { 'svg+xml': 'svg', jpeg: 'jpg' }[file.type.replace('image/', '')] ?? (file.type.replace('image/', '') || 'png');
+  const fields = {
+    ...{ company: project?.company ?? '', size: String(Math.floor(file.size / 1024)), username: QZ_UserSession.getUser().username },
+    // The file takes the place of its empty field.
+    ...{ project: project?.id ?? '', name: 'Html 5 File API/FormData', fileToUpload: '' },
+    ...{ filename: `${iconMark === 'skillicon' ? 'skill' : 'recipe'}-icon-${uid}.${ending}`, [iconMark]: 'true', uid, mime: file.type },
+  };
+  const answer = await uploadFile('upload', fields, file).catch(() => 'invalid');
+  if (answer.trim() === 'invalid') throw new Error('The icon could not be stored. Try again, or save the skill without it.');
+  return `${QZ_Global.getS3URL()}${skillIconFolders[iconMark]}/${uid}`;
+}

@@ -1,0 +1,81 @@
+import { anything, type OutputType, type SkillSettings } from '../../../../contract/skills.ts';
+import { QZ_WireframeStoreManager } from '../../common/managers.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_AIPromptBoxTemplate } from '../../common/records/catalogue.ts';
+import type { RecentSkill } from './SkillHost.ts';
+
+/** Instructions as a chat or a prompt takes them. */
+export interface Skill {
+  readonly id: string;
+  readonly name: string;
+  readonly systemPrompt: string;
+  /** One that reads is about components, which the user attaches. */
+  readonly skillType: 'write' | 'read';
+  readonly placeholderText: string;
+  readonly outputType: string;
+}
+
+/** A skill of the library with its settings. */
+export interface LoadedSkill {
+  readonly record: QZ_AIPromptBoxTemplate;
+  readonly settings: SkillSettings;
+}
+
+/** Stored instructions may hold line breaks as they are, which JSON does not take. Throws on what is none. */
+export function readSettings(configJson: unknown): SkillSettings {
+  const json = typeof configJson === 'string' ? configJson : JSON.stringify(configJson);
+  const settings = JSON.parse(json.replaceAll(/[\n\r\t]/g, ' '));
+  if (typeof settings !== 'object' || settings === null || Array.isArray(settings)) throw new Error('These are no settings');
+  return settings;
+}
+
+/** Rejects with what the user should read: `gone` for a skill that is no longer there. */
+export async function loadSkill(id: string, gone = 'Failed to load skill'): Promise<LoadedSkill> {
+  const row = await QZ_WireframeStoreManager.getAIPromptBoxTemplateByID(id, QZ_UserSession.getUser()).catch(() => {
+    throw new Error('Failed to load skill');
+  });
+  if (!row?.configJson) throw new Error(gone);
+  try {
+    return { record: new QZ_AIPromptBoxTemplate().cast({ ...row }), settings: readSettings(row.configJson) };
+  } catch {
+    throw new Error('Invalid skill data');
+  }
+}
+
+export const skillOf = ({ record, settings }: LoadedSkill, outputType: string = anything): Skill => ({
+  id: record.id ?? '',
+  name: settings.text || record.name || 'Skill',
+  systemPrompt: settings.systemPrompt ?? '',
+  skillType: settings.skillType ?? 'write',
+  placeholderText: settings.placeholderText ?? '',
+  outputType: settings.outputType || outputType,
+});
+
+export const recentOf = ({ record, settings }: LoadedSkill): RecentSkill => ({
+  id: record.id ?? '',
+  name: settings.text || record.name || 'Skill',
+  description: record.description ?? '',
+  skillType: settings.skillType ?? 'write',
+  titleIcon: record.titleIcon ?? '',
+});
+
+let types: Promise<Readonly<Record<string, OutputType>>> | undefined;
+
+/** What skills can make, by key; nothing while the service cannot be reached. */
+export function loadOutputTypes(): Promise<Readonly<Record<string, OutputType>>> {
+  types ??= QZ_WireframeStoreManager.getSkillOutputTypes(QZ_UserSession.getUser()).catch(() => {
+    types = undefined;
+    return {};
+  });
+  return types;
+}
+
+/** The keys of what is made in such a component. */
+export const outputTypesFor = (comp: string, all: Readonly<Record<string, OutputType>>): string[] =>
+  Object.keys(all).filter((key) => all[key]?.comps.includes(comp));
+
+/** For a list to choose from: "anything" first, then by their names. */
+export function outputTypeOptions(all: Readonly<Record<string, OutputType>>): Readonly<Record<string, string>> {
+  const sorted = Object.entries(all).sort(([, one], [, other]) => one.label.localeCompare(other.label));
+  return { [anything]: 'Anything', ...Object.fromEntries(sorted.map(([key, { label }]) => [key, label])) };
+}

@@ -1,0 +1,44 @@
+import { mkdir } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { openEditor, pageXML } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
+
+const pictures = join(tmpdir(), 'quazel-skills');
+await mkdir(pictures, { recursive: true });
+const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
+
+const chart = `<component type="QZ_VerticalBarChart" eid="chart" cid="chart" x="300" y="200" w="400" h="300"><settings></settings></component>`;
+
+/** A board of Ada's. */
+async function openBoard(settings: Record<string, string> = { QZ_AI: 'off' }) {
+  const app = await startApplication({ settings });
+  const service = await app.service();
+  const ada = await service.signUp('ada@example.com');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
+  await projects.create(ada, { id: 'board', title: 'Board', projectType: 'uidrawing', drawingType: 'mindcove', data });
+  await projects.savePage(ada, { eid: 'first', name: 'First', projectid: 'board', data: pageXML([chart]) });
+  const project = await projects.getProjectInfoData(ada.company, 'board');
+  return { app, service, ada, projects, project, board: await openEditor(app, ada, project, 'mindcove-editorview') };
+}
+
+test('a prompt takes a skill for what its component shows', { timeout: 120_000 }, async () => {
+  const { board } = await openBoard();
+  board.setDefaultTimeout(6000);
+  await board.locator('[id="chart"], [data-cid="chart"]').first().click();
+  await board.locator('.editor-quick-settings').getByRole('button', { name: 'AI', exact: true }).click();
+  await board.getByRole('menuitem', { name: /Generate new/ }).click();
+  await shoot(board, 'prompt');
+  await press(board, 'Apply a skill');
+  await board.getByText('Honest chart').waitFor();
+  await shoot(board, 'scoped');
+  expect(await board.locator('.skill-card').count()).toBe(1);
+  await press(board, 'Apply Honest chart');
+  await board.getByPlaceholder('What should the chart show?').waitFor();
+  await shoot(board, 'applied');
+});
