@@ -42,3 +42,15 @@ test('a talk that fails or is ended says so, and no end', async () => {
   await expect(talk(() => ({ status: 400, error: 'context size exceeded' }))).rejects.toThrow('This is too long for the model.');
   await expect(talk(() => 'nothing', AbortSignal.timeout(300))).rejects.toMatchObject({ name: 'TimeoutError' });
 });
+
+test('an answer that comes to repeat itself is not waited for, but asked for anew', async () => {
+  const server = await startTestModel(() =>
+    server.asked.length === 1 ? { begins: `{"title":"${'¡'.repeat(200)}` } : '{"title":"Rebajas"}',
+  );
+  onTestFinished(server.close);
+  const asked = { instructions: 'Write.', words: 'In Spanish', signal: AbortSignal.timeout(10_000) };
+  const { answer } = await new Model({ QZ_AI: server.url }).fill(z.object({ title: z.string() }), asked);
+  expect(answer).toEqual({ title: 'Rebajas' });
+  expect(server.asked[1]?.messages).toEqual(server.asked[0]?.messages);
+  await expect.poll(() => server.dropped).toBe(1);
+});

@@ -77,8 +77,9 @@ export class Model {
       const checked = check(shape, first.text);
       if ('answer' in checked) return { answer: checked.answer, tokens: first.tokens };
       const reason = `This answer cannot be used: ${checked.reason.slice(0, 500)}\nGive the whole answer again, corrected.`;
-      const again = [...messages, { role: 'assistant', content: first.text || '{}' }, { role: 'user', content: reason }] as const;
-      const second = await this.write(server, shape, request, again);
+      const turns = [{ role: 'assistant', content: first.text || '{}' } as const, { role: 'user', content: reason } as const];
+      // Shown what it could not end, a model goes on with it.
+      const second = await this.write(server, shape, request, isEndless(first.text) ? messages : [...messages, ...turns]);
       const better = check(shape, second.text);
       if ('answer' in better) return { answer: better.answer, tokens: first.tokens + second.tokens };
       throw new Refusal(unusable);
@@ -167,13 +168,14 @@ export class Model {
     const { isPlain } = server;
     const written = isPlain ? `\n\nAnswer with JSON of this schema: ${JSON.stringify(z.toJSONSchema(shape))}` : '';
     let problem: unknown;
+    const stop = new AbortController();
     const writing = streamText({
       model: await connectModel(server, this.nameOf(server, request.model), true),
       system: `${request.instructions}\n\n${aboutContent}${written}`,
       messages: [...messages],
       output: Output.object({ schema: shape }),
       ...(!isPlain && { temperature: 0.3 }),
-      abortSignal: request.signal,
+      abortSignal: AbortSignal.any([request.signal, stop.signal]),
       maxRetries: 1,
       timeout: { chunkMs: this.patience },
       onError: ({ error }) => {
@@ -183,6 +185,10 @@ export class Model {
     let text = '';
     for await (const part of writing.fullStream) {
       if (part.type === 'text-delta') text += part.text;
+      if (isEndless(text)) {
+        stop.abort();
+        return { text, tokens: 0 };
+      }
       if (part.type === 'abort') throw request.signal.reason ?? new DOMException('', 'TimeoutError');
     }
     if (problem && !isPlain && isRefusedRequest(problem)) {
@@ -208,6 +214,14 @@ function messagesOf({ examples = [], pictures = [], ...asked }: FillRequest): Mo
   ]);
   const words = { type: 'text', text: withContent(asked) } as const;
   return [...turns, { role: 'user', content: [words, ...pictures.map((image) => ({ type: 'image', image }) as const)] }];
+}
+
+/** Whether a text has come to repeat a few letters. A small model does so at times, and only stops where the shape has its limit, minutes later. */
+function isEndless(text: string): boolean {
+  const end = text.slice(-150);
+  // Empty cells of a table are no such text.
+  if (end.length < 150 || end.includes('"')) return false;
+  return Array.from({ length: 20 }, (_, index) => end.slice(index + 1)).some((later) => end.startsWith(later));
 }
 
 function check<Answer>(shape: z.ZodType<Answer>, text: string): { answer: Answer } | { reason: string } {

@@ -202,6 +202,8 @@ test('a changed design keeps what no line speaks of, and its words can be read o
       { text: 'Free entry', size: 80, color: '#ffffff', y: 532 },
     ],
   });
+  const misplaced = changes.write({ title, lines: [name, date, { ...ground, text: 'Free entry' }] }, present);
+  expect(JSON.parse(String(misplaced.generateddesign)).page).toMatchObject({ bg: '#ffffff', els: [{}, {}, { text: 'Free entry' }, {}] });
 });
 
 test('all that the AI writes for a page lies on it, whatever its size', () => {

@@ -63,7 +63,8 @@ function write({ title, lines }: Lines, present: unknown): Record<string, unknow
   for (const { of, text } of lines) {
     const known = typeof of === 'number' ? old[of] : undefined;
     const words = text.replaceAll(' / ', '\n');
-    if (of === undefined) before = addText(page, words, before);
+    // Words in place of the colour are meant for the page: a small model counts the ground as its last text.
+    if (of === undefined || (of === 'ground' && !text.includes('#'))) before = addText(page, words, before);
     else if (known?.type === 'text') {
       if (text !== inOneLine(known.text)) known.text = words;
       before = known;
