@@ -1,7 +1,7 @@
 import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { changes, cleanDoc, designForm } from '../../../../../../contract/powerups/design.ts';
+import { changes, cleanDoc, designForm, pageOf } from '../../../../../../contract/powerups/design.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { valueAfter, withPatch } from '../../../model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
@@ -149,6 +149,22 @@ test('what the AI has written anew fits the room that was there, and all else ke
   expect(Reflect.get(changed ?? {}, 'size')).toBeLessThan(45);
   QZ_ChangeManager.execUndo();
   expect([powerUp.page?.els[0], powerUp.text]).toMatchObject([{ text: 'Sale', size: 60 }, '']);
+});
+
+test.each([
+  { where: 'at rest', isInside: false, shown: 'post' },
+  { where: 'inside', isInside: true, shown: 'story' },
+])('an answer of the AI for another page than the one that shows turns the window to it only $where', async ({ isInside, shown }) => {
+  const story = { id: 'story', w: 1000, h: 2000, els: [rect('a', 0)] };
+  const post = { ...story, id: 'post', h: 1000 };
+  const { powerUp } = await openPowerUp<QZ_Design_ID>(
+    storedPowerUp('QZ_Design_ID', 'designData', designForm.write({ page: 1, pages: [post, story] }), { w: 400, h: 828 }),
+  );
+  if (isInside) powerUp.presence.enter();
+  const answered = { ...post, bg: '#123456' };
+  powerUp.sendGenText({ data: { generateddesign: JSON.stringify({ title: 'Sale', page: answered, isChanged: true }) } });
+  expect([powerUp.page?.id, powerUp.document?.pages[0]?.bg]).toEqual([shown, '#123456']);
+  expect([pageOf(cleanDoc(designForm.read(powerUp.designData)))?.id, powerUp.height > powerUp.width * 1.5]).toEqual([shown, isInside]);
 });
 
 test.each([true, false])('a picture can go with the prompt for the AI where the user may add pictures: %s', async (canUploadImage) => {
