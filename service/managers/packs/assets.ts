@@ -63,6 +63,10 @@ export async function copyAssets({ files }: Service, { images, fonts }: Assets, 
   return { images: images.map((image) => ({ ...image, folder })), fonts: fonts.map((font) => ({ ...font, folder })) };
 }
 
+/** Whether the library of a project lacks one of these pictures. */
+export const bringsPictures = ({ service: { database } }: Caller, { images }: Assets, projectId: string): boolean =>
+  images.some(({ id }) => !database.get('SELECT 1 FROM images WHERE projectid = ? AND id = ?', projectId, id));
+
 /** Makes them part of a project that the caller edits; without one it only says where they lie. */
 export async function giveAssets(
   caller: Caller,

@@ -82,6 +82,18 @@ test('a paste brings pictures only from projects that the user may read', async 
   expect([await imagesOf(stranger, 'foreign'), await imagesOf(ada, 'third')]).toEqual([[], ['logo']]);
 });
 
+test('a paste brings no picture into a project whose owner lets the Editor upload none, and else all that it has', async () => {
+  const restricted = `INSERT INTO projectMembers (projectid, userid, type, sharePerm) VALUES ('closed', ?, 'Editor', '{"canUploadImage":false}')`;
+  const project = { id: 'closed', title: 'Closed', projectType: 'uidrawing', drawingType: 'wireframe' } as const;
+  await service.manager<QZ_ProjectManager>('QZ_ProjectManager').create(ada, project);
+  service.inside.database.run(restricted, mate.username);
+  const paste = (user: UserRecord) => store(user).loadCopiedComponents(user, data, { id: 'closed' });
+  await expect(paste(mate)).rejects.toThrow('You may not upload images in this project.');
+  expect(await imagesOf(ada, 'closed')).toEqual([]);
+  await paste(ada);
+  expect((await paste(mate)).images).toMatchObject([{ id: 'logo' }]);
+});
+
 test.each([
   ['by its id', 'logo'],
   ['by its address', 'https://old.example/app/lattico/company/x/projects/first/images/logo'],

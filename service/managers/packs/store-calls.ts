@@ -2,17 +2,19 @@ import { randomUUID } from 'node:crypto';
 import { QZ_WireframeStoreManager } from '../../../contract/managers/QZ_WireframeStoreManager.ts';
 import { answer, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
-import { copyAssets, findAssets, giveAssets } from './assets.ts';
+import { bringsPictures, copyAssets, findAssets, giveAssets } from './assets.ts';
 import { Packs } from './Packs.ts';
 import { isStaff, itemFolder, Store } from './Store.ts';
 
 export const onlyStaff = 'Only the staff of the store may do this.';
 
 export const storeCalls = answer(QZ_WireframeStoreManager, {
-  loadCopiedComponents: signedIn(async (caller, { data, project }) => ({
-    ...{ id: '', name: '', data },
-    ...(await giveAssets(caller, findAssets(caller, data), project?.id)),
-  })),
+  loadCopiedComponents: signedIn(async (caller, { data, project }) => {
+    const assets = findAssets(caller, data);
+    // A paste is no way around what an Editor may not upload.
+    if (project?.id && bringsPictures(caller, assets, project.id)) caller.project(project.id, 'Editor', { needs: 'canUploadImage' });
+    return { id: '', name: '', data, ...(await giveAssets(caller, assets, project?.id)) };
+  }),
 
   getTemplatesByOrder: signedIn(({ service, user }, listing) =>
     service.use(Store).list(user, { ...listing, searchText: listing.searching ? listing.searchText : '' }),

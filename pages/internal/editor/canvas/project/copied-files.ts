@@ -1,5 +1,6 @@
 import type { CopiedFile } from '../../../../../contract/main/files.ts';
 import { hvoEscapeXMLText } from '../../../../../contract/markup.ts';
+import { QZ_Permission } from '../../../common/QZ_Permission.ts';
 import { shell } from '../../../common/shell.ts';
 import type { ProjectFiles } from '../../store/ProjectFiles.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -44,6 +45,7 @@ export async function takeCopiedFiles(editor: EditorController, copy: string): P
       continue;
     }
     if (!present.has(pastedIds.get(id) ?? id)) {
+      if (QZ_Permission.deny(editor.projectObj, 'canUploadImage')) throw new Error('Its pictures may not be added here.');
       // A picture is decoded by its content, whatever its type says.
       const mediaType = mediaTypes[id.split('.').at(-1) ?? ''] ?? (type === 'image' ? 'image/png' : '');
       const stored = await library?.addFiles([new File([bytes], name, { type: mediaType })], ['file'])[0];

@@ -43,7 +43,10 @@ export async function addDBComponent2Page(
   return editor.editManager.addCopies(copy, [{ dx: place.x - box.x, dy: place.y - box.y }], qz_main.IDEAMODE ? undefined : record.name);
 }
 
-/** Before a paste; answers the copy as this project needs it. Without its files the components are pasted all the same. */
+/**
+ * Before a paste; answers the copy as this project needs it. Without its files the components are pasted all the same, and where the
+ * user may not add pictures, their places are empty.
+ */
 export async function fetchCopiedAssets(editor: EditorController, copy: string): Promise<string> {
   let data = copy;
   try {
@@ -51,10 +54,15 @@ export async function fetchCopiedAssets(editor: EditorController, copy: string):
     if (QZ_UserSession.isSignedIn() && !qz_main.OFFLINE)
       await takeAssets(editor, await QZ_WireframeStoreManager.loadCopiedComponents(QZ_UserSession.getUser(), copy, targetOf(editor)));
   } catch {
+    // It tells the user.
+    if ((await editor.use('imageController'))?.mayUpload() === false) return data.replaceAll(drawnPicture, '$1');
     display_ActionIndicator('The pictures and fonts of the copy could not be fetched');
   }
   return data;
 }
+
+/** In the URI-encoded document of a power-up. */
+const drawnPicture = /(%22src%22%3A%22)(?:(?!%22)[^<])+/g;
 
 const targetOf = ({ projectObj }: EditorController) => (qz_main.FILEMODE ? null : { id: projectObj?.id ?? null });
 

@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { encodeDocument } from '../../../../../contract/powerups/document.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { closeDialogs } from '../../../common/widgets/dialog.ts';
+import type { QZ_Design_ID } from '../../components/powerups/design/QZ_Design_ID.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
 import { fakeService } from '../../testing/fake-service.ts';
+import { ImageController } from '../images/ImageController.ts';
 import { ComponentList } from '../palette/ComponentList.ts';
 import { OrderedRows } from './OrderedRows.ts';
 import { PackController } from './PackController.ts';
@@ -69,6 +72,20 @@ test('a paste from another window asks for its pictures first; other pastes ask 
   for (const text of [copy, `<latticocopy>${shape('a', '')}</latticocopy>`]) await editor.editManager.pasteComponent(false, text);
   expect(calls.map(([method, , ...rest]) => [method, ...rest])).toEqual([['loadCopiedComponents', copy, { id: 'project' }]]);
   expect([page.childComponents.data.length, imageSync.mock.calls]).toEqual([2, [['refreshImageListing']]]);
+});
+
+test('who may add no pictures pastes a design of another project with empty places for them, and reads why', async () => {
+  const { editor, page } = await packsAtHand();
+  Object.assign(editor.projectObj ?? {}, { permissionType: 'Editor', sharePerm: { canUploadImage: false } });
+  qz_main.imageController = new ImageController(editor);
+  fakeService({ loadCopiedComponents: () => Promise.reject(new Error('refused')) });
+  const els = [{ id: 'photo', type: 'image', src: 'https://service/lattico/company/c/projects/p/images/logo', x: 5, y: 5, w: 50, h: 50 }];
+  const design = `<property name="designData">${encodeDocument({ pages: [{ id: 'page', w: 100, h: 100, els }] })}</property>`;
+  await editor.editManager.pasteComponent(false, `<latticocopy>${shape('d', '', design, 'QZ_Design_ID')}</latticocopy>`);
+  const [pasted] = page.childComponents.data as unknown as [QZ_Design_ID];
+  expect(pasted.document?.pages[0]?.els).toMatchObject([{ id: 'photo', w: 50 }]);
+  expect(pasted.designData).not.toContain('logo');
+  expect(document.body.textContent).toContain('Permission denied by project owner: To add images');
 });
 
 test.each([
