@@ -12,9 +12,12 @@ const pictures = join(tmpdir(), 'quazel-ai-starts');
 await mkdir(pictures, { recursive: true });
 const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
 
-/** Says that it is only asked for words, and answers them. */
-const answer = ({ messages: [system] }: TestRequest) =>
-  String(system?.content).startsWith('You say what the user') ? JSON.stringify({ wish: 'answer' }) : 'Here you are.';
+/** Is only asked for words, but for a wireframe on the dashboard. */
+function answer({ messages }: TestRequest): string {
+  const [instructions, asked] = [messages[0], messages.at(-1)].map((message) => JSON.stringify(message?.content)) as [string, string];
+  if (!/^"You say what the user/.test(instructions)) return 'Here you are.';
+  return JSON.stringify({ wish: /dashboard/.test(instructions) && /wireframe/.test(asked) ? 'wireframe' : 'answer' });
+}
 
 /** The dashboard of a user with the space "Research", and a model that answers unless told otherwise. */
 async function start(settings: Record<string, string> = {}) {
@@ -57,4 +60,76 @@ test('a sentence becomes the first turn of a new board, as it was typed, in the 
   await board.reload();
   await board.waitForFunction(() => qz_main.editorController?.pageloaded && qz_main.rtc?.sessionCount);
   expect(await board.locator('.qz-said').count()).toBe(0);
+});
+
+test('in the chat of the dashboard Veka answers, asks for the name of a project, and starts it', async () => {
+  const { app, page, model, projectsIn } = await start();
+  await openSpace(page, 'Research');
+  await page.getByRole('button', { name: 'Home' }).first().click();
+  await shoot(page, 'home');
+  await page.getByRole('textbox', { name: 'Ask Veka' }).fill('How do I share a board?');
+  await page.keyboard.press('Enter');
+  const chat = page.getByRole('dialog', { name: 'Veka' });
+  await chat.getByText('Here you are.').waitFor();
+  await shoot(page, 'chat');
+  await openSpace(page, 'Research');
+  const say = async (words: string) => {
+    await chat.locator('textarea').fill(words);
+    await page.keyboard.press('Enter');
+  };
+  await say('A wireframe for a bakery');
+  await chat.getByText('What shall the wireframe be called?').waitFor();
+  await shoot(page, 'name');
+  await say('“Sweet Crumbs”');
+  const editor = await app.page('editor');
+  await editor.getByText('Here you are.').waitFor();
+  expect(await editor.locator('.qz-said').innerText()).toBe('A wireframe for a bakery');
+  expect(await projectsIn('Research')).toEqual(['Sweet Crumbs']);
+  await chat.waitFor({ state: 'hidden' });
+  expect(model.asked.length).toBeGreaterThan(3);
+});
+
+test('a file becomes the first turn too; one of another kind is refused, and the dialog stays as it was', async () => {
+  const { app, page, model } = await start();
+  await openSpace(page, 'Research');
+  await page.getByRole('button', { name: 'Start with AI' }).click();
+  await page.locator('[data-action=transcript]').click();
+  const dialog = page.getByRole('dialog', { name: 'Convert a transcript' });
+  const choose = async (name: string, mimeType: string, content: string) => {
+    const chooser = page.waitForEvent('filechooser');
+    await dialog.getByRole('button', { name: 'Choose a file…' }).click();
+    await (await chooser).setFiles({ name, mimeType, buffer: Buffer.from(content) });
+  };
+  await choose('Sales.csv', 'text/csv', 'a,b');
+  await page.getByRole('alertdialog', { name: 'Only .txt, .md or .pdf transcripts are supported' }).getByRole('button').click();
+  expect(await dialog.getByRole('button', { name: 'Convert to board' }).isDisabled()).toBe(true);
+  await choose('Interview with the whole team.md', '', 'Ada: The price is too high.');
+  await shoot(page, 'convert');
+  await page.keyboard.type('What is said here?');
+  await page.keyboard.press('Enter');
+  const board = await app.page('mindcove-editorview');
+  await board.getByText('Here you are.').waitFor();
+  await shoot(board, 'converted');
+  expect(await board.locator('.qz-said').innerText()).toBe('What is said here?');
+  expect(JSON.stringify(model.asked.at(-1)?.messages)).toContain('The price is too high.');
+});
+
+test('without a model the wish stands in the dialog with the reason, and no project is made', async () => {
+  const { page, projectsIn } = await start({ QZ_AI: 'off' });
+  await openSpace(page, 'Research');
+  await page.getByRole('button', { name: 'Start with AI' }).click();
+  await page.locator('#qzStartAIPromptInput').fill('A mind map about bees');
+  await page.keyboard.press('Enter');
+  const dialog = page.getByRole('dialog', { name: 'New board' });
+  await dialog.getByText('No AI model is set up.').waitFor();
+  await shoot(page, 'no-model');
+  expect(await dialog.locator('textarea').inputValue()).toBe('A mind map about bees');
+  expect(await projectsIn('Research')).toEqual([]);
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('button', { name: 'Start with AI' }).click();
+  expect(await page.locator('#qzStartAIPromptInput').inputValue()).toBe('A mind map about bees');
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'More…' }).click();
+  await page.getByRole('button', { name: 'Start with AI' }).last().click();
+  await shoot(page, 'create');
 });

@@ -69,6 +69,24 @@ export interface WindowCalls {
   webimages: { readonly images: readonly { readonly url: string; readonly title?: string }[] };
 }
 
+/** What it has the dashboard do. */
+export interface DashboardCalls {
+  /** Without data the answer asks for something that is missing, as the name of the project. */
+  create_project: {
+    readonly data?: {
+      readonly projectType: 'wireframe' | 'mindcove';
+      readonly creationMethod: 'ai' | 'template' | 'blank';
+      readonly projectTitle: string;
+      readonly templateId: string;
+      readonly aiPrompt: string;
+      /** The pack of a wireframe. */
+      readonly uikitType: string;
+    };
+  };
+  /** What the user is to read. */
+  send_support_email: string;
+}
+
 export interface WindowCall {
   readonly name: string;
   readonly result?: unknown;

@@ -51,4 +51,6 @@ export interface NoticeClientEvents {
 
 export interface NoticeServerEvents {
   updatemsg(username: string, notice: Notice): void;
+  /** What the assistant of that dashboard does now, in a word. */
+  'ai-tool-start'(username: string, data: { sessionID: string; label: string }): void;
 }

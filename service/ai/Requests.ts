@@ -1,13 +1,26 @@
 import type { AIAnswer, RequestData } from '../../contract/ai/requests.ts';
 import type { Caller } from '../base/Caller.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';
-import type { RoomSocket } from '../rooms/Rooms.ts';
 import type { Service } from '../Service.ts';
 import { Credits } from './Credits.ts';
 import { Model } from './Model.ts';
 
 /** So many of a user's requests run at a time; the rest wait their turn. */
 const mostAtOnce = 3;
+
+/** The window that asks: in the room of a project, or the dashboard, which is in none. */
+export interface AskingSocket {
+  readonly id: string;
+  readonly data: { readonly caller: Caller; readonly projectId: string };
+  once(event: 'disconnect', listener: () => void): unknown;
+  off(event: 'disconnect', listener: () => void): unknown;
+  emit(event: 'updatemsg', sender: string, message: { cmd: string; sessionID: string }): unknown;
+}
+
+/** Tells that window alone. */
+export function tellWindow<Message extends { readonly cmd: string }>(socket: AskingSocket, message: Message): void {
+  socket.emit('updatemsg', '', { ...message, sessionID: '' });
+}
 
 /** A request of a window, with what answers it. */
 export interface Asking {
@@ -37,7 +50,7 @@ export class Requests {
 
   /** Does the work and tells the window how it ended. */
   async answer(
-    socket: RoomSocket,
+    socket: AskingSocket,
     cmd: string,
     data: RequestData,
     work: (asking: Asking) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>,
@@ -59,10 +72,10 @@ export class Requests {
       .catch((error: Error) => ({ error: signal.aborted ? 'cancelled' : this.explain(error) }));
     socket.off('disconnect', abort);
     this.running.delete(key);
-    this.service.rooms.answer(socket, { cmd, reqid, ...answer });
+    tellWindow(socket, { cmd, reqid, ...answer });
   }
 
-  cancel(socket: RoomSocket, reqid: string): void {
+  cancel(socket: AskingSocket, reqid: string): void {
     this.running.get(`${socket.id} ${reqid}`)?.abort();
   }
 

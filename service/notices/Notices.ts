@@ -1,22 +1,28 @@
 import type { Server as HttpServer, IncomingMessage } from 'node:http';
 import { Server, type Socket } from 'socket.io';
+import { assistantCall } from '../../contract/ai/assistant.ts';
 import { type Notice, type NoticeClientEvents, type NoticeServerEvents, noticePath } from '../../contract/notices/channel.ts';
+import { Assistant } from '../ai/assistant/Assistant.ts';
 import { Credits } from '../ai/Credits.ts';
 import { Caller } from '../base/Caller.ts';
+import { checkShape } from '../base/rights.ts';
 import { limitStrangers } from '../base/sockets.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';
 import { MessageLimit } from '../rooms/MessageLimit.ts';
 import type { Service } from '../Service.ts';
 import { deliveriesOf } from './deliveries.ts';
 
-type NoticeSocket = Socket<NoticeClientEvents, NoticeServerEvents, object, { caller: Caller }>;
+/** On a dashboard no project is open. */
+type Connection = { caller: Caller; projectId: '' };
+
+type NoticeSocket = Socket<NoticeClientEvents, NoticeServerEvents, object, Connection>;
 
 /** So many windows of one user can be connected at a time. */
 const mostConnections = 200;
 
 /** The sockets on which windows hear of changes in workspaces. The handshake says whose a socket is, whatever it says later. */
 export class Notices {
-  private readonly server: Server<NoticeClientEvents, NoticeServerEvents, object, { caller: Caller }>;
+  private readonly server: Server<NoticeClientEvents, NoticeServerEvents, object, Connection>;
 
   /** `isAllowed` says whether a page of this origin may connect. */
   constructor(
@@ -35,7 +41,7 @@ export class Notices {
     this.server.use((socket, next) => {
       const caller = Caller.find(service, socket.handshake.auth);
       if (!caller) return next(new Error('auth_invalid'));
-      socket.data = { caller };
+      socket.data = { caller, projectId: '' };
       next(this.socketsOf(caller.user.username).length < mostConnections ? undefined : new Error('rate_limited'));
     });
     this.server.on('connection', (socket) => this.listen(socket));
@@ -67,7 +73,8 @@ export class Notices {
       if (!caller) return;
       try {
         const question = questions.get(given?.cmd);
-        if (question) socket.emit('updatemsg', caller.user.username, { cmd: given.cmd, sessionID: '', ...question(caller) });
+        if (given?.cmd === 'halvoro') this.talk(socket, given);
+        else if (question) socket.emit('updatemsg', caller.user.username, { cmd: given.cmd, sessionID: '', ...question(caller) });
         else for (const { username, write } of deliveriesOf(caller, given)) this.tell(username, write, socket);
         respond({});
       } catch (error) {
@@ -75,6 +82,17 @@ export class Notices {
         respond({ refused: sentenceOf(error) });
       }
     });
+  }
+
+  /** The assistant of the dashboard. */
+  private talk(socket: NoticeSocket, given: Notice): void {
+    const assistant = this.service.use(Assistant);
+    const { username } = socket.data.caller.user;
+    const showTool = (label: string) => socket.emit('ai-tool-start', username, { sessionID: given.sessionID, label });
+    const call = checkShape(assistantCall, given);
+    if (call.calltype === 'getresponse') void assistant.answerDashboard(socket, call.data.query, showTool);
+    if (call.calltype === 'cancelrequest') assistant.cancel(socket);
+    if (call.calltype === 'resetmemory') assistant.forget(username, call.data.sessionid);
   }
 
   /** A window whose user was signed out neither says nor hears anything more. */

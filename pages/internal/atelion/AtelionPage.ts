@@ -13,6 +13,8 @@ export interface AtelionPage {
   readonly dashboardController: Listing;
   readonly dashboardRtcController: QZ_DashboardRTCController;
   readonly logController: LogController;
+  /** Veka, with whom one talks over the workspaces. */
+  readonly hvoController: { showHomePrompt(): void; drawHomePrompt(): unknown; drawLauncher(): unknown };
   redraw(): void;
   showRoute(route: string): void;
   checkNetwork(): Promise<void>;
@@ -31,6 +33,7 @@ interface Listing {
     startWireframe(): Promise<void>;
     startBoard(): Promise<void>;
     startWithAI(): Promise<void>;
+    openConvertMenu(button: HTMLElement): Promise<void>;
     openCompCategoryHandler(): Promise<void>;
     openSharedMenuDuplicateHandler(project: QZ_Project): Promise<void>;
   };

@@ -5,6 +5,7 @@ import { LogController } from '../subjects/notices/LogController.ts';
 import { QZ_DashboardRTCController } from '../subjects/notices/QZ_DashboardRTCController.ts';
 import type { DerezCreateController } from '../subjects/workspaces/create/DerezCreateController.ts';
 import type { AccountController } from './account/AccountController.ts';
+import { DashboardAssistant } from './assistant/DashboardAssistant.ts';
 import { DashboardController } from './DashboardController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 import type { StartAIOverlayController } from './start-with-ai/StartAIOverlayController.ts';
@@ -39,6 +40,7 @@ export class DashboardState {
   readonly dashboardRtcController: QZ_DashboardRTCController;
   readonly logController: LogController;
   readonly workspaceHost: WorkspaceHost;
+  readonly hvoController: DashboardAssistant;
   view: { renderNow(): void } | null = null;
   private frame = 0;
 
@@ -50,6 +52,7 @@ export class DashboardState {
     this.dashboardController = new DashboardController(main);
     this.atelionController = new AtelionController(main);
     this.workspaceHost = new WorkspaceHost(main);
+    this.hvoController = new DashboardAssistant(main);
   }
 
   /** The window shows the present state with the next frame, however often it is asked. */

@@ -3,9 +3,11 @@ import { tellProblem } from '../common/problems.ts';
 import { QZ_Permission } from '../common/QZ_Permission.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import type { QZ_Project } from '../common/records/QZ_Project.ts';
+import { type MenuItem, openMenu } from '../common/widgets/menu.ts';
 import { notice } from '../common/widgets/notice.ts';
 import { alert, confirm } from '../common/widgets/questions.ts';
 import { FileController } from '../subjects/files/FileController.ts';
+import type { ConvertKind } from '../subjects/workspaces/create/ai/convert-kinds.ts';
 import type { DerezCreateController } from '../subjects/workspaces/create/DerezCreateController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
@@ -50,6 +52,20 @@ export class ProjectController {
     const { StartAIOverlayController } = await import('./start-with-ai/StartAIOverlayController.ts');
     this.main.startAIOverlayController ??= new StartAIOverlayController(this.main);
     this.main.startAIOverlayController.open();
+  }
+
+  /** The files that can become a board, as a menu. */
+  async openConvertMenu(button: HTMLElement): Promise<void> {
+    const [{ experienceConvertKinds }, creator] = await Promise.all([
+      import('../subjects/workspaces/create/ai/convert-kinds.ts'),
+      this.creator(),
+    ]);
+    const kinds = Object.keys(experienceConvertKinds) as ConvertKind[];
+    const item = (kind: ConvertKind): MenuItem => {
+      const { label, formats: hint, icon } = experienceConvertKinds[kind];
+      return { label: `${label}…`, hint, icon, run: () => void creator.convertFileFromMenu(kind) };
+    };
+    openMenu(button, kinds.map(item));
   }
 
   /** Opens the create dialog. Without the service the new project is a file. */

@@ -14,7 +14,8 @@ if (user) {
   showClippedTexts(lifetime);
   startTooltips(lifetime);
   const main = new DashboardMain(lifetime);
-  globalThis.qz_main = main;
+  // Common code knows the assistant of an editor, which has more.
+  globalThis.qz_main = main as Omit<DashboardMain, 'hvoController'>;
   showLeftNotice();
   // Not awaited: what loads later shares code with this module, and would wait for its end.
   main.onLoadInterface().catch(reportError);

@@ -8,9 +8,10 @@ import type { Service } from '../../Service.ts';
 import { instructionsOf } from '../kinds.ts';
 import { withContent } from '../Model.ts';
 import { tooLong, unusable } from '../problems.ts';
-import { type Asking, Requests } from '../Requests.ts';
+import { type Asking, type AskingSocket, Requests, tellWindow } from '../Requests.ts';
 import { searchWeb, webSearchToken } from '../search.ts';
 import { contentOf } from './content.ts';
+import { DashboardHands } from './DashboardHands.ts';
 import { Hands, type Window } from './Hands.ts';
 import { cutTo, Memory, tokensIn } from './Memory.ts';
 import { actionsFor } from './window-actions.ts';
@@ -30,25 +31,57 @@ type ReadPicture = (asking: Asking, address: string) => Promise<Uint8Array>;
 export class Assistant {
   private readonly memory = new Memory();
   /** The last turn of each window, until nobody needs to hear of its end any more. */
-  private readonly turns = new WeakMap<RoomSocket, string>();
+  private readonly turns = new WeakMap<AskingSocket, string>();
 
   constructor(private readonly service: Service) {}
 
-  /** One turn. The window hears the answer as it grows. */
-  async answer(socket: RoomSocket, query: Question, readPicture: ReadPicture): Promise<void> {
+  /** One turn in the window of a project, which hears the answer as it grows. */
+  answer(socket: RoomSocket, query: Question, readPicture: ReadPicture): Promise<void> {
+    return this.take(socket, query, (asking, tell) => {
+      const ask: Window['ask'] = (name, fields) => askWindow(socket, name, fields, asking.signal);
+      return this.talk(asking, query, tell, readPicture, (room) => new Hands(asking, query, { ask, tell: (step) => tell({ step }) }, room));
+    });
+  }
+
+  /** The same on a dashboard, which shows in a word what the assistant does. */
+  answerDashboard(socket: AskingSocket, query: Question, showTool: (label: string) => void): Promise<void> {
+    return this.take(socket, query, (asking, tell) => {
+      const { username } = asking.caller.user;
+      const [question, answer] = this.memory.recall(username, query.sessionid, 100_000).slice(-2);
+      const before = answer ? ([String(question?.content), String(answer.content)] as const) : undefined;
+      const hands = new DashboardHands(asking, query, before);
+      const work = async (words: string) => {
+        showTool('Thinking');
+        const done = await hands.work(words);
+        if (!done) showTool('Writing');
+        return done;
+      };
+      return this.talk(asking, query, tell, undefined, () => ({ work }), 'dashboard');
+    });
+  }
+
+  private async take(
+    socket: AskingSocket,
+    query: Question,
+    work: (asking: Asking, tell: (news: Partial<AssistantNews>) => void) => Promise<AssistantReply>,
+  ): Promise<void> {
     const { reqid } = query;
     this.turns.set(socket, reqid);
-    const tell = (news: Partial<AssistantNews>) => this.service.rooms.answer(socket, { cmd: 'halvoro', reqid, ...news });
-    await this.service.use(Requests).answer(socket, 'halvoro', { ...query, prompt: query.question }, async (asking) => {
-      const ask: Window['ask'] = (name, fields) => askWindow(socket, name, fields, asking.signal);
-      return { data: { ...(await this.talk(asking, query, tell, readPicture, ask)) } };
-    });
+    const tell = (news: Partial<AssistantNews>) => tellWindow(socket, { cmd: 'halvoro', reqid, ...news });
+    const answer = async (asking: Asking) => ({ data: { ...(await work(asking, tell)) } });
+    await this.service.use(Requests).answer(socket, 'halvoro', { ...query, prompt: query.question }, answer);
   }
 
   /** An answer for a chat in which several people talk, and what the window of who asked is to do. */
   reply(socket: RoomSocket, asking: Asking, query: Question): Promise<AssistantReply> {
     const ask: Window['ask'] = (name, fields) => askWindow(socket, name, fields, asking.signal);
-    return this.talk(asking, query, () => {}, undefined, ask);
+    return this.talk(
+      asking,
+      query,
+      () => {},
+      undefined,
+      (room) => new Hands(asking, query, { ask, tell: () => {} }, room),
+    );
   }
 
   /** Whether a question is about what is selected. It costs nothing, and who cannot tell says that it is not. */
@@ -62,7 +95,7 @@ export class Assistant {
     this.service.rooms.answer(socket, { cmd: 'halvoro', reqid, ...said.answer });
   }
 
-  cancel(socket: RoomSocket): void {
+  cancel(socket: AskingSocket): void {
     this.service.use(Requests).cancel(socket, this.turns.get(socket) ?? '');
   }
 
@@ -84,13 +117,14 @@ export class Assistant {
     asking: Asking,
     query: Question,
     tell: (news: Partial<AssistantNews>) => void,
-    readPicture?: ReadPicture,
-    ask?: Window['ask'],
+    readPicture: ReadPicture | undefined,
+    handsFor: (room: number) => Pick<Hands, 'work'>,
+    place = 'assistant',
   ): Promise<AssistantReply> {
     const { caller, model, signal } = asking;
     const { username } = caller.user;
     const { sessionid, question, userPrompt: asked = question, modeltype, attachedImageUrl, instructions: more } = query;
-    const { instructions } = await instructionsOf('assistant');
+    const { instructions } = await instructionsOf(place);
     const userPrompt = asked.replaceAll(webSearchToken, '').trim();
     const web = asked.includes(webSearchToken) ? await this.search(userPrompt, signal, tell) : undefined;
     const room = (await model.context({ model: modeltype, signal })) - answerRoom - tokensIn(userPrompt);
@@ -101,8 +135,7 @@ export class Assistant {
     if (tokensIn(document) > share) for (const phase of ['start', 'end'] as const) tell({ step: { phase, ...onlyTheBeginning } });
     const about = contentOf({ ...query, web }, document, share);
     const closest = document || query.reference || web ? about : '';
-    const hands = ask && new Hands(asking, query, { ask, tell: (step) => tell({ step }) }, room);
-    const done = await hands?.work(userPrompt, closest);
+    const done = await handsFor(room).work(userPrompt, closest);
     if (done && done.found === undefined) {
       const told = [done.answer, ...(done.functions ?? []).map(toldOf)];
       this.remember(username, sessionid, userPrompt, told.filter(Boolean).join('\n'));
@@ -125,7 +158,7 @@ export class Assistant {
     }
     if (!text.trim()) throw new Refusal(unusable);
     this.remember(username, sessionid, userPrompt, text);
-    const actions = hands && !done ? actionsFor(userPrompt) : [];
+    const actions = place === 'assistant' && !done ? actionsFor(userPrompt) : [];
     const functions = [...(done?.functions ?? []), ...(actions.length > 0 ? [{ name: 'actions', result: { actions } }] : [])];
     return { answer: text, ...(functions.length > 0 && { functions }) };
   }
@@ -160,6 +193,8 @@ function toldOf({ name, result }: WindowCall): string {
   const titles = items.map(({ title }) => title).join(', ');
   if (name === 'plan') return `Here is a plan: ${titles}.`;
   if (name === 'create') return `I am making: ${titles}.`;
+  if (name === 'create_project' && Object(result).data) return `I am starting the project “${Object(result).data.projectTitle}”.`;
+  if (name === 'send_support_email') return String(result);
   if (name === 'ask') return 'I have a few quick questions first.';
   return name === 'change' ? `I am changing what is selected: ${words}.` : '';
 }

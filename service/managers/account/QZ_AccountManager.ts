@@ -2,12 +2,12 @@ import { QZ_AccountManager } from '../../../contract/managers/QZ_AccountManager.
 import type { AtelionRecord, DashboardListing } from '../../../contract/records/AtelionRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, type Manager, signedIn } from '../../base/manager.ts';
+import { supportAddress } from '../../Mails.ts';
 import { Alerts } from '../../notices/Alerts.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { Trash } from '../../store/Trash.ts';
 
 const recentLength = 12;
-const supportAddress = 'support@quazel.example';
 
 export default {
   calls: {

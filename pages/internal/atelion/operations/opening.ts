@@ -79,6 +79,7 @@ export const openingOperations = {
   /** The home view, with the recent projects as they are now. */
   openDashboardHome(): Promise<void> {
     this.closeAtelion();
+    this.main.hvoController.showHomePrompt();
     return this.listRecentProjects();
   },
 

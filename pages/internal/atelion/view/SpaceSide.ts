@@ -47,6 +47,7 @@ export class SpaceSide {
         <button class="qz-row" aria-current=${HOME && !openLabelId ? 'page' : nothing} @click=${() => atelion.openDashboardHome()}>
           ${icon('home')}Home
         </button>
+        ${this.main.hvoController.drawLauncher()}
         <button class="qz-row" aria-current=${labels?.selectedLabel?.defaultLabel ? 'page' : nothing} @click=${() => labels?.selectLabel('all')}>
           ${icon('files')}All projects
         </button>

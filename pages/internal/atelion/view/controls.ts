@@ -6,7 +6,9 @@ import type { AtelionPage } from '../AtelionPage.ts';
 /** A board begins at once; other projects come from the catalogue. */
 export function newProjectButton(main: AtelionPage): TemplateResult {
   const { projectController } = main.dashboardController;
-  return html`${startWithAIButton(main)}
+  const convert = ({ currentTarget }: Event) => projectController.openConvertMenu(currentTarget as HTMLElement);
+  return html`<button class="qz-tool" aria-label="Convert a file with AI" aria-haspopup="menu" @click=${convert}>${icon('file-import')}</button>
+  ${startWithAIButton(main)}
   <button class="qz-btn" @click=${() => projectController.startBoard()}>${icon('sticker-2')}New board</button>
   <button class="qz-btn is-main" @click=${() => projectController.openCompCategoryHandler()}>
     ${icon('plus')}New project

@@ -17,5 +17,5 @@ export function homeView({ main, projects }: WorkView): View {
             ${viewModeSwitch(main.atelionController)}${newProjectButton(main)}
           </header>
           <div class="qz-content-section">${projects.show(recentProjects, atelionViewMode)}</div>`;
-  return { content: [recent, gallery?.draw()] };
+  return { content: [main.hvoController.drawHomePrompt(), recent, gallery?.draw()] };
 }

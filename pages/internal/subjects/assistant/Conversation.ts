@@ -48,6 +48,8 @@ export class Conversation {
   sessionid = guidGenerator();
   /** Why an answer has no end, by its id. */
   readonly broken = new Map<string | null, string>();
+  /** What the service does for the running turn, in a word. */
+  toolLabel = '';
   /** The last turn has ended without an answer, or with half of one. */
   hasFailed = false;
   /** Names the running turn. What comes of any other is lost. */
@@ -80,10 +82,10 @@ export class Conversation {
     this.lifetime = new AbortController();
     const { username, firstName } = QZ_UserSession.getUser();
     const question = { message: words, creator: username, creatorFirstName: firstName, isCreator: true, imageUrl: avatarURL(username, 24) };
-    this.entries.push(itemOf(question));
+    this.updateMessage(itemOf(question));
     this.lastXResponse = itemOf(byAssistant);
-    this.entries.push(this.lastXResponse);
-    Object.assign(this, { turn, thinking: true, streamingReply: false, hasFailed: false });
+    this.updateMessage(this.lastXResponse);
+    Object.assign(this, { turn, thinking: true, streamingReply: false, hasFailed: false, toolLabel: '' });
     this.changed();
     try {
       const query = { question: words, sessionid: this.sessionid, ...(await context()), reqid: turn };
@@ -229,8 +231,14 @@ export class Conversation {
 
   /** A message of the assistant that answers no question. */
   say(message: string): void {
-    this.entries.push(itemOf({ ...byAssistant, message }));
+    this.updateMessage(itemOf({ ...byAssistant, message }));
     this.changed();
+  }
+
+  /** Lists a message. Of several by the same author in a row, the first has the name. */
+  private updateMessage(item: QZ_HalvoroChatItem): void {
+    item.showUsername = this.chatCollection.at(-1)?.creator !== item.creator;
+    this.entries.push(item);
   }
 
   /** Takes the answer away that has no words yet. */
@@ -273,7 +281,6 @@ const byAssistant = {
   creatorFirstName: 'Veka',
   imageUrl: 'images/general/veka.svg',
   halvoro: true,
-  showUsername: true,
 };
 
 const itemOf = (values: Partial<QZ_HalvoroChatItem>): QZ_HalvoroChatItem =>

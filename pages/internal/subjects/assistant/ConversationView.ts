@@ -21,6 +21,8 @@ interface Options {
   readonly above?: () => unknown;
   /** What goes with the next message, over the field. */
   readonly attached?: () => unknown;
+  /** Says who speaks, where somebody else did before. */
+  readonly showsNames?: boolean;
   /** The buttons left of the send button. */
   readonly tools?: () => unknown;
 }
@@ -136,6 +138,7 @@ export class ConversationView {
     const isWaiting = thinking && entry === lastXResponse;
     const reason = broken.get(id);
     return html`<article id="qzHalvoroChatItem${id}" class="assistant-answer" aria-busy=${entry === lastXResponse && this.conversation.isBusy}>
+      ${this.options.showsNames && entry.showUsername ? html`<small class="assistant-name">${entry.creatorFirstName}</small>` : nothing}
       ${isWaiting ? this.waiting() : this.answer(entry)}
       ${reason ? html`<p class="assistant-broken" role="alert">The answer breaks off here. ${reason}</p>` : nothing}
     </article>`;
@@ -143,7 +146,7 @@ export class ConversationView {
 
   private waiting(): unknown {
     return html`<div class="qz-step is-busy qzHVOAnsweringWrapper" role="status">
-      <i class="qz-spinner"></i><span class="qz-grow">Thinking</span>
+      <i class="qz-spinner"></i><span class="qz-grow">${this.conversation.toolLabel || 'Thinking'}</span>
       ${toolButton('Cancel', 'x', () => this.conversation.cancelCurrentRequest())}
     </div>`;
   }

@@ -37,6 +37,8 @@ export class NoticeChannel {
     this.socket = socket;
     socket.on('connect', () => this.join());
     socket.on('updatemsg', (_username, notice) => this.tell(notice));
+    socket.on('ai-tool-start', (_username, data) => data.sessionID === this.sessionID && this.tell({ ...data, cmd: 'ai-tool-start' }));
+    socket.on('disconnect', () => this.events.dispatchEvent(new Event('leave')));
     // The socket does not come back by itself when the service has ended it.
     socket.on('disconnect', (reason) => reason === 'io server disconnect' && setTimeout(() => socket.connect(), 1000));
     socket.on('connect_error', () => {
@@ -60,9 +62,11 @@ export class NoticeChannel {
     this.tell(notice);
   }
 
-  /** Sends what is meant for the service alone; nothing while there is no connection. */
-  ask(cmd: string, fields: object): void {
-    if (this.socket?.connected) this.socket.emit('sendmsg', { ...fields, cmd, sessionID: this.sessionID });
+  /** Sends what is meant for the service alone. Answers why that has not taken it; one that never says has. */
+  async ask(cmd: string, fields: object): Promise<string | undefined> {
+    if (!this.socket?.connected) return 'There is no connection to the service.';
+    const sending = this.socket.timeout(15_000).emitWithAck('sendmsg', { ...fields, cmd, sessionID: this.sessionID });
+    return (await sending.catch((): { refused?: string } => ({})))?.refused;
   }
 
   /** Hands each notice to one function, or to the one under its command. */
@@ -77,6 +81,11 @@ export class NoticeChannel {
   /** Nothing that happened before a join is told afterwards: `isAgain` says that there was an outage. */
   onJoin(listener: (isAgain: boolean) => void, lifetime: AbortSignal = this.lifetime): void {
     this.events.addEventListener('join', (event) => listener((event as CustomEvent<boolean>).detail), { signal: lifetime });
+  }
+
+  /** The connection is lost, and comes back by itself. */
+  onLeave(listener: () => void, lifetime: AbortSignal = this.lifetime): void {
+    this.events.addEventListener('leave', listener, { signal: lifetime });
   }
 
   private join(): void {

@@ -55,15 +55,16 @@ export class QZ_DashboardRTCController extends NoticeChannel {
   }
 
   aiGetCredits(): void {
-    this.ask('getaicredits', accountFields());
+    void this.ask('getaicredits', accountFields());
   }
 
   aiGetMindcoveCredits(): void {
-    this.ask('getmindcoveaicredits', accountFields());
+    void this.ask('getmindcoveaicredits', accountFields());
   }
 
-  halvoroCall(data: unknown, calltype: string): void {
-    this.ask('halvoro', { ...accountFields(), calltype, data, source: 'dashboard' });
+  /** Answers why the service has not taken it. */
+  halvoroCall(data: unknown, calltype: string): Promise<string | undefined> {
+    return this.ask('halvoro', { ...accountFields(), calltype, data, source: 'dashboard' });
   }
 }
 

@@ -83,10 +83,6 @@ export class CreateDialog {
     return section && section !== 'blank' && section !== 'ai' ? this.controller.listings[section] : undefined;
   }
 
-  private get isForAI(): boolean {
-    return this.section === 'ai' || this.chosen.wish !== undefined;
-  }
-
   private get listed(): Start[] {
     if (!this.section) return [this.chosen];
     const blanks = blankStarts.filter(({ kind }) => kind === 'wire' || !this.isNarrowed);
@@ -95,10 +91,9 @@ export class CreateDialog {
 
   /** Enter creates what the user sees. */
   private get start(): Start | undefined {
-    const { listed, chosen } = this;
-    const { section, isNarrowed } = this;
-    if (this.isForAI)
-      return { ...(chosen.kind === 'board' && !(section && isNarrowed) ? blankBoard : blankWireframe), wish: this.box.wish };
+    const { listed, chosen, section } = this;
+    if (section === 'ai') return { ...(chosen.kind === 'board' && !this.isNarrowed ? blankBoard : blankWireframe), wish: this.box.wish };
+    if (!section && chosen.wish) return { ...chosen, wish: this.box.wish };
     return listed.find(({ id }) => id === chosen.id) ?? listed[0];
   }
 
@@ -157,7 +152,7 @@ export class CreateDialog {
   private preview(): TemplateResult {
     const { isTemplate, imageURL, description } = this.chosen;
     const shown = html`<div class="create-tile">${startPicture(this.chosen, imageURL)}<p class="qz-quiet">${description}</p></div>`;
-    return html`<div class="qz-form">${isTemplate ? shown : nothing}${this.fields()}${this.isForAI ? this.box.draw() : nothing}</div>`;
+    return html`<div class="qz-form">${isTemplate ? shown : nothing}${this.fields()}${this.chosen.wish ? this.box.draw() : nothing}</div>`;
   }
 
   /** What Veka is to make, of what, and as what. */
@@ -167,12 +162,14 @@ export class CreateDialog {
     const kinds = { board: 'Board', wire: 'Wireframe' };
     const photo = (label: string, name: IconName, start: () => unknown) =>
       html`<button class="qz-btn" @click=${start}>${icon(name)}${label}</button>`;
-    return html`${this.isNarrowed ? nothing : choice<string>('Make a', { value: chosen.kind === 'board' ? 'board' : 'wire', write }, kinds)}
+    return html`<div class="qz-form">
+      ${this.isNarrowed ? nothing : choice<string>('Make a', { value: chosen.kind === 'board' ? 'board' : 'wire', write }, kinds)}
       ${this.box.draw()}
       <div class="qz-line">
         ${photo('Wireframe from a photo…', 'device-mobile', () => this.startFrom(generateUIScreen))}
         ${this.isNarrowed ? nothing : photo('Board from a photo…', 'camera', () => this.startFrom(generateWhiteboardScreen))}
-      </div>`;
+      </div>
+    </div>`;
   }
 
   private async startFrom(pick: () => Promise<Start | undefined>): Promise<void> {
@@ -192,6 +189,9 @@ export class CreateDialog {
       const show = () => {
         this.section = section;
         this.listing?.open();
+        if (section !== 'ai') return;
+        this.chosen = blankBoard;
+        requestAnimationFrame(() => this.box.focus());
       };
       return html`<button class="qz-row" aria-current=${section === this.section || nothing} @click=${() => this.change(show)}>
         ${icon(picture)}${label}

@@ -107,7 +107,10 @@ export class DerezCreateController {
    * Makes a project whose assistant begins with these words and this file. It goes into the open workspace, or where the user says. What keeps
    * it from being made stands in the dialog, with the wish.
    */
-  async startWithAI(wish: StartWish, { start = blankBoard, title = '' } = {}): Promise<QZ_Project | undefined> {
+  async startWithAI(
+    wish: StartWish,
+    { start = blankBoard, title = '' }: { start?: Start; title?: string } = {},
+  ): Promise<QZ_Project | undefined> {
     const refusal = refusalOfWish(wish);
     if (refusal) await alert(refusal);
     if (refusal || !requireAI()) return undefined;
@@ -131,7 +134,7 @@ export class DerezCreateController {
   }
 
   /** Who has several workspaces to choose from is asked: the first may be shared with others. */
-  private createDirectly(start: Start, title: string): Promise<QZ_Project | undefined> {
+  createDirectly(start: Start, title: string): Promise<QZ_Project | undefined> {
     return this.offeredSpaces(start.kind).length > 1
       ? this.show(new CreateDialog(this, start, undefined, title))
       : this.create(start, title);

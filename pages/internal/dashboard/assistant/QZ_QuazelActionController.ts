@@ -1,0 +1,65 @@
+import type { AssistantReply } from '../../../../contract/ai/assistant.ts';
+import type { DashboardCalls, WindowCall } from '../../../../contract/ai/hands.ts';
+import { tellProblem } from '../../common/problems.ts';
+import type { DerezCreateController } from '../../subjects/workspaces/create/DerezCreateController.ts';
+import { blankBoard, blankWireframe, type Start } from '../../subjects/workspaces/create/starts.ts';
+
+type Reply = AssistantReply & { readonly function: WindowCall };
+type Project = NonNullable<DashboardCalls['create_project']['data']>;
+
+/** Does on the dashboard what the service's answers ask for. */
+export class QZ_QuazelActionController {
+  constructor(
+    private readonly creator: () => Promise<DerezCreateController>,
+    private readonly hideChat: () => unknown,
+  ) {}
+
+  /** Answers what the user reads; a call that is not known here ends without a word. */
+  async execFunction(reply: Reply): Promise<string | undefined> {
+    const { name, result } = reply.function;
+    if (name === 'send_support_email') return String(result);
+    return name === 'create_project' ? this.handleCreateProject(Object(result), reply) : undefined;
+  }
+
+  private handleCreateProject({ data }: DashboardCalls['create_project'], { answer }: Reply): string | undefined {
+    if (!data) return answer ? undefined : "Sorry, I couldn't start that project. Please try again.";
+    this.hideChat();
+    const { projectType, creationMethod, projectTitle, templateId, aiPrompt, uikitType } = data;
+    if (projectType === 'wireframe')
+      this.initiateWireframeCreation(creationMethod, projectTitle, templateId, aiPrompt, uikitType).catch(tellProblem);
+    if (projectType === 'mindcove') this.initiateMindcoveCreation(creationMethod, projectTitle, templateId, aiPrompt).catch(tellProblem);
+    return undefined;
+  }
+
+  private initiateWireframeCreation(
+    creationMethod: Project['creationMethod'],
+    projectTitle: string,
+    templateId: string,
+    aiPrompt: string,
+    uikitType: string,
+  ): Promise<unknown> {
+    const start = uikitType ? { ...blankWireframe, id: uikitType, tradeloft: true } : blankWireframe;
+    return this.begin(start, creationMethod, projectTitle, templateId, aiPrompt);
+  }
+
+  private initiateMindcoveCreation(
+    creationMethod: Project['creationMethod'],
+    projectTitle: string,
+    templateId: string,
+    aiPrompt: string,
+  ): Promise<unknown> {
+    return this.begin(blankBoard, creationMethod, projectTitle, templateId, aiPrompt);
+  }
+
+  private async begin(
+    start: Start,
+    creationMethod: Project['creationMethod'],
+    title: string,
+    templateId: string,
+    words: string,
+  ): Promise<unknown> {
+    const creator = await this.creator();
+    if (creationMethod === 'ai' && words) return creator.startWithAI({ words }, { start, title });
+    return creator.createDirectly(templateId ? { ...start, id: templateId, name: title || start.name, isTemplate: true } : start, title);
+  }
+}
