@@ -42,3 +42,35 @@ test('a prompt takes a skill for what its component shows', { timeout: 120_000 }
   await board.getByPlaceholder('What should the chart show?').waitFor();
   await shoot(board, 'applied');
 });
+
+test('the AI box begins a prompt, and Veka takes it', { timeout: 120_000 }, async () => {
+  const { board } = await openBoard();
+  board.setDefaultTimeout(6000);
+  await press(board, 'Create');
+  await press(board, 'Mind map');
+  await press(board, 'Mind map prompts');
+  await board.getByRole('menuitem', { name: 'Holiday' }).click();
+  await shoot(board, 'ai-box');
+  await press(board, 'Prompt library');
+  await board.locator('#qzPromptLibraryListing .qz-row').first().waitFor();
+  await shoot(board, 'prompt-library');
+  await press(board, 'Back to the prompt');
+  await press(board, 'Skills');
+  await board.getByRole('button', { name: 'All Skills' }).waitFor();
+  await shoot(board, 'categories');
+  await press(board, 'All Skills');
+  await board.getByText('Plain words').waitFor();
+  await shoot(board, 'all');
+  await press(board, 'New skill');
+  await shoot(board, 'form');
+  await press(board, 'Back to the skills');
+  await press(board, 'Describe a skill');
+  await shoot(board, 'draft');
+  await press(board, 'Back to the skills');
+  await press(board, 'Apply Plain words');
+  await board.locator('#qzMindcoveAIBoxRecipeIndicator').waitFor();
+  await shoot(board, 'ai-box-skill');
+  await press(board, 'Generate');
+  await board.locator('.qz-said', { hasText: 'Generate new: Mind map for planning a holiday' }).waitFor();
+  await shoot(board, 'asked');
+});

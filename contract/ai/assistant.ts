@@ -44,6 +44,8 @@ const question = z.looseObject({
   attachedImageUrl: longText.optional(),
   /** What a skill or a brand kit asks for besides. */
   instructions: longText.optional(),
+  /** What the skill makes that the user has applied, by the key of its output type. */
+  makes: text.optional(),
   /** From a connected app. */
   content: longText.optional(),
   modeltype: text.optional(),

@@ -110,6 +110,10 @@ const wishes: Record<string, readonly [string, string?][]> = {
   ],
   colors: [['a bank for children'], ['autumn'], ['dark dashboard for a power plant']],
   review: [],
+  skill: [
+    ['release plans in our style, always with a way back\nIt makes this: Gantt chart'],
+    ['short and polite mails to customers\nIt makes this: Text'],
+  ],
   text: [['an invitation to the summer party'], ['why we use less paper'], ['a sign for the coffee machine']],
 };
 

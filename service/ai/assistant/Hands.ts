@@ -3,6 +3,7 @@ import type { AssistantReply, AssistantStep, Question } from '../../../contract/
 import { asking, creating, finding, type Material, planning, type WindowCalls, type Wish, wishes } from '../../../contract/ai/hands.ts';
 import type { ArtworkKind } from '../../../contract/artwork.ts';
 import type { QueryAnswer, QueryName } from '../../../contract/rooms/queries.ts';
+import { thingFor } from '../../managers/skills/output-types.ts';
 import { instructionsOf } from '../kinds.ts';
 import type { Example } from '../Model.ts';
 import { Pictures } from '../Pictures.ts';
@@ -44,6 +45,9 @@ export class Hands {
     const artwork = canOffer && artworkWanted(words);
     if (artwork) return { answer: 'Press one to place it.', functions: [call('artwork', artwork)] };
     if (!this.query.skipIntake && isQuestion.test(words)) return undefined;
+    const { makes, reference } = this.query;
+    const kind = makes && !reference && can.includes('create') && thingFor(makes);
+    if (kind) return this.create([{ kind, title: words.slice(0, 80), brief: words }], content);
     const wanted = this.query.skipIntake ? 'plan' : searchIn(words) ? 'find' : await this.wishOf(words);
     if (can.includes(wanted)) return this.ways[wanted]?.(words, content);
     return ['arrange', 'change'].includes(wanted) ? { answer: 'You can only look here, so I cannot change anything for you.' } : undefined;
@@ -97,9 +101,7 @@ export class Hands {
 
     create: async (words, content) => {
       const { items } = await this.fill(creating, 'creating', words, cutTo(this.room * 0.5, content));
-      // In the team chat nobody can be asked.
-      const canDraw = new Pictures().isThere && this.query.can?.includes('plan') === true;
-      return { functions: [call('create', { items, canDraw, ...this.materialOf(content) })] };
+      return this.create(items, content);
     },
 
     plan: async (words, content) => {
@@ -113,6 +115,12 @@ export class Hands {
       return { functions: [call('plan', { title, items, canDraw: new Pictures().isThere, ...this.materialOf(content) })] };
     },
   };
+
+  private create(items: WindowCalls['create']['items'], content: string): Done {
+    // In the team chat nobody can be asked.
+    const canDraw = new Pictures().isThere && this.query.can?.includes('plan') === true;
+    return { functions: [call('create', { items, canDraw, ...this.materialOf(content) })] };
+  }
 
   private materialOf(content: string): Material {
     const { attachedImageUrl: imageurl } = this.query;

@@ -212,6 +212,17 @@ test('things are put together by what they say, and the answer tells what was do
   expect(queries.at(-1)).toMatchObject({ groups: [{ items: ['c1', 'c2'] }] });
 });
 
+test('with a skill what it makes is made at once, from the very words; a question still gets an answer', async () => {
+  const { ask } = await joinWithHands();
+  script = () => 'With a plan.';
+  const skill = { makes: 'kanban', instructions: 'Four columns.' };
+  const items = [{ kind: 'kanban', title: 'Our bakery opens', brief: 'Our bakery opens' }];
+  expect(await ask('Our bakery opens', skill)).toMatchObject({ data: { functions: [{ name: 'create', result: { items } }] } });
+  expect(model.asked).toEqual([]);
+  expect(await ask('How do I begin?', skill)).toMatchObject({ data: { answer: 'With a plan.' } });
+  expect(prompt()).toContain('Four columns.');
+});
+
 test('a search answers from what it has found, and leads there', async () => {
   const { ask, queries } = await joinWithHands();
   const answers = [JSON.stringify({ wish: 'find' }), JSON.stringify({ words: ['cost', 'a.b'] }), 'In one note.'];

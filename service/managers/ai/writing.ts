@@ -10,6 +10,7 @@ import { Refusal } from '../../Refusal.ts';
 import { illustrateScreen, illustrators, requirePictures } from './illustrating.ts';
 import { drawPicture, readPicture, sketchPicture } from './pictures.ts';
 import { renderDesign } from './rendering.ts';
+import { draftEditorSkill, draftSkill } from './skill-drafts.ts';
 import { readWebPage } from './web-page.ts';
 
 type Tool = (asking: Asking) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
@@ -140,6 +141,8 @@ const byType: Record<string, Tool> = {
   ...Object.fromEntries([...frames.values()].map((aitype): [string, Tool] => [aitype, (asking) => layOut(aitype, asking)])),
   genuiscreen: (asking) => drawScreen(about(asking, 'The screen in this picture, with all that stands on it.')),
   gendesigner: async (asking) => ({ aitype: 'gencomp', comp: 'QZ_Design_ID', data: await writeComponent('QZ_Design_ID', asking) }),
+  genideaskill: draftSkill,
+  genltskill: draftEditorSkill,
   gencolors: async (asking) => ({ data: await writeComponent('gencolors', asking) }),
   genimage: async (asking) => ({ data: { generatedimage: await sketchPicture(asking) } }),
   genreview: async (asking) => ({ data: await writeComponent('genreview', about(asking, 'Review this screen.')) }),

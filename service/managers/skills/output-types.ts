@@ -1,5 +1,6 @@
+import { type ThingName, thingNames, thingOf } from '../../../contract/ai/things.ts';
 import type { OutputType, SkillCategory } from '../../../contract/skills.ts';
-import { kinds } from '../../ai/kinds.ts';
+import { findKind, kinds } from '../../ai/kinds.ts';
 
 type Described = readonly [key: string, label: string, category: SkillCategory, brandUse?: OutputType['brandUse']];
 
@@ -68,4 +69,10 @@ export function outputTypes(): Record<string, OutputType> {
     types[key] = { label, category, brandUse, ...(comp && { comp }), ...known, comps: [...(known?.comps ?? []), ...comps] };
   }
   return types;
+}
+
+/** What the assistant makes for a skill of this output type. Nothing for one that leaves it open. */
+export function thingFor(key: string): ThingName | undefined {
+  const askedFor = (name: ThingName) => thingOf(name).comp ?? thingOf(name).aitype ?? '';
+  return thingNames.find((name) => described[findKind(askedFor(name)) ?? '']?.[0] === key);
 }

@@ -66,6 +66,19 @@ export const askingOperations = {
     });
   },
 
+  /** Has a skill drafted for a board, or several to choose from. */
+  async generateIdeaSkill(prompt: string, outputType: string, random: boolean, signal: AbortSignal): Promise<AIAnswer> {
+    this.checkCredits();
+    const data = { prompt, outputType, ...(random && { random }) };
+    return this.askAI('aitool', { aitype: 'genideaskill', data }, 'aitool:genideaskill', signal);
+  },
+
+  /** The same for the wireframing editor, whose skills may also read. */
+  async generateLTSkill(prompt: string, skillType: string, signal: AbortSignal): Promise<AIAnswer> {
+    this.checkCredits();
+    return this.askAI('aitool', { aitype: 'genltskill', data: { prompt, skillType } }, 'aitool:genltskill', signal);
+  },
+
   /** Lets the user have a finished picture made of what a component shows. */
   async renderPicture(component: Renderable): Promise<void> {
     // What is drawn goes into the library.

@@ -19,6 +19,7 @@ import { themes } from '../../editor/features/themes/feature.ts';
 import { web } from '../../editor/features/web/feature.ts';
 import { defineEditor } from '../../editor/main/EditorSetup.ts';
 import { BoardController } from '../canvas/BoardController.ts';
+import { aiBox } from '../features/ai-box/feature.ts';
 import { appearance } from '../features/appearance/feature.ts';
 import { boardAssistant } from '../features/assistant/feature.ts';
 import { files } from '../features/files/feature.ts';
@@ -67,6 +68,7 @@ export const whiteboard = defineEditor({
     meetings,
     boardAssistant,
     boardSkills,
+    aiBox,
     agents,
     drawn,
     boardAITools,

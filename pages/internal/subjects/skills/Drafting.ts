@@ -72,7 +72,7 @@ export class Drafting {
     const run = new AbortController();
     Object.assign(this, { run, problem: '', drafts: [] });
     try {
-      const drafts = (await library.host.writeDrafts?.({ ...wish, prompt: wish.prompt.trim(), isRandom }, run.signal)) ?? [];
+      const drafts = await library.host.writeDrafts({ ...wish, prompt: wish.prompt.trim(), isRandom }, run.signal);
       if (this.run !== run) return;
       this.run = undefined;
       if (isRandom) this.drafts = drafts;
@@ -80,7 +80,8 @@ export class Drafting {
     } catch (error) {
       if (this.run !== run) return;
       this.run = undefined;
-      this.problem = problemText(error);
+      // Who has used up the answers has read that already.
+      if (Object(error).name !== 'AbortError') this.problem = problemText(error);
     }
     library.redraw();
   }

@@ -43,7 +43,7 @@ export interface SkillHost {
   /** The last ones of this project, the latest first. */
   readonly recentSkills?: readonly RecentSkill[];
   /** Rejects with what the user should read. */
-  writeDrafts?(wish: DraftWish, signal: AbortSignal): Promise<readonly SkillDraft[]>;
+  writeDrafts(wish: DraftWish, signal: AbortSignal): Promise<readonly SkillDraft[]>;
   /** Offers pictures beside a button. Takes the address of one. */
   pickIcon(anchor: HTMLElement, take: (address: string) => void): unknown;
   /** Saves the folder of an agent skill, by its name. False when the user has not. */

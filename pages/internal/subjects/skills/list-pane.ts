@@ -38,7 +38,7 @@ export function listFooter(library: SkillLibrary): unknown {
   // A skill lies on the service, and the AI of the service writes drafts.
   if (qz_main.FILEMODE) return nothing;
   return html`<span class="qz-grow qz-quiet skills-hint">Pick a skill to apply it.</span>
-    ${library.host.writeDrafts ? html`<button class="qz-btn is-large" @click=${() => library.show('draft')}>${icon('sparkles')}Describe a skill</button>` : nothing}
+    <button class="qz-btn is-large" @click=${() => library.show('draft')}>${icon('sparkles')}Describe a skill</button>
     <button class="qz-btn is-large" @click=${() => library.create()}>${icon('plus')}New skill</button>`;
 }
 

@@ -56,6 +56,8 @@ export class AssistantController<Editor extends EditorController = EditorControl
   protected startsAtAnswer = false;
   /** What the last question was about, if anything. */
   asked: readonly QZ_Component[] = [];
+  /** The skill that it goes with. */
+  askedSkill: Skill | null = null;
   actionController: QZ_QuazelActionController | undefined;
   private wasThinking = false;
   /** What the project began with, until that has its answer. */
@@ -231,6 +233,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
     const isAbout = selected.length > 0 && !attachment && (isKnownToBeAbout || (await this.isAboutSelection(words)));
     const reference = isAbout ? referenceOf(selected) : undefined;
     this.asked = isAbout ? selected : [];
+    this.askedSkill = activeSkill;
     const { prompt: question, ...joined } = (await qz_main.rtc?.joinAll({ prompt: words })) ?? { prompt: words };
     const instructions = ['instructions' in joined && joined.instructions, activeSkill?.systemPrompt].filter(Boolean).join('\n\n');
     return {
@@ -238,6 +241,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
       question,
       can: this.abilities,
       ...(instructions && { instructions }),
+      ...(activeSkill?.skillType === 'write' && { makes: activeSkill.outputType }),
       ...(selected.length > 0 && { selected: summaryOf(selected), component: this.target }),
       ...(reference ? { reference } : this.pageContext(words)),
       ...(await attachment?.fields(question, conversation)),

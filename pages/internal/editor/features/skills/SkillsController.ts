@@ -1,7 +1,8 @@
+import { isRecord } from '../../../../../contract/plain-data.ts';
 import { artworkURL } from '../../../common/records/asset-addresses.ts';
 import { isInApplication } from '../../../common/shell.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import type { Scope, SkillHost } from '../../../subjects/skills/SkillHost.ts';
+import type { DraftWish, Scope, SkillDraft, SkillHost } from '../../../subjects/skills/SkillHost.ts';
 import { pickSkill } from '../../../subjects/skills/SkillLibrary.ts';
 import { _downloadSkillAsZip, saveSkillFolder } from '../../../subjects/skills/save-skill.ts';
 import { loadSkill, recentOf, type Skill, skillOf } from '../../../subjects/skills/skill.ts';
@@ -18,9 +19,9 @@ export class SkillsController<Editor extends EditorController = EditorController
   }
 
   /** Lets the user pick a skill for the conversation. */
-  async openSkills(): Promise<void> {
+  async openSkills({ opensChat = true } = {}): Promise<void> {
     const skill = await this.pick();
-    if (skill) await this.applyToChat(skill);
+    if (skill) await this.applyToChat(skill, opensChat);
   }
 
   /** Where the prompts of components take skills. */
@@ -43,11 +44,17 @@ export class SkillsController<Editor extends EditorController = EditorController
     return pickSkill(this.host, scope);
   }
 
-  protected async applyToChat(skill: Skill): Promise<void> {
+  protected async applyToChat(skill: Skill, opensChat = true): Promise<void> {
     const assistant = await this.editor.use('hvoController');
-    assistant?.openChat();
+    if (opensChat) assistant?.openChat();
     assistant?.applySkill(skill);
     display_ActionIndicator(`Skill applied: ${skill.name}`);
+  }
+
+  protected async writeDrafts({ prompt, skillType }: DraftWish, signal: AbortSignal): Promise<readonly SkillDraft[]> {
+    const { data } = (await qz_main.rtc?.generateLTSkill(prompt, skillType, signal)) ?? {};
+    if (!data?.generatedltskill) throw new Error('Failed to generate skill. Please try again.');
+    return readDrafts(data.generatedltskill, 'Invalid skill data received. Please try again.');
   }
 
   get host(): SkillHost {
@@ -59,6 +66,7 @@ export class SkillsController<Editor extends EditorController = EditorController
       usualOutput: 'wireframe',
       hasReadSkills: true,
       recentSkills: this.recent._recentSkillsResolved,
+      writeDrafts: (wish, signal) => this.writeDrafts(wish, signal),
       pickIcon: async (anchor, take) =>
         (await this.editor.use('artworkController'))?.pick(anchor, 'illustrations', (path) => take(artworkURL(path.slice(1))), emoji),
       saveFolder: isInApplication ? saveSkillFolder : _downloadSkillAsZip,
@@ -66,6 +74,18 @@ export class SkillsController<Editor extends EditorController = EditorController
       applied: (skill) => this.recent.addToRecentSkills(skill),
     };
   }
+}
+
+/** Rejects with `problem` where the text holds none. */
+export function readDrafts(json: unknown, problem: string): SkillDraft[] {
+  try {
+    const drafts = [JSON.parse(String(json))].flat().filter(isRecord) as SkillDraft[];
+    // One of our own pictures comes as its path.
+    if (drafts.length > 0) return drafts.map((draft) => ({ ...draft, titleIcon: draft.titleIcon?.replace(/^\/(?=\w)/, artworkURL('')) }));
+  } catch {
+    // The same for the user.
+  }
+  throw new Error(problem);
 }
 
 const emoji = '/illustrations/emoji/';

@@ -8,7 +8,10 @@ export interface Wanted extends PlannedItem, Material {
 }
 
 /** Has the service write one thing. Answers what `showResults` brings onto a page. */
-export async function askFor({ kind, title, brief, content, imageurl, withPictures }: Wanted, signal: AbortSignal): Promise<Envelope> {
+export async function askFor(
+  { kind, title, brief, content, imageurl, instructions, withPictures }: Wanted,
+  signal: AbortSignal,
+): Promise<Envelope> {
   const { rtc } = qz_main;
   if (!rtc) throw new Error('There is no connection to the service.');
   const { comp, aitype = 'gencomp', label } = thingOf(kind);
@@ -18,6 +21,7 @@ export async function askFor({ kind, title, brief, content, imageurl, withPictur
     userPrompt: prompt,
     ...(content && { content }),
     ...(imageurl && { imageurl }),
+    ...(instructions && { instructions }),
     ...(withPictures && { enableImages: true }),
     container: true,
   };

@@ -89,7 +89,7 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
       changed: () => assistant.view.redraw(),
       startsWithPictures: assistant.imageChoice,
       create: async (items) => {
-        const wanted = items.map((item) => ({ ...item, content: plan.content, imageurl: plan.imageurl }));
+        const wanted = items.map((item) => ({ ...item, content: plan.content, imageurl: plan.imageurl, instructions: plan.instructions }));
         card.tell(await this.processMultiBoardResults(plan.title, wanted, assistant.editor.lifetime, logo).catch(endOf));
       },
     });

@@ -1,7 +1,7 @@
 import { readableCompName } from '../../../editor/components/base/converting.ts';
-import { SkillsController } from '../../../editor/features/skills/SkillsController.ts';
+import { readDrafts, SkillsController } from '../../../editor/features/skills/SkillsController.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
-import type { SkillHost } from '../../../subjects/skills/SkillHost.ts';
+import type { DraftWish, SkillDraft, SkillHost } from '../../../subjects/skills/SkillHost.ts';
 import { _downloadSkillAsZip } from '../../../subjects/skills/save-skill.ts';
 import { loadOutputTypes, outputTypesFor, type Skill } from '../../../subjects/skills/skill.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
@@ -12,6 +12,14 @@ export class BoardSkills extends SkillsController<BoardController> {
   override async openSkillsForQuickPrompt({ NAME }: QZ_Component): Promise<Skill | undefined> {
     const outputTypes = outputTypesFor(NAME, await loadOutputTypes());
     return this.pick(outputTypes.length > 0 ? { label: readableCompName(NAME), outputTypes } : undefined);
+  }
+
+  protected override async writeDrafts({ prompt, outputType, isRandom }: DraftWish, signal: AbortSignal): Promise<readonly SkillDraft[]> {
+    const { rtc } = qz_main;
+    if (!rtc) throw new Error('Skill generation is not available here');
+    const { data = {} } = await rtc.generateIdeaSkill(prompt, outputType, isRandom, signal);
+    if (isRandom) return readDrafts(data.generatedideaskills, 'Could not come up with skills. Try again.');
+    return readDrafts(data.generatedideaskill, 'Could not generate that skill. Try rewording it.');
   }
 
   override get host(): SkillHost {

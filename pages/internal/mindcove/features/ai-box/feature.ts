@@ -1,0 +1,22 @@
+import { html, nothing } from 'lit';
+import { icon } from '../../../common/icons.ts';
+import type { Feature } from '../../../editor/features/Feature.ts';
+import { Lazy } from '../../../editor/features/Lazy.ts';
+
+const controller = new Lazy('aiBoxController', async () => (await import('./AIBox.ts')).AIBox);
+const toggle = controller.run((box, anchor: HTMLElement) => box.toggle(anchor));
+
+/** The AI box in the bar of a board. */
+export const aiBox: Feature = {
+  controller,
+  notInSuggestMode: true,
+  notOffline: true,
+  parts: {
+    barLeft: ({ isEditing }) =>
+      isEditing
+        ? html`<button id="qzMindcoveAIBoxBtn" class="qz-btn is-plain" aria-haspopup="dialog" @click=${({ currentTarget }: Event) => toggle(currentTarget as HTMLElement)}>
+            ${icon('wand')}Create
+          </button>`
+        : nothing,
+  },
+};
