@@ -39,7 +39,7 @@ test('a form becomes Flutter and its page Tailwind, which is tried, kept, rename
   await editor.locator('#go').click();
   await editor.keyboard.press('Control+a');
   await editor.locator('#go').click({ button: 'right' });
-  await choose('Export code');
+  await choose('Export to code');
   // Only the name counts, not what else its row says.
   await chooseType('re');
   await button('Framework: React').waitFor();

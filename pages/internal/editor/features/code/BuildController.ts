@@ -137,7 +137,7 @@ export class BuildController {
   /** The user goes on with the canvas, where the menu of a selection has the rest. */
   pickComponents(): void {
     void this.editor.switchMode();
-    display_ActionIndicator('Select components, then choose "Export code" in their menu', 6000);
+    display_ActionIndicator('Select components, and choose “Export to code” in their menu', 6000);
   }
 
   private async convert(
