@@ -160,7 +160,7 @@ export class ConversationView {
     }
     const { childElementCount: before } = answer.element;
     answer.write(item.messageStr);
-    if (answer.element.childElementCount - before > shownBlocks) this.following.measure();
+    if (answer.element.childElementCount - before > shownBlocks) this.following.measureLater();
     return answer.element;
   }
 }

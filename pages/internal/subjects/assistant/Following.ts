@@ -7,6 +7,7 @@ export class Following {
   private lastSeen = 0;
   /** Where it was put last, which is no scrolling of the user's. */
   private lastSet = -1;
+  private measuring = 0;
   private left: { readonly part: Element; readonly below: number } | undefined;
 
   constructor(readonly list: HTMLElement) {
@@ -40,6 +41,18 @@ export class Following {
     const { classList } = this.list;
     classList.add('is-whole');
     requestAnimationFrame(() => requestAnimationFrame(() => classList.remove('is-whole')));
+  }
+
+  /** As soon as there is time: words that arrive come first. */
+  measureLater(): void {
+    const measure = () => {
+      this.measuring = 0;
+      // The user may have scrolled just now.
+      this.noteScroll();
+      this.measure();
+      this.toEnd();
+    };
+    this.measuring ||= requestIdleCallback(measure, { timeout: 500 });
   }
 
   toEnd(): void {
