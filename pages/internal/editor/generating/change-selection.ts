@@ -1,29 +1,21 @@
-import { compactOf, type Layout } from '../model/compact-form.ts';
+import { compactOf } from '../model/compact-form.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { Builder } from './AIToolsController.ts';
 import { changeTexts } from './changing.ts';
+import { namedOn } from './named-changes.ts';
 import { prepareLayout } from './place-layout.ts';
 
 /** Changes components of the page, by their `cid`, and adds new ones beside them. What people have done to them meanwhile stays. */
 export const changeSelection: Builder = async ({ editor }, { data = {} }, page) => {
-  const { removed = [], ...layout }: Layout & { removed?: { id: string }[] } = JSON.parse(String(data.generatedui));
-  const there = (id: string | undefined) => (id ? page.getComponentByCID(id) : null);
-  // Somebody may have deleted one meanwhile: it does not come back.
-  const c = compactOf(layout).filter(({ id }) => !id || there(id));
+  const { c, remove } = namedOn(page, { removed: [], ...JSON.parse(String(data.generatedui)) });
   const place = await prepareLayout(editor, { c });
   /** What each said when the model was asked. */
   const texts = new Map(compactOf(Object(data.layout)).map(({ id, text }) => [id, String(text ?? '')]));
   if (!editor.EDITOR) return [];
   let changed: readonly QZ_Component[] = [];
   const change = () => {
-    for (const { id } of removed) {
-      const component = there(id);
-      if (!component) continue;
-      page.removeComponent(component.eid);
-      page.connections.removeLoose(component);
-    }
-    const known = new Map(c.flatMap(({ id = '' }) => there(id) ?? []).map((component) => [component.cid, component]));
+    const known = remove();
     let write = () => {
       changed = place({ page, known, at: { x: 0, y: 0 } });
     };

@@ -1,0 +1,30 @@
+import { type CompactComponent, compactOf, type Layout } from '../model/compact-form.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+
+/** What an answer says of a page by the ids there. */
+export interface NamedChanges extends Layout {
+  readonly removed: readonly { readonly id: string }[];
+}
+
+interface Named {
+  readonly c: CompactComponent[];
+  /** Inside an edit: takes off what is to go, and answers the components that the rest names. */
+  remove(): ReadonlyMap<string, QZ_Component>;
+}
+
+/** Somebody may have deleted a component meanwhile: it does not come back. */
+export function namedOn(page: QZ_Page, { removed, ...layout }: NamedChanges): Named {
+  const there = (id = '') => (id ? page.getComponentByCID(id) : null);
+  const c = compactOf(layout).filter(({ id }) => !id || there(id));
+  const remove = () => {
+    for (const { id } of removed) {
+      const component = there(id);
+      if (!component) continue;
+      page.removeComponent(component.eid);
+      page.connections.removeLoose(component);
+    }
+    return new Map(c.flatMap(({ id }) => there(id) ?? []).map((component) => [component.cid, component]));
+  };
+  return { c, remove };
+}
