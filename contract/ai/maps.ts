@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { shapeColors } from '../powerups/strategy-shapes.ts';
 import { name } from './limits.ts';
 
 /** Maps as a model writes them: it names places, and the search for places knows where they are. */
@@ -27,5 +28,28 @@ export const regionMap = z.object({
     .max(mostMapRegions),
 });
 
+export const mostPlanned = 30;
+
+const colourNames = Object.keys(shapeColors) as (keyof typeof shapeColors)[];
+
+/** A plan says by which places a shape goes. */
+export const strategyMap = z.object({
+  title: name,
+  shapes: z
+    .array(
+      z.object({
+        kind: z.enum(['marker', 'circle', 'zone', 'arrow', 'text']),
+        label: name,
+        places: z.array(name).min(1).max(12),
+        /** Of a circle, in km. */
+        radius: z.int().min(1).max(5000).nullable(),
+        colour: z.enum(colourNames),
+      }),
+    )
+    .min(1)
+    .max(mostPlanned),
+});
+
 export type MarkerMapAnswer = z.output<typeof markerMap>;
 export type RegionMapAnswer = z.output<typeof regionMap>;
+export type StrategyMapAnswer = z.output<typeof strategyMap>;

@@ -67,6 +67,7 @@ export const changes = {
     if (!found) return;
     const latitudes = verticesOf(found).map(([, latitude]) => latitude);
     const up = clamp(north, Math.min(0, -farthest - Math.min(...latitudes)), Math.max(0, farthest - Math.max(...latitudes)));
+    delete found.places;
     found.coordinates = onOneWorld(mapVertices(found.coordinates, ([x, y]) => [x + east, y + up]));
   },
   deleteshape: ({ shapes }: StrategyMap, { id }: { id: string }): void => void takeOut(shapes, id),

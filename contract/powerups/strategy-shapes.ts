@@ -1,3 +1,4 @@
+import { clamp } from '../clamp.ts';
 import type { LngLat } from '../maps.ts';
 
 export const lineStyles = ['solid', 'dashed', 'dotted'] as const;
@@ -26,13 +27,20 @@ export interface Shape {
   /** The address of that picture. */
   icon?: string | null;
   iconType?: 'icon' | 'image' | null;
+  /** The names of the places by which the AI has put it there, until somebody moves it. */
+  places?: readonly string[];
 }
 
 export type NewShape = Omit<Shape, 'id'>;
 
 export const MAX_SHAPES = 500;
 export const MAX_FREEHAND_POINTS = 200;
-export const SHAPE_COLORS = ['#e5484d', '#f2803d', '#eab308', '#16a34a', '#0891b2', '#2563eb', '#7c5ce0', '#db2777', '#334155'] as const;
+export const shapeColors = {
+  ...{ red: '#e5484d', orange: '#f2803d', yellow: '#eab308', green: '#16a34a', teal: '#0891b2' },
+  ...{ blue: '#2563eb', purple: '#7c5ce0', pink: '#db2777', grey: '#475569' },
+} as const;
+export const SHAPE_COLORS: readonly string[] = Object.values(shapeColors);
+export const firstColor = shapeColors.red;
 
 const usualRadius = 10;
 const earthRadius = 6371;
@@ -41,7 +49,7 @@ const inRadians = (degrees: number) => (degrees * Math.PI) / 180;
 export const radiusOf = ({ radiusKm }: Pick<Shape, 'radiusKm'>): number => Number(radiusKm ?? usualRadius) || 0;
 
 const isPair = (value: unknown): value is LngLat =>
-  Array.isArray(value) && value.length >= 2 && Number.isFinite(value[0]) && Number.isFinite(value[1]);
+  Array.isArray(value) && value.length >= 2 && Number.isFinite(value[0]) && Math.abs(value[1]) <= 90;
 
 /** A single place, and no list of them. */
 export const isPoint = ({ coordinates }: Pick<Shape, 'coordinates'>): boolean =>
@@ -125,9 +133,11 @@ export function shapeAnchor(shape: Shape): LngLat | null {
   return [mean(0), mean(1)];
 }
 
-/** All that it reaches to. */
+/** All that it reaches to, as far as there is a world. */
 export const outlineOf = (shape: Shape): readonly LngLat[] =>
-  shape.type === 'circle' ? verticesOf(shape).flatMap((at) => circlePolygon(at, radiusOf(shape))) : verticesOf(shape);
+  shape.type === 'circle'
+    ? verticesOf(shape).flatMap((at) => circlePolygon(at, radiusOf(shape)).map(([x, y]) => [x, clamp(y, -90, 90)] as const))
+    : verticesOf(shape);
 
 // Drawing by hand
 

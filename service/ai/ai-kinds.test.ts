@@ -103,6 +103,11 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['Which parties govern the states of Germany'],
     ['Our customers in Asia'],
   ],
+  strategy: [
+    ['Our way from Rotterdam to the shops in Germany', 'add a circle of 100 km around Berlin'],
+    ['Where storks fly in winter'],
+    ['New markets in South America'],
+  ],
   design: [
     ['Concert of our choir on 12 June at 7 pm in the town hall', 'a dark blue background'],
     ['Sale: 20 % off all bicycles', 'until Saturday'],

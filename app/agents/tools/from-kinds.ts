@@ -12,6 +12,7 @@ import map from '../../../service/ai/kinds/map.ts';
 import markdownKind from '../../../service/ai/kinds/markdown.ts';
 import poll from '../../../service/ai/kinds/poll.ts';
 import regions from '../../../service/ai/kinds/regions.ts';
+import strategy from '../../../service/ai/kinds/strategy.ts';
 import swimlane from '../../../service/ai/kinds/swimlane.ts';
 import table from '../../../service/ai/kinds/table.ts';
 import timeline from '../../../service/ai/kinds/timeline.ts';
@@ -73,6 +74,12 @@ export const graphTools: readonly Tool[] = [
   ),
   fromKind('map', 'Draws a map of the world with a marker at each named place, which is looked up.', map, 'generatedmaps'),
   fromKind('region_map', 'Colours countries, or the states of one, by their values or categories.', regions, 'generatedmapregions'),
+  fromKind(
+    'strategy_map',
+    'Draws a plan on the world: markers, texts, circles with a radius in km, zones around places, and arrows along them. Places are looked up by name.',
+    strategy,
+    'generatedstrategymap',
+  ),
 ];
 
 export const workshopTools: readonly Tool[] = [

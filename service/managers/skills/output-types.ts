@@ -34,6 +34,7 @@ const described: Readonly<Record<string, Described>> = {
   points: ['chart', 'Chart', 'data', ['colours']],
   map: ['map', 'Map', 'data'],
   regions: ['region_map', 'Region map', 'data', ['colours']],
+  strategy: ['strategy_map', 'Strategy map', 'data', ['colours']],
 };
 
 /** Frames and sections have their content from the kind of what is drawn in them. */

@@ -2,6 +2,7 @@ import type { LngLat, MapSource } from '../../../../../../contract/maps.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 import type { ScreenPoint } from '../../../../stage/run-gesture.ts';
 import type { Size } from '../base/PowerUp.ts';
+import type { MapPicture } from './Artist.ts';
 import type { Camera } from './anchored.ts';
 import { aim, createMap, dress, type MapLibre, type MapLook, placeOn } from './engine.ts';
 import type { MapFrame } from './frames.ts';
@@ -22,7 +23,10 @@ interface Opening {
   pressed(at: LngLat, name: string | undefined, event: MouseEvent): void;
   /** Who only looks has pressed elsewhere. */
   left(): void;
-  closed(): void;
+  /** With the map as it was seen last. */
+  closed(last: MapPicture): void;
+  /** The places that it is to know of then. */
+  points(): readonly LngLat[];
 }
 
 /** The one map of the window that somebody moves. Another one ends it. */
@@ -166,8 +170,19 @@ export class LiveMap implements Camera {
     if (this.end.signal.aborted) return;
     this.end.abort();
     if (present === this) present = undefined;
+    const last = this.takePicture();
     this.map.remove();
     this.container.remove();
-    this.opening.closed();
+    this.opening.closed(last);
+  }
+
+  private takePicture(): MapPicture {
+    const { map, attribution } = this;
+    // What is drawn can only be read until the browser shows it.
+    map.redraw();
+    const drawn = map.getCanvas();
+    const canvas = Object.assign(document.createElement('canvas'), { width: drawn.width, height: drawn.height });
+    canvas.getContext('2d')?.drawImage(drawn, 0, 0);
+    return { canvas, attribution, places: new Map(this.opening.points().map((at) => [String(at), placeOn(map, at)])) };
   }
 }

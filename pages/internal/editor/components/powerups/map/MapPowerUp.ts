@@ -47,6 +47,8 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   protected live: LiveMap | undefined;
   private opening: Promise<LiveMap | undefined> | undefined;
   private picture: MapPicture | undefined;
+  /** What the live map has shown at its end, which is nearer to a new picture than an old one. */
+  private lastSeen: MapPicture | undefined;
   private wanted = '';
   private wantedDrawing: MapLook['drawing'];
   private drawing: AbortController | undefined;
@@ -201,7 +203,10 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
     const { regions = [], drawing, ...rest } = view;
     const wanted = JSON.stringify([rest, regions.map(({ properties }) => properties._name)]);
     const mayRetry = this.isUnavailable && Date.now() - this.askedAt > 10_000;
+    const { lastSeen } = this;
+    this.lastSeen = undefined;
     if (wanted === this.wanted && drawing === this.wantedDrawing && !mayRetry) return;
+    if (lastSeen) this.picture = lastSeen;
     Object.assign(this, { wanted, wantedDrawing: drawing, askedAt: Date.now() });
     this.drawing?.abort();
     this.drawing = new AbortController();
@@ -229,7 +234,9 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   /** Who only looks begins with a press on the map, which then goes on in the live one. */
   private readonly press = async (event: PointerEvent): Promise<void> => {
     if (!this.presence.isOpen || event.button !== 0 || (event.target as Element).closest('button, .is-control')) return;
-    if (this.live) return this.pressLive?.(this.live, event);
+    const { live: present } = this;
+    if (present?.container.contains(event.target as Node)) this.pressLive?.(present, event);
+    if (present) return;
     let isReleased = false;
     addEventListener('pointerup', () => (isReleased = true), { once: true, capture: true });
     const live = await this.openLive();
@@ -260,8 +267,9 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
         moved: () => placeAnchors(this.ground, this.camera),
         pressed: (at, name, event) => this.pressMap?.(at, name, event),
         left: () => this.stopInteract(),
-        closed: () => {
-          this.live = undefined;
+        points: () => (this.document === undefined ? [] : this.pointsOf(this.document)),
+        closed: (last) => {
+          Object.assign(this, { live: undefined, lastSeen: last });
           this.redraw();
         },
       });

@@ -1,9 +1,9 @@
 import type { LngLat } from '../../../../../../../contract/maps.ts';
 import {
   distanceKm,
+  firstColor,
   type LineStyle,
   type NewShape,
-  SHAPE_COLORS,
   type ShapeType,
   simplifyLine,
 } from '../../../../../../../contract/powerups/strategy-shapes.ts';
@@ -30,7 +30,7 @@ const smallestRadius = 0.2;
 /** The tools of a strategy map, and what is being drawn with them. Each shape needs its tool to be taken again. */
 export class Pencil {
   tool: Tool = 'pan';
-  drawColor: string = SHAPE_COLORS[0];
+  drawColor: string = firstColor;
   drawDash: LineStyle = 'solid';
   drawWidth = 3;
   private points: LngLat[] = [];

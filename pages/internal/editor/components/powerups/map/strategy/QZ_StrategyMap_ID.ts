@@ -91,14 +91,15 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
   }
 
   protected overlay(document: StrategyMap, camera: Camera): unknown {
-    const { opened, isReadonly, pencil } = this;
+    const { isReadonly, pencil, opened } = this;
     if (isReadonly && pencil.tool !== 'pan') pencil.setTool('pan');
     const shape = document.shapes.find(({ id }) => id === opened?.id);
-    const isShown = opened && shape && opened.isReadonly === isReadonly && !this.isPicture;
+    // Once its shape has gone it stays closed, and so it does for whoever gains or loses the right to edit.
+    if (!shape || opened?.isReadonly !== isReadonly) this.opened = undefined;
     return [
       this.titleLine(document),
       drawFaces(this, document.shapes, camera, this.textAt),
-      isShown ? shapeCard(this, shape, opened, camera) : nothing,
+      this.opened && shape && !this.isPicture ? shapeCard(this, shape, this.opened, camera) : nothing,
       this.presence.isInUse && !isReadonly ? toolbar(this) : nothing,
     ];
   }
@@ -111,7 +112,7 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
       whenEmpty: untitled,
     };
     const hint = this.isReadonly ? nothing : 'Double-click to rename';
-    return html`<header class="strategy-title is-control" spellcheck="false" data-tooltip=${hint}>
+    return html`<header class="strategy-title" spellcheck="false" data-tooltip=${hint}>
       ${this.writing.title('title', written, title, 2)}
     </header>`;
   }
@@ -150,6 +151,9 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
   openShapePopup(id: string, at: LngLat, isEdited = false): void {
     this.opened = this.findShape(id) && { id, at, isEdited: isEdited && !this.isReadonly, isReadonly: this.isReadonly };
     this.redraw();
+    if (!isEdited) return;
+    this.redrawNow();
+    this.ground.querySelector<HTMLInputElement>('.strategy-form input')?.focus({ preventScroll: true });
   }
 
   closeShapePopup(): void {
@@ -238,23 +242,33 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
     else await this.flyTo(at, 9, 900);
   }
 
+  /** The answer names places; those that are new are looked up. */
   protected async findGenerated(generated: Readonly<Record<string, unknown>>): Promise<(() => void) | undefined> {
-    const document = this.readText(JSON.stringify(generated));
+    const document = Array.isArray(generated.shapes) && this.readText(JSON.stringify(generated));
     if (!document) return undefined;
+    const { findShape } = await import('./find-shapes.ts');
+    const found = await Promise.all(document.shapes.map(findShape));
+    const shapes = found.filter((shape) => shape !== undefined);
+    const lost = found.length - shapes.length;
+    if (lost > 0 && shapes.length === 0) throw new Error('None of the generated places could be found.');
     return () => {
-      this.change('genstrategymap', document);
+      this.change('genstrategymap', { ...document, shapes });
+      if (lost > 0) this.showNotice(`${lost} of the generated shapes could not be placed.`);
       void this.resetZoom();
     };
   }
 
   override escape(): boolean {
-    const wasOpen = this.opened !== undefined || this.pencil.tool !== 'pan';
-    this.pencil.setTool('pan');
-    this.closeShapePopup();
-    return wasOpen;
+    const { opened, pencil } = this;
+    if (opened) this.closeShapePopup();
+    else if (pencil.tool !== 'pan') pencil.setTool('pan');
+    else return false;
+    return true;
   }
 
   override stopInteract(): void {
+    // A place that is found now would open the map again.
+    this.searches++;
     this.pencil.setTool('pan');
     this.closeShapePopup();
     super.stopInteract();

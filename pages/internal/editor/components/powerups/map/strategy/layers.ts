@@ -3,10 +3,10 @@ import type { LngLat } from '../../../../../../../contract/maps.ts';
 import {
   circlePolygon,
   endBearing,
+  firstColor,
   isArea,
   isPoint,
   outlineOf,
-  SHAPE_COLORS,
   type Shape,
   shapeAnchor,
   verticesOf,
@@ -66,7 +66,7 @@ function featuresOf(
   return { type: 'FeatureCollection', features };
 }
 
-export const colorOf = ({ color }: Pick<Shape, 'color'>): string => String(color || SHAPE_COLORS[0]);
+export const colorOf = ({ color }: Pick<Shape, 'color'>): string => String(color || firstColor);
 export const widthOf = ({ width }: Pick<Shape, 'width'>): number => Number(width) || 3;
 
 const plain = (points: readonly LngLat[]) => points.map(([longitude, latitude]) => [longitude, latitude]);
@@ -106,7 +106,7 @@ export const hitLayer = 'shape-hits';
 const [onLight, onDark] = [layersOn('#1f2925', '#ffffff'), layersOn('#ffffff', '#1f2925')];
 
 function layersOn(text: string, halo: string): LayerSpecification[] {
-  const color = ['to-color', ['get', 'color'], SHAPE_COLORS[0]];
+  const color = ['to-color', ['get', 'color'], firstColor];
   const round = { 'line-cap': 'round', 'line-join': 'round' };
   const stroke = { 'line-color': color, 'line-width': ['get', 'width'] };
   const isSolid = ['!', ['in', ['get', 'dash'], ['literal', ['dashed', 'dotted']]]];
@@ -155,7 +155,7 @@ function arrowheadImage(name: string): ImageData | undefined {
   if (!name.startsWith(arrowhead) || !context) return undefined;
   const color = name.slice(arrowhead.length);
   // What is no colour leaves the one before.
-  for (const each of [SHAPE_COLORS[0], color, `#${color}`]) context.fillStyle = each;
+  for (const each of [firstColor, color, `#${color}`]) context.fillStyle = each;
   context.scale(2, 2);
   context.fill(new Path2D('M13 1L23 23L13 16.12L3 23Z'));
   return context.getImageData(0, 0, 52, 52);

@@ -1,0 +1,30 @@
+import type { LngLat } from '../../../../../../../contract/maps.ts';
+import { distanceKm, type NewShape, type Shape, verticesOf } from '../../../../../../../contract/powerups/strategy-shapes.ts';
+import { findPlaces } from '../service.ts';
+
+/** In km. */
+const leastAround = 30;
+
+/** Puts a shape that the AI names by its places where these are; nothing when none of them is known. */
+export async function findShape(shape: Shape): Promise<Shape | undefined> {
+  const { places } = shape;
+  if (verticesOf(shape).length > 0 || !Array.isArray(places)) return shape;
+  const found = await Promise.all(places.map(async (place) => (await findPlaces(String(place)).catch(() => []))[0]?.coordinates));
+  const known = found.filter((at) => at !== undefined);
+  return known.length > 0 ? { ...shape, ...layOut(shape.type, known) } : undefined;
+}
+
+/** An arrow needs two places and a zone three. With fewer they become what can be drawn there. */
+function layOut(type: Shape['type'], places: readonly LngLat[]): Pick<NewShape, 'type' | 'coordinates' | 'radiusKm'> {
+  const [first] = places as [LngLat];
+  if (type === 'arrow') return places.length > 1 ? { type, coordinates: places } : { type: 'marker', coordinates: first };
+  if (type !== 'zone') return { type, coordinates: first };
+  const mean = (axis: 0 | 1) => places.reduce((sum, at) => sum + at[axis], 0) / places.length;
+  const middle: LngLat = [mean(0), mean(1)];
+  const farthest = Math.max(...places.map((at) => distanceKm(middle, at)));
+  if (places.length < 3) return { type: 'circle', coordinates: middle, radiusKm: Math.round(Math.max(leastAround, farthest * 1.2)) };
+  const angle = ([longitude, latitude]: LngLat) => Math.atan2(latitude - middle[1], longitude - middle[0]);
+  // In turn around their middle, so that its edge does not cross itself, and with some room about them.
+  const around = [...places].sort((one, other) => angle(one) - angle(other));
+  return { type, coordinates: around.map(([x, y]) => [middle[0] + (x - middle[0]) * 1.2, middle[1] + (y - middle[1]) * 1.2] as const) };
+}

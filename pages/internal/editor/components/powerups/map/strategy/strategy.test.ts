@@ -1,0 +1,198 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { LngLat } from '../../../../../../../contract/maps.ts';
+import type { Shape } from '../../../../../../../contract/powerups/strategy-shapes.ts';
+import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '../../../../testing/open-power-up.ts';
+import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
+
+const shapes = [
+  { id: 'port', type: 'circle', coordinates: [4.48, 51.92], radiusKm: 60, color: '#e5484d', label: 'Port' },
+  { id: 'depot', type: 'marker', coordinates: [10, 53.55], label: 'Depot', mood: 'calm' },
+];
+
+/** The world of these tests has no tiles. It finds the towns that are given here, each after a while. */
+function standInForService(towns: Readonly<Record<string, { at?: readonly number[]; after?: number }>> = {}): void {
+  const { fetch } = globalThis;
+  const spy = vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, options) => {
+    const url = new URL(String(input), location.href);
+    if (!url.pathname.includes('/call/api/')) return fetch(input, options);
+    if (/tiles$/.test(url.pathname)) return Response.json({ maxzoom: 0, attribution: '', needsToken: false });
+    if (!url.pathname.includes('places')) return new Response(null, { status: 204 });
+    const town = towns[url.searchParams.get('q') ?? ''];
+    await new Promise((resolve) => setTimeout(resolve, town?.after ?? 0));
+    return town && !town.at ? Response.error() : Response.json(town ? { coordinates: town.at, name: 'Town', type: 'city' } : {});
+  });
+  onTestFinished(() => spy.mockRestore());
+}
+
+async function openMap(role?: 'Reviewer') {
+  const data = JSON.stringify({ title: 'North', shapes });
+  const opened = await openPowerUp<QZ_StrategyMap_ID>(storedPowerUp('QZ_StrategyMap_ID', 'strategyData', data, { w: 720, h: 420 }), role);
+  const { powerUp: map, inside } = opened;
+  const enter = async () => {
+    map.presence.enter();
+    await expect.poll(() => map.isLive).toBe(true);
+  };
+  /** The pointer goes from place to place with the button down. */
+  const drag = (...places: readonly (readonly [number, number])[]) => {
+    const { x, y } = map.ground.getBoundingClientRect();
+    const canvas = map.ground.querySelector('.map-live canvas') as Element;
+    const fire = (type: string, [left, top]: readonly [number, number]) =>
+      canvas.dispatchEvent(new PointerEvent(type, { bubbles: true, composed: true, clientX: x + left, clientY: y + top }));
+    const [first, ...others] = places as [readonly [number, number]];
+    fire('pointerdown', first);
+    for (const place of others) fire('pointermove', place);
+    fire('pointerup', others.at(-1) ?? first);
+  };
+  const take = async (tool: string) => {
+    // The tools show while the pointer is over the map.
+    await inside.hover({ position: { x: 60, y: 200 } });
+    await inside.getByRole('toolbar').getByRole('button', { name: tool, exact: true }).click();
+  };
+  const click = (x: number, y: number, clickCount = 1) => inside.click({ position: { x, y }, clickCount });
+  return { ...opened, map, enter, drag, take, click, last: () => map.document?.shapes.at(-1) };
+}
+
+test('each tool draws its shape in one step, and is then put away', async () => {
+  standInForService();
+  const { editor, map, enter, drag, take, click, last } = await openMap();
+  await enter();
+  await take('Circle');
+  drag([300, 200], [310, 200], [360, 200]);
+  expect(last()).toMatchObject({ type: 'circle', color: '#e5484d', dash: 'solid', width: 3, radiusKm: expect.any(Number) });
+  await take('Arrow');
+  drag([100, 300], [120, 300], [200, 300]);
+  expect(last()).toMatchObject({ type: 'arrow', coordinates: [expect.any(Array), expect.any(Array)] });
+  await take('Freehand');
+  drag([400, 100], [450, 80], [500, 120], [450, 180], [402, 104]);
+  expect(last()?.type).toBe('freehand-zone');
+  await take('Freehand');
+  drag([400, 300], [450, 280], [500, 320]);
+  expect([last()?.type, map.pencil.tool]).toEqual(['freehand', 'pan']);
+  await take('Zone');
+  for (const [x, y] of [
+    [500, 200],
+    [560, 200],
+    [560, 260],
+  ] as const)
+    await click(x, y);
+  await userEvent.keyboard('{Enter}');
+  expect([last()?.type, last()?.coordinates.length]).toEqual(['zone', 3]);
+  expect([map.document?.shapes.length, editor.page?.undo.length]).toEqual([7, 5]);
+});
+
+test('a zone of two places is dropped, and Escape takes back what is being drawn, wherever the focus is', async () => {
+  standInForService();
+  const { map, inside, enter, take, click } = await openMap();
+  await enter();
+  await take('Zone');
+  await click(500, 200);
+  await click(560, 200);
+  await inside.getByLabelText('Search a place').click();
+  await userEvent.keyboard('{Escape}');
+  expect([map.pencil.isDrafting, map.pencil.tool]).toEqual([false, 'zone']);
+  await click(500, 200);
+  await click(560, 200);
+  await userEvent.keyboard('{Enter}');
+  expect([map.document?.shapes.length, map.pencil.tool]).toEqual([2, 'pan']);
+});
+
+test('what a co-editor changes in a shape stays while somebody drags it', async () => {
+  standInForService();
+  const { editor, map, enter, inside } = await openMap();
+  await enter();
+  const face = inside.getByRole('button', { name: 'Depot' }).element();
+  const { x, y } = face.getBoundingClientRect();
+  const fire = (type: string, by: number) =>
+    face.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX: x + 15 + by, clientY: y + 15 }));
+  fire('pointerdown', 0);
+  fire('pointermove', 10);
+  fire('pointermove', 50);
+  map.strategyData = map.strategyData.replace('"Depot"', '"Store","color":"#16a34a"');
+  fire('pointerup', 50);
+  const depot = map.findShape('depot') as Shape;
+  expect(depot).toMatchObject({ label: 'Store', color: '#16a34a', mood: 'calm' });
+  expect((depot.coordinates as LngLat)[0]).toBeGreaterThan(10.5);
+  expect(editor.page?.undo).toHaveLength(1);
+});
+
+test('of two searches the last one counts, whichever answers first', async () => {
+  standInForService({ Rome: { at: [12.5, 41.9], after: 150 }, Oslo: { at: [10.75, 59.9] }, Three: { at: [1, 2, 3] }, Lost: {} });
+  const { map, enter, inside } = await openMap();
+  await enter();
+  const flown = vi.spyOn(map as unknown as { flyTo(at: LngLat, zoom: number): Promise<void> }, 'flyTo');
+  await Promise.all([map.geocodeFly('Rome'), map.geocodeFly(' Oslo '), map.geocodeFly('  ')]);
+  expect(flown.mock.calls).toEqual([[[10.75, 59.9], 9, 900]]);
+  for (const [query, problem] of [
+    ['Nowhere', 'Couldn\'t find "Nowhere"'],
+    ['Three', 'Couldn\'t find "Three"'],
+    ['Lost', 'Location search failed. Please retry.'],
+  ] as const) {
+    await map.geocodeFly(query);
+    await expect.element(inside.getByText(problem)).toBeVisible();
+  }
+  expect(flown).toHaveBeenCalledTimes(1);
+});
+
+test('a picture takes the place of an emoji, and an icon that of a picture', async () => {
+  standInForService();
+  const { map } = await openMap();
+  const pick = async () => ({ id: 'store.png' });
+  const pickIcon = (_anchor: HTMLElement, _kind: string, take: (path: string) => void) => take('/svg/default/home.svg');
+  Object.assign(qz_main, { imageController: { pick }, artworkController: { pick: pickIcon } });
+  const shown = () => map.findShape('depot');
+  await map.requestPick('depot', 'image', map.ground);
+  expect(shown()).toMatchObject({ emoji: null, iconType: 'image', icon: expect.stringContaining('store.png') });
+  expect(map.getFileAssets()).toEqual(['store.png']);
+  map.sendImage('https://example.com/late.png');
+  expect(shown()?.icon).toContain('store.png');
+  await map.requestPick('depot', 'icon', map.ground);
+  expect(shown()).toMatchObject({ emoji: null, iconType: 'icon', icon: '/svg/default/home.svg' });
+  await QZ_ChangeManager.execUndo();
+  expect(map.getFileAssets()).toEqual(['store.png']);
+});
+
+test('a reviewer reads what shapes measure, and changes nothing', async () => {
+  standInForService();
+  const { map, inside, drag } = await openMap('Reviewer');
+  await map.openLive();
+  map.openShapePopup('port', [4.48, 51.92], true);
+  const card = inside.getByRole('dialog', { name: 'Port' });
+  await expect.element(card).toHaveTextContent('60 km radius · 11,310 km²');
+  expect(card.getByRole('button').elements()).toHaveLength(1);
+  expect(inside.getByRole('toolbar').elements()).toEqual([]);
+  await inside.getByText('North').dblClick();
+  expect(inside.getByRole('textbox').elements()).toEqual([]);
+  map.pencil.setTool('circle');
+  drag([300, 200], [310, 200], [360, 200]);
+  map.deleteShape('port');
+  expect(map.document?.shapes).toHaveLength(2);
+});
+
+test('an answer of the AI names places, which are looked up; what was there keeps its own', async () => {
+  standInForService({ Rome: { at: [12.5, 41.9] }, Oslo: { at: [10.75, 59.9] } });
+  const { map } = await openMap();
+  const generated = [
+    shapes[0],
+    { type: 'arrow', label: 'North', places: ['Rome', 'Oslo'] },
+    { type: 'zone', label: 'Area', places: ['Rome', 'Oslo'] },
+    { type: 'marker', label: 'Gone', places: ['Atlantis'] },
+  ];
+  map.sendGenText({ data: { generatedstrategymap: JSON.stringify({ title: 'Plan', shapes: generated }) } });
+  await expect.element(page.getByText('1 of the generated shapes could not be placed.')).toBeVisible();
+  expect(map.document).toMatchObject({
+    title: 'Plan',
+    shapes: [
+      shapes[0],
+      {
+        type: 'arrow',
+        coordinates: [
+          [12.5, 41.9],
+          [10.75, 59.9],
+        ],
+      },
+      { type: 'circle', label: 'Area' },
+    ],
+  });
+});
