@@ -68,6 +68,11 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['A school with classes and teachers'],
   ],
   screen: [['Booking an appointment at a barber'], ['Sales of an ice cream shop with a chart'], ['Settings of a music player']],
+  wireframe: [
+    ['A booking form for a barber', 'add a field for the phone number'],
+    ['The start page of an app for a library', 'make it green'],
+    ['Einstellungen eines Weckers', 'without the first one'],
+  ],
   board: [['Looking back on a school trip'], ['How can we get more customers?'], ['Pros and cons of a dog']],
   selection: [],
   mood: [
@@ -269,9 +274,14 @@ test.skipIf(!isAsked)('a real model is asked for each kind: read what it says', 
 /** What the component would say that it holds. */
 function presentOf(answer: Record<string, unknown>): unknown {
   const { generatedDoc, codeTitle: title, codeLanguage: language } = answer;
-  if (generatedDoc === undefined) return JSON.parse(String(Object.values(answer)[0]));
+  const content = generatedDoc === undefined && JSON.parse(String(Object.values(answer)[0]));
+  if (content?.sections) return { ...content, accent: '#1f2933', widgets: withIds(content.sections) };
+  if (content) return content;
   return title ? { title, language, code: generatedDoc } : generatedDoc;
 }
+
+const withIds = (sections: readonly { rows: readonly object[][] }[]) =>
+  sections.flatMap(({ rows }) => rows.flat()).map((widget, id) => ({ id: `${id}`, ...widget }));
 
 async function tell(words: string, ask: () => Promise<Record<string, unknown>>): Promise<Record<string, unknown> | undefined> {
   const started = performance.now();

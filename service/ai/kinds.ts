@@ -133,6 +133,14 @@ async function wordsFor(name: string, request: KindRequest, read: string, more =
 
 /** Whether an example has headings, levels, ticks, hours, ways, arrows, types or colours where the lines at hand have none: the model would bring them in. */
 const hasOtherMarks = (shown = '', content = '') =>
-  [/^\d+ # /m, /^\d+ > /m, /^\d+ \[/m, /^\d+ .* \d\d:\d\d/m, /^\d+ .*\(.*: \d+\)/m, / -+> /, /^\d+ \w+: \w+/m, / colour: #/].some(
-    (mark) => mark.test(shown) && !mark.test(content),
-  );
+  [
+    /^\d+ # /m,
+    /^\d+ > /m,
+    /^\d+ \[/m,
+    /^\d+ .* \d\d:\d\d/m,
+    /^\d+ .*\(.*: \d+\)/m,
+    / -+> /,
+    /^\d+ \w+: \w+/m,
+    /^\d+ (button|card): /m,
+    / colour: #/,
+  ].some((mark) => mark.test(shown) && !mark.test(content));

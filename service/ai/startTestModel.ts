@@ -12,7 +12,7 @@ export type Scripted =
   string | { readonly begins: string } | { readonly calls: readonly object[] } | { readonly status: number; readonly error: string };
 
 /** For tests: a server with the interface of chat completions. `answer` says what it answers; `asked` and `dropped` what came of it. */
-export async function startTestModel(answer: (request: TestRequest) => Scripted) {
+export async function startTestModel(answer: (request: TestRequest) => Scripted | Promise<Scripted>) {
   const asked: TestRequest[] = [];
   let dropped = 0;
   const server = createServer(async (request, response) => {
@@ -22,7 +22,7 @@ export async function startTestModel(answer: (request: TestRequest) => Scripted)
     response.on('close', () => {
       if (!response.writableEnded) dropped++;
     });
-    const said = answer(given);
+    const said = await answer(given);
     if (said === 'nothing') return undefined;
     if (typeof said === 'string') return stream(response, said);
     if ('begins' in said) return write(response, { content: said.begins });

@@ -1,8 +1,12 @@
 import { marked } from 'marked';
+import { z } from 'zod';
+import type { ScreenStep } from '../../../contract/ai/wireframe.ts';
+import { longText, text } from '../../../contract/shapes.ts';
 import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
 import { findKind, writeKind } from '../../ai/kinds.ts';
 import { Pictures } from '../../ai/Pictures.ts';
 import type { Asking } from '../../ai/Requests.ts';
+import { Refusal } from '../../Refusal.ts';
 import { drawing, drawPicture, sketchPicture } from './pictures.ts';
 
 /** Refuses where no picture could be drawn, before somebody waits for the text. */
@@ -32,6 +36,28 @@ export const illustrators: Readonly<Record<string, (asking: Asking, written: Fie
 };
 
 type Fields = Record<string, unknown>;
+
+/** Has the empty pictures of a wireframe drawn, whose window says what each of them could show. */
+export async function fillWireframe(asking: Asking): Promise<Fields> {
+  const { userPrompt: wish, pictures } = asking.data;
+  requirePictures(asking);
+  const steps: ScreenStep[] = [];
+  let failure: unknown;
+  for (const { id, shows } of z.array(emptyPicture).parse(pictures).slice(0, mostCovers)) {
+    try {
+      const { imageID } = await drawFor(asking, [shows, wish].filter(Boolean).join('. '));
+      steps.push({ do: 'picture', id, image: String(imageID) });
+    } catch (error) {
+      asking.signal.throwIfAborted();
+      failure = error;
+    }
+  }
+  if (steps.length === 0) throw failure ?? new Refusal('This wireframe has no empty pictures.');
+  const problem = failure instanceof Refusal ? `Some pictures are missing. ${failure.message}` : undefined;
+  return { generatedwireframe: JSON.stringify({ steps }), ...(problem && { problem }) };
+}
+
+const emptyPicture = z.object({ id: text, shows: longText });
 
 /** Has the empty pictures of a layout drawn. Each says what it is to show, also when it alone cannot be had. */
 async function illustrateLayout(asking: Asking, written: Fields): Promise<Fields> {

@@ -1,3 +1,5 @@
+import type { ToldScreen } from '../../../contract/ai/wireframe.ts';
+import { isRecord } from '../../../contract/plain-data.ts';
 import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
 import type { Asking } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -10,23 +12,41 @@ const styles: Readonly<Record<string, string>> = {
   photo: 'Photographic: real materials, natural light, sharp lettering.',
   illustration: 'An illustration with flat shapes and soft colours.',
   playful: 'Playful: bold colours and rounded forms.',
+  app: 'The polished screen of a finished app, with fine spacing and crisp lettering.',
+  bold: 'Strong colours and large letters.',
+  dark: 'Light words on a dark ground.',
+  inhand: 'A photo of the finished screen on its device, which somebody uses.',
 };
 
 /** In characters, of all that the picture has to say. */
 const longestOutline = 1200;
 
 /** Makes a finished picture of a design, after its snapshot where the server of the pictures can look at one. */
-export async function renderDesign(asking: Asking): Promise<Record<string, unknown>> {
-  const { data, caller, projectId, signal } = asking;
-  const { prompt: wish, designTitle, designData, renderStyle, renderModel, snapshotUrl } = data;
-  const instructions = [
+export function renderDesign(asking: Asking): Promise<Record<string, unknown>> {
+  const { designTitle, designData } = asking.data;
+  return render(asking, 'generateddesignrender', String(designTitle || 'Design'), [
     'Make a finished picture of this design. Keep its layout.',
-    styles[String(renderStyle)],
     outlineOf(designData),
-    wish,
-  ];
+  ]);
+}
+
+/** The same for the screen of an application. */
+export function renderWireframe(asking: Asking): Promise<Record<string, unknown>> {
+  const { title, widgets } = (isRecord(asking.data.wireframeDoc) ? asking.data.wireframeDoc : {}) as Partial<ToldScreen>;
+  const texts = (widgets ?? []).flatMap(({ text, items }) => [text, ...items]).filter(Boolean);
+  return render(asking, 'generatedwireframerender', title || 'Screen', [
+    'Make a finished picture of this wireframe of an app. Keep its layout.',
+    `It says: ${texts.map((text) => `"${text}"`).join(', ')}.`.slice(0, longestOutline),
+  ]);
+}
+
+/** Answers where the picture lies in the field of this name. */
+async function render(asking: Asking, field: string, name: string, told: readonly string[]): Promise<Record<string, unknown>> {
+  const { data, caller, projectId, signal } = asking;
+  const { prompt: wish, renderStyle, renderModel, snapshotUrl } = data;
+  const instructions = [...told, styles[String(renderStyle)], wish];
   const request = {
-    ...{ reqid: data.reqid, prompt: String(designTitle || 'Design'), instructions: instructions.filter(Boolean).join('\n\n') },
+    ...{ reqid: data.reqid, prompt: name, instructions: instructions.filter(Boolean).join('\n\n') },
     ...(renderModel ? { imagemodeltype: String(renderModel) } : {}),
   };
   const draw = (imageurl?: string) => drawPicture({ ...asking, data: { ...request, ...(imageurl && { imageurl }) } });
@@ -38,7 +58,7 @@ export async function renderDesign(asking: Asking): Promise<Record<string, unkno
     return draw();
   });
   const address = `${caller.service.url}files/${projectFolder(caller.project(projectId))}/images/${drawn.imageID}`;
-  return { generateddesignrender: address, renderImageID: drawn.imageID, renderCaption: '', renderReferenced: isReferenced };
+  return { [field]: address, renderImageID: drawn.imageID, renderCaption: '', renderReferenced: isReferenced };
 }
 
 /** The texts of the design, and what its pictures show. */

@@ -7,9 +7,9 @@ import { contentOf, findKind, kinds, writeKind } from '../../ai/kinds.ts';
 import type { Asking } from '../../ai/Requests.ts';
 import { deviceOf } from '../../ai/screen-look.ts';
 import { Refusal } from '../../Refusal.ts';
-import { illustrateScreen, illustrators, requirePictures } from './illustrating.ts';
+import { fillWireframe, illustrateScreen, illustrators, requirePictures } from './illustrating.ts';
 import { drawPicture, readPicture, sketchPicture } from './pictures.ts';
-import { renderDesign } from './rendering.ts';
+import { renderDesign, renderWireframe } from './rendering.ts';
 import { draftEditorSkill, draftSkill } from './skill-drafts.ts';
 import { readWebPage } from './web-page.ts';
 
@@ -53,6 +53,8 @@ export async function fillComponent(comptype: string, asking: Asking): ReturnTyp
   const aitype = frames.get(comptype);
   if (aitype) return layOut(aitype, asking);
   if (comptype === 'gendesignrender') return { data: await renderDesign(asking) };
+  if (comptype === 'genwireframerender') return { data: await renderWireframe(asking) };
+  if (comptype === 'QZ_Wireframe_ID' && asking.data.fillPictures === true) return { data: await fillWireframe(asking) };
   if (comptype === 'QZ_WireframeLite_ID') return drawWireframe(asking);
   const isSection = comptype === 'QZ_Section';
   if (comptype === 'QZ_DiagramFrame' || (isSection && asking.data.present)) return drawDiagram(asking);
@@ -140,6 +142,7 @@ const byType: Record<string, Tool> = {
   genwireframelite: drawWireframe,
   ...Object.fromEntries([...frames.values()].map((aitype): [string, Tool] => [aitype, (asking) => layOut(aitype, asking)])),
   genuiscreen: (asking) => drawScreen(about(asking, 'The screen in this picture, with all that stands on it.')),
+  genwireframe: async (asking) => ({ aitype: 'gencomp', comp: 'QZ_Wireframe_ID', data: await writeComponent('QZ_Wireframe_ID', asking) }),
   gendesigner: async (asking) => ({ aitype: 'gencomp', comp: 'QZ_Design_ID', data: await writeComponent('QZ_Design_ID', asking) }),
   genideaskill: draftSkill,
   genltskill: draftEditorSkill,

@@ -3,7 +3,7 @@ import { QZ_Permission } from '../../../common/QZ_Permission.ts';
 import { isPromptTooLong, requireAI } from '../../../common/utils/ai.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { toggleButton, toolButton } from '../../../common/widgets/controls.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
+import { type MenuAction, type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
 import { busyLine } from '../../../common/widgets/progress.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
@@ -33,6 +33,8 @@ export interface Generated extends QZ_Component {
   readonly supportedModels?: readonly ('modeltype' | 'imagemodeltype')[];
   /** What it holds, in the form in which an answer comes: the AI changes it, or makes something else of it. */
   readonly generatedContent?: unknown;
+  /** What else the AI does with it. */
+  readonly moreForAI?: readonly MenuAction[];
   getModifyPrompt(prompt: string): Prompt;
   getConvertPrompt(prompt: string, toComp: string, toCompName: string): Prompt;
 }
@@ -41,10 +43,10 @@ export interface Generated extends QZ_Component {
 type Prompt = string | { readonly prompt: string; readonly imageurl?: string; readonly modifyData?: object };
 const fieldsOf = (prompt: Prompt) => (typeof prompt === 'string' ? { prompt } : prompt);
 
-/** Asks for `data`, which is `what`, as a component of another kind. */
-export function convertPrompt(prompt: string, toCompName: string, what: string, data: string): string {
+/** Asks for `data`, which is `what`, as a component of another kind; `form` says how it is written. */
+export function convertPrompt(prompt: string, toCompName: string, what: string, data: string, form = ''): string {
   const own = prompt.trim() && ` use this prompt while converting: '${prompt}' `;
-  return `Convert it to ${toCompName} ${own} from this existing ${what} data (extract the data from this json) : '${data}' `;
+  return `Convert it to ${toCompName} ${own} from this existing ${what} data (${form}extract the data from this json) : '${data}' `;
 }
 
 /** The toolbar closes when the component that it is for has its answer. One that the user has turned to meanwhile stays. */
@@ -134,18 +136,27 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   override get content(): unknown[] {
     // A file of this machine has no service to ask.
     const noun = qz_main.FILEMODE ? undefined : this.components[0]?.generating?.noun;
-    const open = ({ currentTarget }: Event) =>
-      openMenu(currentTarget as HTMLElement, [
-        { label: `Generate new ${noun}`, run: () => this.ask({ type: 'createai' }) },
-        !this.components[0]?.generating?.onlyCreates && { label: `Modify current ${noun}`, run: () => this.ask({ type: 'modifyai' }) },
-        this.components[0]?.generating?.similarHint !== undefined && {
-          label: `Generate another ${noun} like this`,
-          run: () => this.ask({ type: 'createsimilar' }),
-        },
-        convertItem(this.editor, this.items),
-        this.components[0]?.MODIFYAI && qz_main.IDEAMODE && { label: 'Ask Veka', run: () => this.askVeka() },
-      ]);
+    const open = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, this.itemsForAI(noun));
     return [...super.content, libraryButton(this.editor, this.components[0]), noun ? toolButton('AI', 'sparkles', open) : ''];
+  }
+
+  private itemsForAI(noun = ''): MenuItem[] {
+    return [
+      { label: `Generate new ${noun}`, run: () => this.ask({ type: 'createai' }) },
+      !this.components[0]?.generating?.onlyCreates && { label: `Modify current ${noun}`, run: () => this.ask({ type: 'modifyai' }) },
+      this.components[0]?.generating?.similarHint !== undefined && {
+        label: `Generate another ${noun} like this`,
+        run: () => this.ask({ type: 'createsimilar' }),
+      },
+      convertItem(this.editor, this.items),
+      ...(this.components[0]?.moreForAI ?? []),
+      this.components[0]?.MODIFYAI && qz_main.IDEAMODE && { label: 'Ask Veka', run: () => this.askVeka() },
+    ];
+  }
+
+  /** As a press of its button does. */
+  openAIMenu(): void {
+    this.element.querySelector<HTMLElement>('[aria-label="AI"]')?.click();
   }
 
   /** Which model writes: any kind may be needed for a conversion. */
@@ -193,16 +204,22 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   protected warnBeforeReplacing?(component: C): Promise<boolean> | undefined;
 
   private async request(component: C, mode: Mode, prompt: string): Promise<void> {
+    if (mode.type === 'convertai') display_ActionIndicator(`Converting to ${mode.name} with AI...`);
+    try {
+      await this.wait(component, (signal) => this.send(component, mode, prompt, signal));
+    } catch (error) {
+      tellProblem(error);
+      if (component === this.components[0] && !this.mode) this.ask(mode, prompt);
+    }
+  }
+
+  /** Shows that the AI works on a component, which the user may cancel. */
+  async wait(component: C, work: (signal: AbortSignal) => Promise<unknown>): Promise<void> {
     const job = new AbortController();
     jobs.set(component, job);
     this.ask(null);
-    if (mode.type === 'convertai') display_ActionIndicator(`Converting to ${mode.name} with AI...`);
     try {
-      await this.send(component, mode, prompt, job.signal);
-    } catch (error) {
-      tellProblem(error);
-      jobs.delete(component);
-      if (component === this.components[0] && !this.mode) this.ask(mode, prompt);
+      await work(job.signal);
     } finally {
       jobs.delete(component);
       if (component === this.components[0]) this.renderNow();

@@ -82,10 +82,7 @@ export function convertItem(editor: EditorController, items: readonly Owner[]): 
   const isOneKind = new Set(items.map((item) => !isGroup(item) && item.NAME)).size === 1;
   if (!component || isGroup(component) || !isOneKind || !editor.isEditing || jobs.has(component)) return undefined;
   const convert = (target: string, name: string) => {
-    if (!component.onPage) return;
-    // The last answer has closed it.
-    if (!editor.lastQuickSetting) editor.openSetting(items);
-    (editor.lastQuickSetting as Converting | null)?.convertComp?.(target, name);
+    if (component.onPage) askingToolbar(editor, items)?.convertComp?.(target, name);
   };
   const targets = convertTargetsOf(component).map((target) => {
     const label = readableCompName(target);
@@ -96,6 +93,16 @@ export function convertItem(editor: EditorController, items: readonly Owner[]): 
   return { label: 'Convert with AI', icon: 'replace', items: sorted, search: 'Search components...' };
 }
 
-interface Converting {
+/** The quick toolbar of these, in which the user says what the AI shall do. */
+export function askingToolbar(editor: EditorController, items: readonly Owner[]): AskingToolbar | null {
+  // The last answer has closed it.
+  if (!editor.lastQuickSetting) editor.openSetting(items);
+  return editor.lastQuickSetting as AskingToolbar | null;
+}
+
+interface AskingToolbar {
+  ask?(mode: { readonly type: 'createai' | 'modifyai' }): void;
   convertComp?(target: string, name: string): void;
+  openAIMenu?(): void;
+  wait?(component: QZ_Component, work: (signal: AbortSignal) => Promise<unknown>): Promise<void>;
 }

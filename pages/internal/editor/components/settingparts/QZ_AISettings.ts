@@ -1,12 +1,12 @@
 import { openMenu } from '../../../common/widgets/menu.ts';
-import { convertItem } from '../base/converting.ts';
-import type { Generated, GeneratingToolbar } from '../base/GeneratingToolbar.ts';
+import { askingToolbar, convertItem } from '../base/converting.ts';
+import type { Generated } from '../base/GeneratingToolbar.ts';
 import { html } from '../base/kind.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 import { QZ_AITextSettings } from './QZ_AITextSettings.ts';
 
 /** The sparkles of a quick toolbar that is switched off: it shows for the prompt and the answer alone. */
-export class QZ_AISettings extends SettingsPart<Pick<Generated, 'generating'>> {
+export class QZ_AISettings extends SettingsPart<Pick<Generated, 'generating' | 'moreForAI'>> {
   override readonly title = 'AI';
   override readonly icon = 'sparkles';
   override readonly needs = 'generating';
@@ -16,20 +16,19 @@ export class QZ_AISettings extends SettingsPart<Pick<Generated, 'generating'>> {
   }
 
   override controls() {
-    const { noun, onlyCreates } = this.components[0]?.generating ?? {};
-    const ask = (type: 'createai' | 'modifyai') => () => {
-      const { editor, components } = this;
-      // The last answer has closed it.
-      if (!editor.lastQuickSetting) editor.openSetting(this.settingsHolder.items ?? components);
-      (editor.lastQuickSetting as GeneratingToolbar<Generated> | null)?.ask({ type });
-    };
-    const conversion = convertItem(this.editor, this.settingsHolder.items ?? this.components);
+    const { editor, components, settingsHolder } = this;
+    const { generating, moreForAI = [] } = components[0] ?? {};
+    const { noun, onlyCreates } = generating ?? {};
+    const items = settingsHolder.items ?? components;
+    const ask = (type: 'createai' | 'modifyai') => () => askingToolbar(editor, items)?.ask?.({ type });
+    const conversion = convertItem(editor, items);
     const convert = ({ currentTarget }: Event) =>
       openMenu(currentTarget as HTMLElement, conversion?.items ?? [], { search: conversion?.search });
     return [
       html`<button class="qz-btn is-wide" @click=${ask('createai')}>Generate new ${noun}</button>`,
       !onlyCreates && html`<button class="qz-btn is-wide" @click=${ask('modifyai')}>Modify current ${noun}</button>`,
       conversion && html`<button class="qz-btn is-wide" @click=${convert}>Convert with AI…</button>`,
+      ...moreForAI.map(({ label, run }) => html`<button class="qz-btn is-wide" @click=${run}>${label}</button>`),
     ];
   }
 }

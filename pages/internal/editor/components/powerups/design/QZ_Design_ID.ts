@@ -18,7 +18,8 @@ import type { Point } from '../../../../common/utils/geometry.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { keepingCorner } from '../../../model/fit.ts';
-import { closeToolbarOf, convertPrompt, GeneratingToolbar } from '../../base/GeneratingToolbar.ts';
+import { askingToolbar } from '../../base/converting.ts';
+import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
 import { picturesInStore } from '../base/pictures.ts';
@@ -288,8 +289,7 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
 
   /** Asks for what the AI shall make. */
   askAI(): void {
-    const toolbar = this.editor.lastQuickSetting;
-    if (toolbar instanceof GeneratingToolbar) toolbar.ask({ type: 'createai' });
+    askingToolbar(this.editor, [this])?.ask?.({ type: 'createai' });
   }
 
   override withIds(value: unknown): unknown {

@@ -1,5 +1,6 @@
 import './wireframe.css';
 import { html, nothing } from 'lit';
+import type { AIAnswer } from '../../../../../../contract/ai/requests.ts';
 import { encodedJSON } from '../../../../../../contract/powerups/document.ts';
 import {
   type LookSpec,
@@ -11,14 +12,24 @@ import {
 import { defaultFont, fontFamilyOf } from '../../../../common/fonts/local-fonts.ts';
 import { lastingAddress } from '../../../../common/media/picture-address.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
+import type { Box, Point } from '../../../../common/utils/geometry.ts';
+import { guidGenerator } from '../../../../common/utils/ids.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../../model/QZ_Component.ts';
+import { askingToolbar } from '../../base/converting.ts';
+import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { fill, withProperties } from '../../base/kind.ts';
 import { type PaletteConfig, rememberQuietly } from '../../base/library-frame.ts';
+import { type Renderable, type RenderMessage, type RenderOptions, type RenderRequest, renderMessage } from '../../base/rendering.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
 import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
+import { fillPictures, pictureItems, renderCopy } from './answers/pictures.ts';
+import { aiData, conversionPrompt, modifyPrompt, pageIn, screenSize, sizeConstraint } from './answers/prompts.ts';
+import { convertToPrototype, type PrototypeOptions, type PrototypeSource, prototypeSource } from './answers/prototype.ts';
+import { takeAnswer } from './answers/take-answer.ts';
+import { toldScreen } from './answers/told-screen.ts';
 import { naturalSize, paletteSize, visibleDropPoint } from './arriving.ts';
 import { chooser } from './chooser.ts';
 import { getSizeModeAfterSwitch } from './devices.ts';
@@ -26,7 +37,7 @@ import type { Added } from './document/adding.ts';
 import { changes } from './document/changes.ts';
 import { withDefaultProps } from './document/merging.ts';
 import { groundOf, type Screen } from './document/screen.ts';
-import { deviceKey, device as deviceNamed, deviceOr, type SizeMode, sizeMode } from './drawing/devices.ts';
+import { deviceKey, device as deviceNamed, deviceOr, inset, type SizeMode, sizeMode } from './drawing/devices.ts';
 import { storedForm } from './drawing/stored.ts';
 import { arrange, arranged } from './layout/arrange.ts';
 import { chooserSize, grownBy, keepFrame, needsLayout, type Setting } from './layout/frame-size.ts';
@@ -60,7 +71,7 @@ const wireframe = {
 };
 
 /** One screen of an application, in its device. */
-export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof changes>, wireframe) {
+export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof changes>, wireframe) implements Renderable {
   override readonly kindTitle = 'Wireframe';
   readonly kindIcon = 'layout';
   /** The theme says what its colours and letters are, and its text is only a title. */
@@ -328,7 +339,7 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
   }
 
   /** Another screen in the place of this one, with all that it says of device, title and look. */
-  useTemplate({ page }: { readonly page?: WireframePage } = {}, isSeed = false): void {
+  useTemplate({ page }: { readonly page?: WireframePage } = {}, isSeed = false, sizeMode = ''): void {
     if (this.isReadonly || !page) return;
     if (!isSeed) this.presence.enter();
     const { title, theme, mode, accent, font, w, h, nodes } = page;
@@ -336,7 +347,7 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
     const look = this.lookChangesFrom({ wireTheme: theme, wireMode: mode, wireAccent: accent, wireFont: font });
     const values = {
       device,
-      sizeMode: '',
+      sizeMode,
       ...(title && { text: title }),
       ...Object.fromEntries(look.map(({ prop, value }) => [prop, value])),
     };
@@ -359,21 +370,98 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
     return fluid ? this.setting.hand : { w, h };
   }
 
-  /** Takes a screen that an agent has written. */
-  sendGenText({ data }: { readonly data?: { readonly generatedwireframe?: unknown } }): void {
-    this.useTemplate({ page: JSON.parse(String(data?.generatedwireframe)) }, true);
+  // What the AI makes of it
+
+  get generating() {
+    const hint = 'What is the screen for? (e.g. Booking a haircut)';
+    const { isBlank, device } = this;
+    return { noun: 'wireframe', hint, onlyCreates: isBlank, fields: isBlank ? {} : { device } };
   }
 
-  // Our own AI does not know wireframes yet
+  get moreForAI() {
+    return pictureItems(this);
+  }
 
-  readonly generating = undefined;
+  /** Without places, which small models get wrong. */
+  get generatedContent(): unknown {
+    return toldScreen(this);
+  }
+
+  /** For programs that take all of it. */
+  getAIData(): string {
+    return aiData(this);
+  }
+
+  getScreenSize(): { readonly w: number; readonly h: number } {
+    return screenSize(this);
+  }
+
+  getSizeConstraint(): string {
+    return sizeConstraint(this);
+  }
 
   getModifyPrompt(prompt: string): string {
-    return prompt;
+    return modifyPrompt(this, prompt);
   }
 
-  getConvertPrompt(prompt: string): string {
-    return prompt;
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    return conversionPrompt(this, prompt, toCompName);
+  }
+
+  getReferenceData(): { readonly wireframeReference: WireframePage; readonly width: number; readonly height: number } | undefined {
+    const page = pageIn(this);
+    const look = { theme: this.wireTheme, mode: this.wireMode, accent: this.wireAccent };
+    return page && { wireframeReference: { ...page, ...look }, width: page.w, height: page.h };
+  }
+
+  sendGenText({ data }: { readonly data?: { readonly generatedwireframe?: unknown } }): void {
+    if (!this.presence.isInUse) closeToolbarOf(this);
+    takeAnswer(this, data?.generatedwireframe);
+  }
+
+  /** An empty frame asks at once what the screen is for. */
+  openAIMenu(): void {
+    const toolbar = askingToolbar(this.editor, [this]);
+    if (this.isBlank) toolbar?.ask?.({ type: 'createai' });
+    else toolbar?.openAIMenu?.();
+  }
+
+  /** Has pictures drawn for the places that have none. Answers whether there is something to draw. */
+  fillImages(prompt?: string): boolean {
+    return fillPictures(this, prompt);
+  }
+
+  lastRenderOpts: RenderOptions | undefined;
+  readonly renderCopy = renderCopy;
+
+  /** The screen without its device. */
+  getClipRect(): Box {
+    const { l, t, r, b } = inset(deviceOr(this.device));
+    const { x, y, width, height } = this;
+    return { x: x + l, y: y + TITLEBAR + t, width: width - l - r, height: height - TITLEBAR - t - b };
+  }
+
+  async startRender(request: RenderRequest, signal?: AbortSignal): Promise<RenderMessage> {
+    const { style, model, prompt, snapshotUrl, snapshotWidth, snapshotHeight } = request;
+    this.lastRenderOpts = { style, model, prompt };
+    const data = {
+      ...{ renderRequest: true, prompt, wireframeDoc: toldScreen(this) },
+      ...{ snapshotUrl, snapshotWidth, snapshotHeight, renderStyle: style, renderModel: model },
+    };
+    return this.onRenderReply((await qz_main.rtc?.generateAIComp(data, guidGenerator(), 'genwireframerender', signal)) ?? {});
+  }
+
+  onRenderReply(answer: Partial<AIAnswer>): RenderMessage {
+    return renderMessage(answer, 'generatedwireframerender');
+  }
+
+  /** Nothing for an empty screen. */
+  getPrototypeSource(): PrototypeSource | undefined {
+    return prototypeSource(this);
+  }
+
+  convertFramesToPrototype(frames: readonly QZ_Component[], options?: PrototypeOptions): Promise<void> {
+    return convertToPrototype(frames, options);
   }
 
   override enter(layer: HTMLElement): void {

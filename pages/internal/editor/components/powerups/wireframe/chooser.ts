@@ -1,4 +1,4 @@
-import { html } from 'lit';
+import { html, nothing } from 'lit';
 import { icon } from '../../../../common/icons.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
 import { deviceIcon, deviceItems, dimensions } from './devices.ts';
@@ -25,5 +25,6 @@ export function chooser(wireframe: QZ_Wireframe_ID): unknown {
       ${PICKER_DEVICES.map(card)}
       <button aria-haspopup="menu" @click=${more}>${icon('dots')}<span>More</span><small>All devices</small></button>
     </div>
+    ${qz_main.FILEMODE ? nothing : html`<button class="qz-btn" @click=${() => wireframe.openAIMenu()}>${icon('sparkles')}Start with AI</button>`}
   </div>`;
 }

@@ -86,6 +86,11 @@ export class QZ_Wireframe_IDSettings extends PowerUpPanel<QZ_Wireframe_ID> {
 const sizeLabels = { scroll: sizeModes.scroll.label, fit: sizeModes.fit.label, free: sizeModes.free.label };
 
 export class QZ_Wireframe_IDQuickSettings extends PowerUpToolbar<QZ_Wireframe_ID> {
+  /** The words of the screen come beside those of the user, and not among them. */
+  protected override requestFields(prompt: string, isConversion: boolean): object {
+    return { ...super.requestFields(prompt, isConversion), prompt };
+  }
+
   override controls() {
     const device = common(this, (wireframe) => wireframe.device);
     const turned = device === undefined ? undefined : DEVICE_TURN[device];

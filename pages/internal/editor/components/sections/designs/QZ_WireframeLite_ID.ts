@@ -107,6 +107,8 @@ export class QZ_WireframeLite_ID extends withProperties(QZ_DesignFrame_ID, {
 declare global {
   interface QZ_EditorController {
     /** Makes prototypes, once there are any. */
-    aiManagerController?: { makePrototypeFromSelection?(selection: null, frames: readonly QZ_Component[]): unknown };
+    aiManagerController?: {
+      makePrototypeFromSelection?(selection: null, frames: readonly QZ_Component[], options?: { readonly prompt?: string }): unknown;
+    };
   }
 }

@@ -4,6 +4,7 @@ import { setPart } from '../drawing/parts.ts';
 import type { PartPath } from '../drawing/pen/notes.ts';
 import { textProp, WIDGETS } from '../drawing/registry.ts';
 import { addwidget } from './adding.ts';
+import { amend } from './amending.ts';
 import { isLocked } from './blocks.ts';
 import { isStack } from './containers.ts';
 import { cropChanges } from './cropping.ts';
@@ -23,6 +24,7 @@ export const changes = {
   ...tableChanges,
   ...cropChanges,
   addwidget,
+  amend,
 
   /** One of the texts of a widget: its main words, unless `path` names others. The box of a paragraph stays, and cuts what is too long. */
   write(screen: Screen, { id, text, path }: { id: string; text: string; path?: PartPath }): void {

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../../../../contract/plain-data.ts';
+import type { Size } from '../../../../../../../contract/powerups/wireframe.ts';
 import { storedValue } from '../drawing/props.ts';
 import { drawnProps, type Registered, type Stored, textProp, WIDGETS } from '../drawing/registry.ts';
 
@@ -16,6 +17,8 @@ export interface Item {
   readonly items?: unknown;
   readonly style?: unknown;
   readonly props?: unknown;
+  /** What its layer is called. */
+  readonly layer?: unknown;
   readonly [prop: string]: unknown;
 }
 
@@ -31,6 +34,8 @@ export interface Section {
 /** A screen in words, as a model writes it. */
 export interface DescribedScreen {
   readonly device?: unknown;
+  /** Of the whole frame, where the device does not say it. */
+  readonly size?: Size;
   readonly title?: unknown;
   readonly sections?: unknown;
 }

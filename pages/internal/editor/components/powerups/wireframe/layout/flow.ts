@@ -27,13 +27,13 @@ import {
   type Section,
   widgetOf,
 } from './described.ts';
-import { dockBottom } from './relayout.ts';
+import { dockBottom, dockedIn } from './relayout.ts';
 import { stackLayout, stackOf } from './stacks.ts';
 
 /** Makes widgets of a screen that was described. `taken` are the ids of those that stand beside them. */
-export function flow({ device: wanted, title, sections }: DescribedScreen, look: Look, taken: Iterable<string> = []): WireframePage {
+export function flow({ device: wanted, size, title, sections }: DescribedScreen, look: Look, taken: Iterable<string> = []): WireframePage {
   const device = deviceKey(wanted) ?? 'phone';
-  const { w, h } = deviceOr(device);
+  const { w, h } = size ?? deviceOr(device);
   const room = screenOf({ device, size: { w, h } });
   const run = new Flow(look, room.w, taken);
   let [y, wasBleeding] = [0, true];
@@ -47,8 +47,7 @@ export function flow({ device: wanted, title, sections }: DescribedScreen, look:
   }
   const { nodes } = run;
   stackLayout(nodes, look);
-  const docked = nodes.filter((node) => node.parent === undefined && WIDGETS.get(node.type)?.shell === 'bottom');
-  dockBottom(nodes, docked, [], room.h);
+  dockBottom(nodes, dockedIn(nodes), [], room.h);
   return { device, w, h, nodes, ...(typeof title === 'string' && title && { title }) };
 }
 
@@ -144,6 +143,7 @@ export class Flow {
       ...{ w: Math.max(GRID, Math.round(w)), h: Math.max(GRID, Math.round(h)) },
       props: { ...props, ...followed(type, style) },
       ...(style && { style }),
+      ...(typeof item.layer === 'string' && { name: item.layer }),
     };
     this.nodes.push(node);
     return node;

@@ -18,7 +18,7 @@ export function relayout(wireframe: Wireframe, device: string, look: Look, from?
     screenOf({ device: old, size: from ?? frame ?? deviceOr(old) }),
     screenOf({ device, size: { w: next.w, h: next.h } }),
   ];
-  const docked = nodes.filter((node) => node.parent === undefined && WIDGETS.get(node.type)?.shell === 'bottom');
+  const docked = dockedIn(nodes);
   const riders = ridersOf(nodes, docked);
   reflowStacks(nodes, before.w, after.w, look);
   dockBottom(nodes, docked, riders, after.h);
@@ -61,7 +61,12 @@ export function dockBottom(nodes: Nodes, docked: Nodes, riders: Nodes, screenH: 
   for (const node of dock) node.y += way;
 }
 
-function ridersOf(nodes: Nodes, docked: Nodes): WireframeNode[] {
+/** The bars at the foot of a screen. */
+export const dockedIn = (nodes: Nodes): WireframeNode[] =>
+  nodes.filter((node) => node.parent === undefined && WIDGETS.get(node.type)?.shell === 'bottom');
+
+/** What lies on them. */
+export function ridersOf(nodes: Nodes, docked: Nodes): WireframeNode[] {
   if (docked.length === 0) return [];
   const { x, y, w, h } = boundsOf(docked);
   const liesOnIt = (node: WireframeNode) => node.x >= x && node.y >= y && node.x + node.w <= x + w && node.y + node.h <= y + h;

@@ -1,0 +1,67 @@
+import type { ScreenStep, WireframeAnswer } from '../../../../../../../contract/ai/wireframe.ts';
+import type { WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
+import { lastingAddress } from '../../../../../common/media/picture-address.ts';
+import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
+import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
+import { screenOf } from '../document/screen.ts';
+import { deviceKey, deviceOr } from '../drawing/devices.ts';
+import { flow } from '../layout/flow.ts';
+import type { QZ_Wireframe_ID } from '../QZ_Wireframe_ID.ts';
+import { describedScreen } from './described-screen.ts';
+
+/** A screen in words, what changes on the present one, or the widgets of a screen with their places, as agents write them. */
+type Answer = Partial<WireframeAnswer> & Partial<WireframePage> & { readonly steps?: readonly ScreenStep[] };
+
+/** Puts what the AI has made into a wireframe. Its title names one that the user has not named. */
+export function takeAnswer(wireframe: QZ_Wireframe_ID, given: unknown): void {
+  const answer = parsed(given);
+  const { steps, sections, menu = [], title = '' } = answer;
+  if (steps) {
+    takeSteps(wireframe, steps, title);
+    return;
+  }
+  const page = sections ? pageFor(wireframe, { title, menu, sections }, answer.device) : sizedByDevice(answer);
+  if (!page?.nodes.length) {
+    display_ActionIndicator('The AI returned an empty wireframe. Please try again.');
+    return;
+  }
+  const { title: written, ...untitled } = page;
+  const named = { ...untitled, ...(written && !wireframe.text && { title: written }) };
+  wireframe.useTemplate({ page: named }, true, wireframe.isBlank ? '' : wireframe.sizeMode);
+}
+
+function takeSteps(wireframe: QZ_Wireframe_ID, given: readonly ScreenStep[], title: string): void {
+  const accent = given.findLast((step) => step.do === 'style' && step.id === undefined);
+  const steps = given.map((step) => (step.do === 'picture' ? { ...step, image: lastingAddress(step.image) } : step));
+  let added: readonly string[] = [];
+  QZ_ChangeManager.edit([wireframe], () => {
+    added = wireframe.change('amend', { steps }) ?? [];
+    if (accent?.do === 'style') wireframe.wireAccent = accent.color;
+    if (title) wireframe.text = title;
+  });
+  if (added.length > 0) wireframe.stage?.selection.select(added);
+}
+
+/** An empty frame takes the device that the words ask for; any other keeps its own, and its size. */
+function pageFor(wireframe: QZ_Wireframe_ID, words: Omit<WireframeAnswer, 'device'>, wanted: string | undefined): WireframePage {
+  const { isBlank, setting, wireLook } = wireframe;
+  const device = isBlank ? (deviceKey(wanted) ?? 'phone') : wireframe.device;
+  const { fluid, w, h } = deviceOr(device);
+  const size = fluid && !isBlank ? setting.hand : { w, h };
+  return flow({ ...describedScreen(words, screenOf({ device, size })), device, size }, wireLook);
+}
+
+/** A model that was told the size of a screen says that again, and not the one of the frame around it. */
+function sizedByDevice({ w, h, ...page }: Answer): WireframePage | undefined {
+  if (!page.nodes) return undefined;
+  const isFree = deviceOr(page.device).fluid === true;
+  return { ...(page as WireframePage), ...(isFree && w && h && { w, h }) };
+}
+
+function parsed(given: unknown): Answer {
+  try {
+    return Object(typeof given === 'string' ? JSON.parse(given) : given);
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,78 @@
+import { type ScreenStep, type ToldScreen, type WidgetWords, type WireframeAnswer, wireframe } from '../../../contract/ai/wireframe.ts';
+import { isRecord } from '../../../contract/plain-data.ts';
+import { kind, type Line, type Lines } from '../kind.ts';
+
+const accent = 'Accent colour: ';
+
+/** A window places the widgets, which knows how large words are. */
+export default kind({
+  asked: ['QZ_Wireframe_ID'],
+  answers: wireframe,
+  examples: (all, { data }) => {
+    const device = deviceFor(data) === 'desktop' ? 'desktop' : 'phone';
+    return all.filter(({ answer }) => (answer as WireframeAnswer).device === device);
+  },
+  reply: (answer, { data }) => ({ generatedwireframe: JSON.stringify({ ...answer, device: deviceFor(data) }) }),
+  changes: { as: 'lines', read, write },
+});
+
+/** That of the frame, or the one that the words are about: a small model takes any. */
+function deviceFor({ device, userPrompt, prompt }: Readonly<Record<string, unknown>>): string {
+  if (device) return String(device);
+  const words = String(userPrompt || prompt);
+  if (/\btablet/i.test(words)) return 'tablet';
+  return /\b(desktop|laptop|browser|dashboard|office|admin|web ?(site|page|app|seite))/i.test(words) ? 'desktop' : 'phone';
+}
+
+function read(present: unknown): Lines {
+  const { title = '', accent: color, widgets = [] } = (isRecord(present) ? present : {}) as Partial<ToldScreen>;
+  const lines: Line[] = widgets.map((widget) => ({ text: lineOf(widget), of: widget }));
+  return { title, lines: [...lines, ...(color ? [{ text: accent + color, of: accent }] : [])] };
+}
+
+/** As in "input: Phone | 0151 2345", and with a colour of its own "button: Delete | colour: #c62828". */
+const lineOf = ({ widget, text, items, color }: ToldScreen['widgets'][number]): string =>
+  `${widget}: ${[text, ...items, ...(color ? [`colour: ${color}`] : [])].map((part) => part.replaceAll(/[|\s]+/g, ' ')).join(' | ')}`;
+
+/** A small model leaves out what the widget is. */
+function readLine(line: string, usual = 'text'): WidgetWords & { readonly color: string | undefined } {
+  const [, widget = usual, words = line] = /^\s*([a-z]+):\s*(.*)$/.exec(line) ?? [];
+  const parts = words.split(/\s*\|\s*/);
+  const isColour = (part: string) => /^colour: #[0-9a-f]{6}$/i.test(part);
+  const [text = '', ...items] = parts.filter((part) => !isColour(part));
+  return { widget, text, items, color: parts.find(isColour)?.slice(-7) };
+}
+
+const fields: ReadonlySet<string> = new Set(['input', 'textarea', 'datefield', 'checkbox', 'radio', 'toggle']);
+
+/** Only what changes. */
+function write({ title, lines }: Lines, present: unknown): Record<string, unknown> {
+  const before = read(present);
+  const steps: ScreenStep[] = [];
+  const buttons = new Set(before.lines.flatMap(({ of }) => (isRecord(of) && of.widget === 'button' ? [of.id] : [])));
+  let after: string | undefined;
+  /** The last field above. */
+  let field: string | undefined;
+  for (const { text, of, hasMoved } of lines) {
+    if (of === accent || text.startsWith(accent)) {
+      const color = /#[0-9a-f]{6}\b/i.exec(text)?.[0];
+      if (color && !before.lines.some((line) => line.text === text)) steps.push({ do: 'style', color });
+      continue;
+    }
+    const known = of as ToldScreen['widgets'][number] | undefined;
+    const id = known?.id ?? crypto.randomUUID();
+    const { color, ...words } = readLine(text, known?.widget);
+    const isField = fields.has(words.widget);
+    // A form ends with its button, also when a model counts that among its fields.
+    const isBelowForm = isField && field !== undefined && buttons.has(after);
+    if (!known) steps.push({ do: 'add', id, after: isBelowForm ? field : after, ...words });
+    else if (lineOf(known) !== text) steps.push({ do: 'write', id, ...words });
+    if (hasMoved) steps.push({ do: 'move', id, after });
+    if (color && color !== known?.color) steps.push({ do: 'style', id, color });
+    after = id;
+    if (isField) field = id;
+  }
+  const stays = new Set(lines.map(({ of }) => of));
+  for (const { of } of before.lines) if (isRecord(of) && !stays.has(of)) steps.push({ do: 'remove', id: String(of.id) });
+  return { generatedwireframe: JSON.stringify({ ...(title !== before.title && { title }), steps }) };
+}
