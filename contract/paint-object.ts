@@ -1,3 +1,6 @@
+/** Begins a text of the clipboard that holds a screen as `PaintObject`s, for the wireframing editor. */
+export const PAINT_TAG = 'quazel-wireframe-screen:';
+
 /** One measured element of a page, as captures, agents and exports write it. The list has them in the order in which they are painted. */
 export interface PaintObject {
   readonly container: PaintedElement;

@@ -17,3 +17,12 @@ async function copySelected(text: string): Promise<void> {
   focused?.focus({ preventScroll: true });
   if (!isCopied) throw new Error('The clipboard cannot be reached');
 }
+
+/** Answers whether the text was copied in one of the two ways that a browser has. */
+export const isCopied = (text: string): Promise<boolean> =>
+  copyToClipBoard4(text)
+    .catch(() => copySelected(text))
+    .then(
+      () => true,
+      () => false,
+    );

@@ -1,4 +1,7 @@
+import type { PaintObject } from '../../../../contract/paint-object.ts';
+import { isRecord } from '../../../../contract/plain-data.ts';
 import { QZ_ImageManager, QZ_ProjectManager } from '../../common/managers.ts';
+import { fileOf } from '../../common/media/data-file.ts';
 import { forgetParameter } from '../../common/utils/addresses.ts';
 import { copyToClipBoard4 } from '../../common/utils/clipboard.ts';
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
@@ -8,7 +11,6 @@ import { compressForAI, compressIds, createIdMappings } from '../model/compact-f
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { builders } from './builders.ts';
-import { fileOf } from './screens/keep-pictures.ts';
 import { envelopeOf } from './stored-actions.ts';
 
 /** What the AI has made, from whichever side it comes. A builder says which other fields it reads. */
@@ -70,6 +72,17 @@ export class AIToolsController {
     return frame && !page.getComponentByCID(String(frame)) ? [] : build(this, gdata, page);
   }
 
+  /** Makes components of a screen that was copied from a wireframe, and saves them. `text` is what stands behind `PAINT_TAG`. */
+  async pasteWireframeScreen(text: string): Promise<void> {
+    const { paint, sketchy } = readCopy(text);
+    const isWhole = ({ container }: PaintObject) => isRecord(container?.bounds) && isRecord(container.styles);
+    const paintObjects = Array.isArray(paint) ? (paint as PaintObject[]).filter(isWhole) : [];
+    if (paintObjects.length === 0) return display_ActionIndicator('Nothing to paste');
+    display_ActionIndicator('Pasting wireframe...');
+    const made = await this.showResults({ aitype: 'importfromextension', paintObjects, isSketchy: sketchy === true });
+    if (made.length > 0) await this.editor.saveProject();
+  }
+
   /** For the console of developers: copies what is selected as a model reads it. */
   async debug_modifyai(): Promise<void> {
     const { page, selectedItems } = this.editor;
@@ -102,6 +115,14 @@ export class AIToolsController {
       this.lastImported = null;
       if (lastImported?.onPage === this.editor.page && lastImported) this.editor.scrollToComponent(lastImported);
     }, settlingTime);
+  }
+}
+
+function readCopy(text: string): Readonly<Record<string, unknown>> {
+  try {
+    return Object(JSON.parse(text));
+  } catch {
+    return {};
   }
 }
 

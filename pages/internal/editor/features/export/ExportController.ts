@@ -5,6 +5,7 @@ import { openDialog } from '../../../common/widgets/dialog.ts';
 import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
 import { withOperations } from '../../../common/with-operations.ts';
 import { prepareDrawing } from '../../canvas/sheets/draw-sheet.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { downloadingOperations } from './downloading.ts';
 import { ExportState, type Screen } from './ExportState.ts';
 import { type ExportType, formats } from './formats/formats.ts';
@@ -95,6 +96,15 @@ export class ExportController extends withOperations(
     const exporter = new (await import('./figma/QZ_FigmaExporter.ts')).QZ_FigmaExporter(editor);
     if (editor.componentSelect.length > 0) exporter.exportSelectedToFigma();
     else exporter.exportPageToFigma();
+  }
+
+  /** A component as Figma takes it, with its pictures, and how many of these have not come. Nothing for whom the owner lets export nothing. */
+  async figmaTextOf(component: QZ_Component): Promise<{ readonly text: string; readonly missing: number } | undefined> {
+    if (!this.mayExport()) return undefined;
+    const [{ convert }, { embedImages }] = await Promise.all([import('./figma/converters.ts'), import('./figma/embed-images.ts')]);
+    const node = { ...convert(component), x: 0, y: 0 };
+    const missing = await embedImages(node);
+    return { text: JSON.stringify(node), missing };
   }
 
   /** Ends when the dialog has gone, and its job with it. With `isOver` it lies over another one. */

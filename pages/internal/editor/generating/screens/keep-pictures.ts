@@ -1,4 +1,5 @@
 import type { PaintObject } from '../../../../../contract/paint-object.ts';
+import { fileOf } from '../../../common/media/data-file.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 /** Pictures and drawings that come within a page join the project's library, each once. The page does without those that cannot. */
@@ -14,11 +15,4 @@ export async function keepPictures(editor: EditorController, objects: readonly P
     return id ? [{ ...object, src: id }] : [];
   });
   return (await Promise.all(kept)).flat();
-}
-
-/** The picture that an address holds itself. */
-export function fileOf(address: string): File {
-  const [, type = '', form = '', data = ''] = /^data:(image\/[\w.+-]+)([^,]*),(.*)$/s.exec(address) ?? [];
-  const ending = type.replace(/^image\/|\+xml$/g, '');
-  return new File([form.endsWith('base64') ? Uint8Array.fromBase64(data) : decodeURIComponent(data)], `Picture.${ending}`, { type });
 }

@@ -22,8 +22,8 @@ export class TitleBar {
     this.writing = new Writing(titled);
   }
 
-  /** In focus mode the drawing has all the room. */
-  draw(): TemplateResult | typeof nothing {
+  /** In focus mode the drawing has all the room. `tools` stand at the end of the strip. */
+  draw(tools: unknown = nothing): TemplateResult | typeof nothing {
     const { titled } = this;
     if (titled.presence.isFocused) return nothing;
     const shown = titled.getFrameTitle();
@@ -33,7 +33,7 @@ export class TitleBar {
     // It is no stop of the Tab key, which leads from a drawing to its tools.
     const start = ({ detail }: MouseEvent) => detail === 2 && this.editTitle();
     return html`<header class="powerup-titlebar" @pointerdown=${keep} @dblclick=${keep} @focusout=${() => this.giveKeysBack()}>
-      ${this.writing.field('title', { label: 'Title', text: shown, write }) ?? html`<h2 class="powerup-title qz-clip" @click=${start}>${shown}</h2>`}
+      ${this.writing.field('title', { label: 'Title', text: shown, write }) ?? html`<h2 class="powerup-title qz-clip" @click=${start}>${shown}</h2>`}${tools}
     </header>`;
   }
 

@@ -14,6 +14,7 @@ import { lastingAddress } from '../../../../common/media/picture-address.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
 import { guidGenerator } from '../../../../common/utils/ids.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
@@ -39,11 +40,13 @@ import { withDefaultProps } from './document/merging.ts';
 import { groundOf, type Screen } from './document/screen.ts';
 import { deviceKey, device as deviceNamed, deviceOr, inset, type SizeMode, sizeMode } from './drawing/devices.ts';
 import { storedForm } from './drawing/stored.ts';
+import { readPageForm } from './import/page-form.ts';
 import { arrange, arranged } from './layout/arrange.ts';
 import { chooserSize, grownBy, keepFrame, needsLayout, type Setting } from './layout/frame-size.ts';
 import { relayout } from './layout/relayout.ts';
 import { type LookRiders, lookChanges } from './look.ts';
 import { ScreenCanvas } from './ScreenCanvas.ts';
+import { viewerTools } from './viewer-tools.ts';
 
 export { QZ_Wireframe_IDQuickSettings, QZ_Wireframe_IDSettings } from './panels.ts';
 
@@ -120,7 +123,7 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
   protected content(document: Wireframe): unknown {
     if (this.presence.isInUse) queueMicrotask(() => this.followScreen());
     const inside = needsLayout(document) ? chooser(this) : this.drawing(document);
-    return html`${this.titleBar.draw()}<div class="powerup-drawing">${inside}</div>`;
+    return html`${this.titleBar.draw(viewerTools(this))}<div class="powerup-drawing">${inside}</div>`;
   }
 
   private drawing(document: Wireframe): unknown {
@@ -352,6 +355,31 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
       ...Object.fromEntries(look.map(({ prop, value }) => [prop, value])),
     };
     this.replace(readWireframe({ nodes, device, ...(w && h && { frame: { w, h } }) }), values);
+  }
+
+  /** Takes a screen that came from elsewhere, as text or read; one without widgets leaves the present one. */
+  applyImport(result: unknown): void {
+    if (this.isReadonly) return;
+    const page = readPageForm(result);
+    if (page) this.useTemplate({ page });
+    else display_ActionIndicator('Import failed: the file has no widgets', 5000);
+  }
+
+  async openImport(): Promise<void> {
+    if (this.isReadonly) return;
+    const { QZ_WireframeImportController } = await import('./import/ImportDialog.ts');
+    await new QZ_WireframeImportController(this).open();
+  }
+
+  get exports(): Record<string, () => unknown> {
+    return { 'Export…': () => this.openExport() };
+  }
+
+  /** Also for who may only look, as far as the owner lets anything be exported. */
+  async openExport(): Promise<void> {
+    if (!(await this.editor.use('exportController'))?.mayExport()) return;
+    const { QZ_WireframeExportController } = await import('./export/ExportDialog.ts');
+    await new QZ_WireframeExportController(this).open();
   }
 
   /** The screen for others; nothing for an empty one. */

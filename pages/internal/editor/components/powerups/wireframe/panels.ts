@@ -79,6 +79,8 @@ export class QZ_Wireframe_IDSettings extends PowerUpPanel<QZ_Wireframe_ID> {
         <span class="qz-grow qz-clip">${font}</span>${icon('chevron-right')}
       </button>`,
       choice('Words', this.property('textStyle'), { theme: 'Words', blocks: 'Blocks' }, { width: 'wide' }),
+      this.components.length === 1 &&
+        html`<button class="qz-btn is-wide" @click=${() => this.components[0]?.openImport()}>${icon('upload')}Import</button>`,
     ];
   }
 }
@@ -119,6 +121,7 @@ export class QZ_Wireframe_IDQuickSettings extends PowerUpToolbar<QZ_Wireframe_ID
       mode && toggleButton('Dark', mode, 'moon'),
       html`<button class="qz-tool powerup-color" aria-label="Accent" aria-haspopup="dialog" style="--color: ${accent(this).value}" @click=${pick}>${icon('droplet')}<i></i></button>`,
       toolButton('Font', 'typography', ({ currentTarget }) => openFonts(this, currentTarget as HTMLElement, true)),
+      this.components.length === 1 && toolButton('Import', 'upload', () => this.components[0]?.openImport()),
     ];
   }
 }

@@ -1,9 +1,9 @@
 import { html } from 'lit';
 import { icon } from '../../../../common/icons.ts';
-import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
+import { isCopied } from '../../../../common/utils/clipboard.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { checkBox } from '../../../../common/widgets/controls.ts';
-import { type Dialog, floatingParent, openDialog } from '../../../../common/widgets/dialog.ts';
+import { type Dialog, openDialog } from '../../../../common/widgets/dialog.ts';
 import { busyLine, progressBar } from '../../../../common/widgets/progress.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { drawPicture } from '../../../canvas/sheets/draw-sheet.ts';
@@ -11,8 +11,10 @@ import { backgroundOf, itemsSheet } from '../../../canvas/sheets/sheets.ts';
 import { isGroup, type Owner } from '../../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../../model/QZ_Component.ts';
 import { charts, convert } from './converters.ts';
+import { embedImages } from './embed-images.ts';
 import { FigmaFrame, type FigmaNode } from './nodes.ts';
 import { solidFill } from './paints.ts';
+import { figmaImages } from './wireframe.ts';
 
 /** The kinds whose node carries their picture as `imageData`: always, and when the user includes images. */
 const alwaysPictured = ['Icon', 'SVGIcon', 'PieChart', ...charts].map((type) => `QZ_${type}`);
@@ -55,11 +57,14 @@ export class QZ_FigmaExporter {
       const isPictured = alwaysPictured.includes(component.NAME) || (includeImages && images.includes(component.NAME));
       this.share = nodes.length / components.length;
       this.show('working');
-      nodes.push({ ...convert(component), ...(isPictured && (await this.pictureOf(component))) });
+      const node = { ...convert(component), ...(isPictured && (await this.pictureOf(component))) };
+      if (includeImages) await embedImages(node);
+      else for (const { node: picture } of figmaImages(node)) delete picture.imageUrl;
+      nodes.push(node);
       if (this.dialog?.lifetime.aborted) return;
     }
     this.jsonText = JSON.stringify(this.buildExportJSON(nodes));
-    this.show((await copyToClipboard(this.jsonText)) ? 'success' : 'manual');
+    this.show((await isCopied(this.jsonText)) ? 'success' : 'manual');
   }
 
   /** The nodes keep their places on the page. */
@@ -119,29 +124,5 @@ export class QZ_FigmaExporter {
       <p class="qz-quiet">${amount} will be copied as Figma nodes. Icons and charts go as pictures.</p>
       ${checkBox('Include images', { value: this.includeImages, write }, { id: 'qzExportFigmaIncludeImages' })}
     </div>`;
-  }
-}
-
-/** False when neither way was allowed. */
-async function copyToClipboard(text: string): Promise<boolean> {
-  try {
-    await copyToClipBoard4(text);
-    return true;
-  } catch {
-    return execCommandCopy(text);
-  }
-}
-
-function execCommandCopy(value: string): boolean {
-  const field = Object.assign(document.createElement('textarea'), { value, style: 'position: fixed; left: -9999px; top: 0; opacity: 0' });
-  floatingParent().append(field);
-  try {
-    field.focus();
-    field.select();
-    return document.execCommand('copy');
-  } catch {
-    return false;
-  } finally {
-    field.remove();
   }
 }

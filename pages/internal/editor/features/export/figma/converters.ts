@@ -1,8 +1,12 @@
+import { TITLEBAR } from '../../../components/powerups/base/TitleBar.ts';
+import { frameOf } from '../../../components/powerups/wireframe/export/of-component.ts';
+import type { QZ_Wireframe_ID } from '../../../components/powerups/wireframe/QZ_Wireframe_ID.ts';
 import type { QZ_Component } from '../../../model/QZ_Component.ts';
 import { controlConverters } from './controls.ts';
 import { FigmaEllipse, FigmaFrame, FigmaLine, type FigmaNode, FigmaRectangle, FigmaText, type Options } from './nodes.ts';
 import { componentFills, componentStrokes, dashesOf, noFill, numberOr, type Paint, solidFill } from './paints.ts';
 import { Source } from './Source.ts';
+import { figmaTree } from './wireframe.ts';
 
 export type Converter = (c: Source) => FigmaNode;
 
@@ -48,6 +52,7 @@ const table: [types: string[], converter: Converter][] = [
   [['VRuler', 'VRuler2'], verticalRule],
   [['Line'], (c) => FigmaLine({ ...lineGeometry(c), ...ruled(c) })],
   [['Line2'], line],
+  [['Wireframe_ID'], wireframe],
   ...controlConverters,
 ];
 
@@ -89,6 +94,12 @@ function divider(c: Source): FigmaNode {
     FigmaEllipse({ name: `Dot ${index + 1}`, x: width / 2 - 2, y: height / 2 + offset, width: 4, height: 4, fills: c.colour('btnColor') });
   const children = [side('Left Line', 0), side('Right Line', width - 1), ...[-10, -2, 6].map(dot)];
   return FigmaFrame({ name: 'VDivider', ...c.box, children, ...c.rotation, clipsContent: false });
+}
+
+/** What it shows, below its title; one that is empty or cannot be read is a box. */
+function wireframe(c: Source): FigmaNode {
+  const frame = frameOf(c.component as QZ_Wireframe_ID);
+  return frame ? { ...figmaTree(frame), x: c.box.x, y: c.box.y + TITLEBAR } : fallbackConverter(c);
 }
 
 function ruled(c: Source): Options {

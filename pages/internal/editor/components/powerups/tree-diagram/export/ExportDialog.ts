@@ -1,10 +1,11 @@
 import './export-dialog.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { nodesOf, treeDepth } from '../../../../../../../contract/powerups/tree.ts';
-import { type IconName, icon } from '../../../../../common/icons.ts';
+import type { IconName } from '../../../../../common/icons.ts';
 import { copyToClipBoard4 } from '../../../../../common/utils/clipboard.ts';
 import { downloadWithNotice } from '../../../../../common/utils/download.ts';
 import { type Dialog, openDialog } from '../../../../../common/widgets/dialog.ts';
+import { formatCards } from '../../base/format-cards.ts';
 import type { QZ_TreeDiagram_ID } from '../QZ_TreeDiagram_ID.ts';
 import { buildExport, type FormatKey, formats, type Output } from './formats.ts';
 
@@ -40,14 +41,10 @@ export async function exportTree(diagram: QZ_TreeDiagram_ID): Promise<void> {
       ...(isCopied ? { copied: 'Copied' } : { problem: 'The text could not be copied. Select it, and copy it with the keyboard.' }),
     });
   };
-  const formatStep = (dialog: Dialog<'image'>) => {
-    const card = (label: string, hint: string, name: IconName, press: () => void) =>
-      html`<button class="tree-format" @click=${press}>${icon(name, 'large')}<b>${label}</b><span>${hint}</span></button>`;
-    return html`<div class="tree-formats">
-      ${(Object.keys(formats) as FormatKey[]).map((key) => card(formats[key].label, formats[key].hint, icons[key], () => pickFormat(dialog, key)))}
-      ${card('Image', 'As it stands on the board', 'photo', () => dialog.close('image'))}
-    </div>`;
-  };
+  const cards = (Object.keys(formats) as FormatKey[]).map((key) => ({ ...formats[key], key, icon: icons[key] }));
+  const image = { label: 'Image', hint: 'As it stands on the board', icon: 'photo', key: 'image' } as const;
+  const formatStep = (dialog: Dialog<'image'>) =>
+    formatCards([...cards, image], ({ key }) => (key === 'image' ? dialog.close('image') : pickFormat(dialog, key)));
   const answer = await openDialog<'image'>({
     title: 'Export the tree',
     width: 560,

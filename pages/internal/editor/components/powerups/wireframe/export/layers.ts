@@ -1,0 +1,89 @@
+import type { Wireframe } from '../../../../../../../contract/powerups/wireframe.ts';
+import { chrome } from '../drawing/chrome.ts';
+import { deviceOr } from '../drawing/devices.ts';
+import { drawn, sizeOf } from '../drawing/drawn.ts';
+import { type Shadow, shadowSpec } from '../drawing/looks/shadows.ts';
+import { type Look, look, type Theme } from '../drawing/looks/themes.ts';
+import type { Box, Note } from '../drawing/pen/notes.ts';
+import { type Registered, type Stored, WIDGETS, withDefaults } from '../drawing/registry.ts';
+import { hiddenIds, nodeMap, visibleBox } from '../drawing/tree.ts';
+
+/** How the screen is drawn that leaves. */
+export interface ExportOptions {
+  readonly theme?: Look;
+  readonly device?: string;
+  readonly w?: number;
+  readonly h?: number;
+  readonly title?: string;
+  /** What stands for a picture that was fetched, by its stored address. */
+  readonly pictures?: ReadonlyMap<string, Picture>;
+}
+
+export interface Picture {
+  readonly src: string;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** One widget, in pixels of the frame. */
+export interface Layer extends Box {
+  readonly id: string;
+  readonly type: string;
+  readonly label: string;
+  readonly parent: string | undefined;
+  readonly props: Stored;
+  readonly def: Registered | undefined;
+  /** In its own pixels. */
+  readonly shapes: readonly Note[];
+  /** What its words are drawn in. */
+  readonly theme: Theme;
+  readonly shadow: readonly Shadow[] | undefined;
+}
+
+export interface FrameRecord {
+  readonly theme: Theme;
+  /** The device below and above its screen. */
+  readonly under: readonly Note[];
+  readonly over: readonly Note[];
+  /** Back to front. */
+  readonly nodes: readonly Layer[];
+  readonly title: string;
+  readonly w: number;
+  readonly h: number;
+  readonly screen: { readonly x: number; readonly y: number };
+  readonly pictures: ReadonlyMap<string, Picture>;
+}
+
+/** A screen as all exports read it: what shows of it, widget by widget, by the notes of its drawing. */
+export function layers(wireframe: Pick<Wireframe, 'nodes'>, options: ExportOptions = {}): FrameRecord {
+  const theme = look(options.theme);
+  const device = deviceOr(options.device);
+  const [w, h] = [Math.round(options.w ?? device.w), Math.round(options.h ?? device.h)];
+  const { screen, under, over } = chrome(options.device, w, h, theme);
+  const byId = nodeMap(wireframe.nodes);
+  const hidden = hiddenIds(wireframe.nodes, byId);
+  const shown = wireframe.nodes.filter((node) => !hidden.has(node.id));
+  const kids = new Map<string, number>();
+  for (const { parent } of shown) if (parent !== undefined) kids.set(parent, (kids.get(parent) ?? 0) + 1);
+  const nodes = shown.flatMap((node): Layer[] => {
+    if (!visibleBox(node, byId)) return [];
+    const def = WIDGETS.get(node.type);
+    const { notes, theme: own, props } = drawn(node, theme, kids.get(node.id));
+    const [width, height] = sizeOf(node);
+    return [
+      {
+        ...{ id: node.id, type: node.type, parent: node.parent, label: node.name?.trim() || def?.label || node.type },
+        ...{ x: node.x + screen.x, y: node.y + screen.y, w: width, h: height, props: withDefaults(node), def },
+        shapes: def?.trim ? notes.map((note) => trimmed(note, height)) : notes,
+        // Notes have their sizes and spaces as they are drawn.
+        theme: { ...own, textScale: 1, tracking: 0 },
+        shadow: def?.lift ? shadowSpec(own, props.shadow) : undefined,
+      },
+    ];
+  });
+  return { theme, under, over, nodes, title: options.title ?? '', w, h, screen, pictures: options.pictures ?? new Map() };
+}
+
+/** Without what the drawing cuts off below a widget. */
+const trimmed = (note: Note, h: number): Note =>
+  note.k === 'rect' && note.y + note.h > h ? { ...note, h: Math.max(1, h - note.y) } : note;

@@ -1,0 +1,45 @@
+import { QZ_ImageManager } from '../../../../../common/managers.ts';
+import { addressNow, fetchFile, loadPicture } from '../../../../../common/media/picture-address.ts';
+import { QZ_Global } from '../../../../../common/QZ_Global.ts';
+import type { Picture } from './layers.ts';
+
+/** So long a picture is waited for, in milliseconds. The rest goes without it. */
+const patience = 6000;
+
+/** The pictures themselves, by their stored addresses; those that do not come in time are missing. */
+export async function fetchPictures(stored: readonly string[], time = patience): Promise<Map<string, Picture>> {
+  const late = new Promise<undefined>((resolve) => setTimeout(resolve, time));
+  const pictures = [...new Set(stored)].map(async (address) => {
+    const picture = await Promise.race([fetchPicture(address).catch(() => undefined), late]);
+    return picture ? [[address, picture] as const] : [];
+  });
+  return new Map((await Promise.all(pictures)).flat());
+}
+
+async function fetchPicture(stored: string): Promise<Picture> {
+  const address = addressNow(stored) || stored;
+  const src = address.startsWith('data:') ? address : await dataAddress(await fetchBlob(address));
+  const { naturalWidth: width, naturalHeight: height } = await loadPicture(src, null);
+  return { src, width, height };
+}
+
+/** Most other hosts hand their pictures only to the service. */
+async function fetchBlob(address: string): Promise<Blob> {
+  const isOwn = address.startsWith('/') || [QZ_Global.getS3CdnURL(), QZ_Global.serverURL()].some((host) => address.startsWith(host));
+  if (!isOwn && !qz_main.PUBLIC && !qz_main.FILEMODE) {
+    const { data, mimeType } = await QZ_ImageManager.downloadImageGenUI(address, 'wireframe');
+    return new Blob([Uint8Array.fromBase64(data)], { type: mimeType });
+  }
+  const response = await fetchFile(address);
+  if (!response.ok) throw new Error(`Could not fetch ${address}`);
+  return response.blob();
+}
+
+function dataAddress(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });
+}

@@ -1,0 +1,140 @@
+import { clamp } from '../../../../../../../contract/clamp.ts';
+import { PAINT_TAG, type PaintObject } from '../../../../../../../contract/paint-object.ts';
+import { isRecord } from '../../../../../../../contract/plain-data.ts';
+import { readWireframe, type WireframeNode, type WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
+import { shell } from '../../../../../common/shell.ts';
+import { loadPageFonts } from '../captured/fonts.ts';
+import { fromPaint } from '../captured/from-paint.ts';
+import { deviceKey, deviceOr } from '../drawing/devices.ts';
+import { lookSpec } from '../drawing/looks/themes.ts';
+import { WIDGETS } from '../drawing/registry.ts';
+import { num } from '../drawing/values.ts';
+import { propsOf } from '../layout/described.ts';
+import { flow } from '../layout/flow.ts';
+
+export interface Imported {
+  readonly page: WireframePage & { readonly device: string; readonly w: number; readonly h: number };
+  /** What was changed or left out. */
+  readonly notes: readonly string[];
+}
+
+/** Its message is for the user. */
+export class ImportProblem extends Error {}
+
+export const mostLetters = 10_000_000;
+const mostWidgets = 5000;
+
+/** Reads a screen as agents and people write it, the stored text of one, or a captured web page. */
+export async function parse(text: string): Promise<Imported> {
+  const written = text.trim();
+  if (!written) throw new ImportProblem('Paste a wireframe first, or choose a file.');
+  if (written.length > mostLetters) throw new ImportProblem('This text is too long for a wireframe.');
+  if (/^<(!doctype|html|head|body|div|main|section|style)\b/i.test(written)) return readCapture(await capture(written));
+  const value = readJSON(written.startsWith(PAINT_TAG) ? written.slice(PAINT_TAG.length) : written);
+  const paint = isRecord(value) ? value.paint : value;
+  if (Array.isArray(paint) && isRecord(paint[0]) && isRecord(paint[0].container)) return readCapture(paint as PaintObject[]);
+  return readScreen(Array.isArray(value) ? { nodes: value } : value);
+}
+
+function readJSON(text: string): unknown {
+  // Agents put words around it, or a fence.
+  const [start, end] = [text.search(/[[{]/), Math.max(text.lastIndexOf('}'), text.lastIndexOf(']'))];
+  const tries = [() => text, () => decodeURIComponent(text), () => text.slice(start, end + 1)];
+  for (const read of tries) {
+    try {
+      const value = JSON.parse(read());
+      if (typeof value === 'object' && value !== null) return value;
+    } catch {}
+  }
+  throw new ImportProblem('This is no wireframe. Paste the JSON of a screen, with its "nodes".');
+}
+
+async function capture(html: string): Promise<PaintObject[]> {
+  const measured = await shell.htmlToPaintObjectsJson(html).catch(() => undefined);
+  if (!measured) throw new ImportProblem('Web pages can be read in the application only.');
+  return JSON.parse(measured);
+}
+
+async function readCapture(objects: readonly PaintObject[]): Promise<Imported> {
+  await loadPageFonts(objects);
+  const page = fromPaint(objects);
+  if (page.nodes.length === 0) throw new ImportProblem('This page shows nothing.');
+  const missing = page.nodes.filter(({ type, props }) => type === 'image' && !props?.src).length;
+  const notes =
+    missing > 0
+      ? [missing === 1 ? 'One picture has no address. Its place is kept.' : `${missing} pictures have no address. Their places are kept.`]
+      : [];
+  return finish(page, notes);
+}
+
+type Written = Readonly<Record<string, unknown>>;
+
+function readScreen(value: unknown): Imported {
+  const outer = isRecord(value) ? value : {};
+  const inner = outer.wireframe ?? outer.page ?? outer.screen;
+  const screen: Written = isRecord(inner) && !Array.isArray(outer.nodes) ? { ...outer, ...inner } : outer;
+  const notes: string[] = [];
+  const spec = lookSpec(screen);
+  const records = (Array.isArray(screen.nodes) ? screen.nodes : []).filter(isRecord);
+  const known = records.flatMap((record): (Written & { readonly type: string })[] => {
+    const type = typeOf(record.type);
+    return type ? [{ ...record, type }] : [];
+  });
+  const unknown = [...new Set(records.filter(({ type }) => !typeOf(type)).map(({ type }) => String(type ?? 'without a type')))];
+  if (unknown.length > 0)
+    notes.push(`Left out, as there are no such widgets: ${unknown.slice(0, 8).join(', ')}${unknown.length > 8 ? ' …' : ''}.`);
+  const { title, device } = screen;
+  const size = { w: sideOf(screen.w ?? screen.width), h: sideOf(screen.h ?? screen.height) };
+  const frame = isRecord(screen.frame) ? screen.frame : {};
+  const asked = { w: size.w ?? sideOf(frame.w), h: size.h ?? sideOf(frame.h) };
+  const key = deviceKey(device, { ...(asked.w && { w: asked.w }), ...(asked.h && { h: asked.h }) });
+  if (device !== undefined && !key) notes.push(`There is no device "${String(device).slice(0, 40)}", so the screen has none around it.`);
+  const isPlaced = known.some(({ x, y, left, top }) => [x, y, left, top].some((value) => value !== undefined));
+  if (!isPlaced && (known.length > 0 || Array.isArray(screen.sections))) {
+    const sections = known.length > 0 ? [{ rows: known }] : screen.sections;
+    if (known.length > 0 && known.length === records.length) notes.push('The widgets have no places, so they stand one below the other.');
+    return finish({ ...flow({ device: key ?? 'phone', title, sections }, spec), ...spec }, notes);
+  }
+  const nodes = known.map((record): unknown => {
+    const widget = WIDGETS.get(record.type);
+    const props = { ...(isRecord(record.props) && record.props), ...propsOf(record, 'left') };
+    return {
+      ...record,
+      ...{ x: num(record.x ?? record.left, 0), y: num(record.y ?? record.top, 0) },
+      ...{ w: num(record.w ?? record.width, widget?.w ?? 40), h: num(record.h ?? record.height, widget?.h ?? 24), props },
+    };
+  });
+  const page = { device: key ?? 'none', ...(asked.w && asked.h && { w: asked.w, h: asked.h }), nodes: nodes as WireframeNode[], ...spec };
+  return finish({ ...page, ...(typeof title === 'string' && title.trim() && { title: title.trim().slice(0, 200) }) }, notes);
+}
+
+/** People write the name of a widget as they read it. */
+function typeOf(type: unknown): string | undefined {
+  const plain = (name: string) => name.toLowerCase().replace(/[^a-z\d]/g, '');
+  if (typeof type !== 'string') return undefined;
+  if (WIDGETS.has(type)) return type;
+  const name = plain(type);
+  return [...WIDGETS].find(([key, { label }]) => plain(key) === name || plain(label) === name)?.[0];
+}
+
+const sideOf = (value: unknown): number | undefined => {
+  const side = num(value, 0);
+  return side > 0 ? Math.round(clamp(side, 120, 50_000)) : undefined;
+};
+
+/** Everything that enters a document goes through its reader. */
+function finish(page: WireframePage, notes: readonly string[]): Imported {
+  const { device = 'none', title } = page;
+  const all = readWireframe({ nodes: page.nodes }).nodes;
+  if (all.length === 0) throw new ImportProblem('There are no widgets in this text.');
+  const nodes = all.slice(0, mostWidgets);
+  const cut =
+    all.length > nodes.length
+      ? [`A screen holds ${mostWidgets.toLocaleString()} widgets. The other ${(all.length - nodes.length).toLocaleString()} are left out.`]
+      : [];
+  const { w: usualW, h: usualH } = deviceOr(device);
+  const reach = (side: 'w' | 'h', usual: number) =>
+    page[side] ?? Math.max(usual, Math.ceil(Math.max(...nodes.map((node) => node[side === 'w' ? 'x' : 'y'] + node[side]))));
+  const size = { w: page.w ?? usualW, h: device === 'none' ? reach('h', usualH) : (page.h ?? usualH) };
+  return { page: { ...page, ...size, device, nodes, ...(title && { title }) }, notes: [...notes, ...cut] };
+}

@@ -1,0 +1,101 @@
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+import { encodeDocument } from '../contract/powerups/document.ts';
+import { openProject } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
+
+const shots = process.env.SHOTS;
+
+test('a sign-up screen leaves for a page, for Figma and for whoever writes the code, and one that was written comes in', async () => {
+  const nodes = [
+    { id: 'bar', type: 'appbar', x: 0, y: 0, w: 390, h: 56, props: { title: 'Join us' } },
+    { id: 'photo', type: 'image', x: 16, y: 72, w: 358, h: 140, props: { src: 'PHOTO' } },
+    { id: 'name', type: 'input', x: 16, y: 230, w: 358, h: 64, props: { label: 'Name', placeholder: 'Ada Lovelace' } },
+    { id: 'news', type: 'checkbox', x: 16, y: 310, w: 358, h: 24, props: { text: 'Send me news' } },
+    { id: 'go', type: 'button', x: 16, y: 350, w: 358, h: 44, props: { text: 'Sign up' } },
+  ];
+  const app = await startApplication();
+  const green = await sharp({ create: { width: 300, height: 200, channels: 3, background: '#2f6b4f' } })
+    .png()
+    .toBuffer();
+  const data = JSON.stringify(nodes).replace('PHOTO', `data:image/png;base64,${green.toString('base64')}`);
+  const { editor } = await openProject(app, [
+    `<component type="QZ_Wireframe_ID" eid="w" cid="w" x="40" y="20" w="390" h="872"><settings>
+      <property name="wireframeData" type="String">${encodeDocument({ version: 1, nodes: JSON.parse(data), device: 'phone' })}</property></settings></component>`,
+  ]);
+  editor.on('console', (message) => message.type() === 'error' && console.log(message.text()));
+  const shot = async (name: string) => {
+    if (!shots) return;
+    for (const theme of ['light', 'dark'] as const) {
+      await editor.emulateMedia({ colorScheme: theme });
+      await editor.waitForTimeout(300);
+      await editor.screenshot({ path: `${shots}/${name}-${theme}.png` });
+    }
+    await editor.emulateMedia({ colorScheme: 'light' });
+  };
+  await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
+  const select = () =>
+    editor.evaluate(() => {
+      const { editorController } = qz_main;
+      const wireframe = editorController?.page?.getComponentByCID('w');
+      if (wireframe) editorController?.selectItems([wireframe]);
+    });
+  const clipboard = () => editor.evaluate(() => navigator.clipboard.readText());
+  await select();
+  await editor.getByRole('button', { name: 'Export', exact: true }).last().click();
+  await editor.getByRole('menuitem', { name: 'Export…' }).click();
+  await shot('formats');
+  const pick = async (name: RegExp) => {
+    await editor.getByRole('dialog').getByRole('button', { name }).click();
+    await editor.getByRole('dialog').getByRole('button', { name: 'Back', exact: true }).waitFor();
+    await shot(String(name).replaceAll('/', ''));
+  };
+  const preview = editor.getByRole('textbox', { name: 'Preview' });
+  const back = editor.getByRole('button', { name: 'Back', exact: true });
+  await pick(/^Outline/);
+  expect((await preview.inputValue()).split('\n')).toContain('- Checkbox [checkbox] at 16,310 size 358x24: Send me news (checked)');
+  await back.click();
+  await pick(/^Prompt/);
+  expect(await preview.inputValue()).toContain('Text input [input] at 16,230 size 358x64: Name | Ada Lovelace');
+  await back.click();
+  await pick(/^Figma/);
+  expect(JSON.parse(await clipboard())).toMatchObject({ type: 'FRAME', width: 390 });
+  await back.click();
+  await pick(/^Wireframe project/);
+  const copied = await clipboard();
+  await editor.keyboard.press('Escape');
+
+  await editor.evaluate((text) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', text);
+    document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  }, copied);
+  const pasted = () =>
+    editor.evaluate(() => {
+      const all = qz_main.editorController?.page?.childComponents.data ?? [];
+      return all.map((component) => `${component.NAME} ${Reflect.get(component, 'text') ?? ''}`.trim());
+    });
+  await expect.poll(pasted).toEqual(expect.arrayContaining(['QZ_TextInput2 Ada Lovelace', 'QZ_CheckBox2 Send me news', 'QZ_Text Sign up']));
+  await shot('pasted');
+
+  await select();
+  await editor.getByRole('button', { name: 'Import', exact: true }).last().click();
+  const dialog = editor.getByRole('dialog', { name: 'Import a wireframe' });
+  await shot('import');
+  const read = async (text: string) => {
+    await dialog.getByRole('textbox').fill(text);
+    await dialog.getByRole('button', { name: 'Continue' }).click();
+  };
+  await read('no wireframe');
+  await dialog.getByRole('alert').waitFor();
+  await shot('refused');
+  const title = { type: 'heading', x: 16, y: 20, w: 300, h: 40, text: 'Opening hours' };
+  await read(`Here it is:\n${JSON.stringify({ device: 'Tablet', title: 'Hours', nodes: [title, { type: 'hologram', x: 0, y: 0 }] })}`);
+  expect(await dialog.locator('p[role=status]').textContent()).toBe('1 widgets · Tablet 834 × 1112 · "Hours"');
+  await dialog.getByText('Left out, as there are no such widgets: hologram.').waitFor();
+  await dialog.locator('.wireframe-preview svg').waitFor();
+  await shot('preview');
+  await dialog.getByRole('button', { name: 'Replace the screen' }).click();
+  await editor.locator('#w').getByText('Opening hours').waitFor();
+  await shot('imported');
+}, 240_000);
