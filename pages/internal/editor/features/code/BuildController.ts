@@ -14,6 +14,7 @@ import { CodeFileList } from './CodeFileList.ts';
 import { CodeRoom } from './CodeRoom.ts';
 import { type Conversion, convertComponents, convertPage } from './convert-dialog.ts';
 import { getFontsFromXML, outlineOf } from './outline.ts';
+import { smallPicture } from './preview.ts';
 
 /** That this window has the AI write a file, or why it has not. */
 interface Writing {
@@ -108,16 +109,19 @@ export class BuildController {
       void alert('Only one component (non-group) is selected. Please review your selection before generating code.');
     }
     // It is drawn while the user chooses, and the code does without it.
-    const picture = editor
-      .use('exportController')
-      .then((exports) => exports?.selectionAddress(1))
-      .catch(() => '');
+    const picture = this.drawSelection().catch(() => '');
     const chosen = await asked;
     if (!chosen) return;
-    const compimageurl = (await picture) || '';
+    const compimageurl = await picture;
     const compxml = writeLibrary(items, page);
     const ordered = page.childComponents.data.filter((each) => components.includes(each));
     await this.convert(chosen, 'partpage', null, { compxml, compimageurl, pageFonts: getFontsFromXML(compxml), ...outlineOf(ordered) });
+  }
+
+  /** Goes with the file, so that everybody sees it for as long as that is there. */
+  private async drawSelection(): Promise<string> {
+    const picture = await (await this.editor.use('exportController'))?.drawSelection(1);
+    return picture instanceof Blob ? smallPicture(picture, 480) : (picture ?? '');
   }
 
   /** A whole page, which the user chooses. */

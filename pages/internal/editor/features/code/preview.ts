@@ -5,9 +5,6 @@ import { fetchFile } from '../../../common/media/picture-address.ts';
 import { fetchFromService } from '../../../common/remote.ts';
 import { htmlEncode } from '../../../common/utils/escaping.ts';
 
-/** Wider ones would only make the page heavier. */
-const widest = 900;
-
 /** The styles of each framework, which need no network. */
 const styles: Readonly<Record<string, (page: Document) => Promise<string>>> = {
   ct_tailwind: async (page) => (await import('../../components/web/utility-classes.ts')).rulesFor(page.documentElement),
@@ -46,8 +43,11 @@ async function wholePage(code: string, { id, head = '' }: CodeType, pictures: Co
   return whole.length < longestCode ? whole : plain;
 }
 
-async function smallCopy(address: string): Promise<string> {
-  const file = await (await fetchFile(address)).blob();
+/** Wider ones would only make the page heavier. */
+const smallCopy = async (address: string) => smallPicture(await (await fetchFile(address)).blob(), 900);
+
+/** A picture as an address that holds it. */
+export async function smallPicture(file: Blob, widest: number): Promise<string> {
   if (file.type.includes('svg')) return dataAddress(file);
   const picture = await createImageBitmap(file);
   const scale = Math.min(1, widest / picture.width);
