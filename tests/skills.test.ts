@@ -1,10 +1,11 @@
-import { mkdir } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';
+import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const pictures = join(tmpdir(), 'quazel-skills');
@@ -73,4 +74,60 @@ test('the AI box begins a prompt, and Veka takes it', { timeout: 120_000 }, asyn
   await press(board, 'Generate');
   await board.locator('.qz-said', { hasText: 'Generate new: Mind map for planning a holiday' }).waitFor();
   await shoot(board, 'asked');
+});
+
+const button = `<component type="QZ_Rectangle2" eid="box" cid="box" x="60" y="60" w="200" h="80"><settings><property name="text" type="String">Send</property></settings></component>`;
+
+test('skills of the wireframing editor: a colleague has them too, an agent gets a folder, a coding tool a prompt', {
+  timeout: 180_000,
+}, async () => {
+  const { ada, grace, second } = await openTogether('Editor', [button], { QZ_AI: 'off' });
+  for (const page of [ada, grace]) page.setDefaultTimeout(8000);
+  await ada.keyboard.press('Control+j');
+  await press(ada, 'Skills');
+  await press(ada, 'New skill');
+  await ada.getByLabel('Name').fill('House forms');
+  await ada.getByLabel('Instructions').fill('One column. Labels above their fields.');
+  await ada.getByLabel('Hint in the prompt').fill('Which form?');
+  await press(ada, 'Create Skill');
+  await ada.getByText('House forms').waitFor();
+  await shoot(ada, 'own');
+  await press(ada, 'Apply House forms');
+  await ada.getByPlaceholder('Which form?').waitFor();
+
+  await grace.keyboard.press('Control+j');
+  await press(grace, 'Skills');
+  await grace.getByRole('tab', { name: 'Your team' }).click();
+  await press(grace, 'More about House forms');
+  await shoot(grace, 'team');
+  expect(await grace.getByRole('menuitem', { name: 'Delete' }).count()).toBe(0);
+  const folder = await mkdtemp(join(tmpdir(), 'quazel-skill-'));
+  second.answer('showSaveDialog', join(folder, 'house-forms'));
+  await grace.getByRole('menuitem', { name: /Save as agent skill/ }).click();
+  await grace.getByText('~/.claude/skills/house-forms/SKILL.md').waitFor();
+  await shoot(grace, 'guide');
+  expect(await readFile(join(folder, 'house-forms', 'SKILL.md'), 'utf8')).toContain('Labels above their fields.');
+  await press(grace, 'Back to the skills');
+  await grace.getByRole('tab', { name: 'Public library' }).click();
+  await grace.locator('#qzSkillsRecentSection', { hasText: 'House forms' }).waitFor();
+  await shoot(grace, 'recent');
+  await grace.keyboard.press('Escape');
+
+  await ada.locator('[data-cid="box"], [id="box"]').first().click({ button: 'right' });
+  await ada.getByRole('menuitem', { name: /Copy as prompt/ }).click();
+  await shoot(ada, 'prompt-input');
+  await press(ada, 'Prepare the prompt');
+  await ada.getByText('Copy the prompt for:').waitFor({ timeout: 30_000 });
+  await shoot(ada, 'prompt-tools');
+  await ada.evaluate(() => {
+    navigator.clipboard.writeText = async (text) => void Object.assign(window, { copied: text });
+  });
+  await press(ada, 'Claude Code');
+  const prompt = await ada.evaluate(() => String(Reflect.get(window, 'copied')));
+  const [address = ''] = /http\S+design\.png/.exec(prompt) ?? [];
+  const reply = await fetch(address);
+  expect([reply.status, reply.headers.get('content-type'), prompt.includes('>Send<')]).toEqual([200, 'image/png', true]);
+  await writeFile(join(pictures, 'design.png'), new Uint8Array(await reply.arrayBuffer()));
+  await press(ada, 'Lovable');
+  expect(await ada.evaluate(() => String(Reflect.get(window, 'copied')))).toContain('It is attached to this message.');
 });

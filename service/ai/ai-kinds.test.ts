@@ -120,6 +120,7 @@ const wishes: Record<string, readonly [string, string?][]> = {
   ],
   colors: [['a bank for children'], ['autumn'], ['dark dashboard for a power plant']],
   review: [],
+  block: [['opening hours of a café\nAbout 30 words.'], ['a list of three team members with their roles\nAbout 20 words.']],
   skill: [
     ['release plans in our style, always with a way back\nIt makes this: Gantt chart'],
     ['short and polite mails to customers\nIt makes this: Text'],

@@ -46,7 +46,7 @@ export class Hands {
     if (artwork) return { answer: 'Press one to place it.', functions: [call('artwork', artwork)] };
     if (!this.query.skipIntake && isQuestion.test(words)) return undefined;
     const { makes, reference } = this.query;
-    const kind = makes && !reference && can.includes('create') && thingFor(makes);
+    const kind = makes && !reference && !this.query.skipIntake && can.includes('create') && thingFor(makes);
     if (kind) return this.create([{ kind, title: words.slice(0, 80), brief: words }], content);
     const wanted = this.query.skipIntake ? 'plan' : searchIn(words) ? 'find' : await this.wishOf(words);
     if (can.includes(wanted)) return this.ways[wanted]?.(words, content);

@@ -146,6 +146,11 @@ const byType: Record<string, Tool> = {
   gendesigner: async (asking) => ({ aitype: 'gencomp', comp: 'QZ_Design_ID', data: await writeComponent('QZ_Design_ID', asking) }),
   genideaskill: draftSkill,
   genltskill: draftEditorSkill,
+  genbyoc: async (asking) => {
+    const { prompt, textLength } = asking.data;
+    const userPrompt = `${prompt}\nAbout ${Math.min(500, Math.max(1, Math.floor(Number(textLength)) || 50))} words.`;
+    return { data: await writeComponent('genbyoc', { ...asking, data: { ...asking.data, userPrompt } }) };
+  },
   gencolors: async (asking) => ({ data: await writeComponent('gencolors', asking) }),
   genimage: async (asking) => ({ data: { generatedimage: await sketchPicture(asking) } }),
   genreview: async (asking) => ({ data: await writeComponent('genreview', about(asking, 'Review this screen.')) }),

@@ -30,6 +30,7 @@ import { pages } from '../features/pages/feature.ts';
 import { palette } from '../features/palette/feature.ts';
 import { pencil } from '../features/pencil/feature.ts';
 import { preview } from '../features/preview/feature.ts';
+import { promptExport } from '../features/prompt-export/feature.ts';
 import { rename } from '../features/rename/feature.ts';
 import { revisions } from '../features/revisions/feature.ts';
 import { sidebar, workspaceBar } from '../features/sidebar/feature.ts';
@@ -96,6 +97,7 @@ export const wireframing = defineEditor({
     grid,
     workflow,
     exporting,
+    promptExport,
     support,
   ],
 });

@@ -39,6 +39,14 @@ ${plainText(settings.systemPrompt?.trim() || record.description || name)}
 `;
 }
 
+/** It unpacks into one folder of that name. */
+export async function archiveOf(folder: string, text: string): Promise<Uint8Array<ArrayBuffer>> {
+  const { strToU8, zipSync } = await import('fflate').catch(() => {
+    throw new Error('Failed to load zip library');
+  });
+  return zipSync({ [`${folder}/SKILL.md`]: strToU8(text) });
+}
+
 /** Line breaks and signs that nobody sees would end the head of the file. */
 const oneLine = (text: string) => text.replaceAll(/[\p{C}\s]+/gu, ' ').trim();
 

@@ -26,7 +26,8 @@ export function listPane(library: SkillLibrary): TemplateResult {
   const { listing, scope } = library;
   const content = html`${scope ? html`<p><span class="qz-tag" id="qzRecipeScopeChip">${icon('filter')}${scope.label}</span></p>` : nothing}
     <div class="qz-scroll skills-list" @scroll=${listing.followScroll}>
-      ${library.showsCategories ? [recentSkills(library), categories(library)] : [backBar(library), skillCards(library)]}
+      ${listing.searchText || library.category ? nothing : recentSkills(library)}
+      ${library.showsCategories ? categories(library) : [backBar(library), skillCards(library)]}
     </div>`;
   const chosen = { value: listing.tab, write: (tab: SkillTab) => tab !== listing.tab && void library.showTab(tab) };
   const search = { value: listing.typed, write: (text: string) => listing.search(text) };

@@ -1,13 +1,10 @@
 import { shell } from '../../common/shell.ts';
 import { downloadWithNotice } from '../../common/utils/download.ts';
+import { archiveOf } from './agent-skill.ts';
 
 /** Offers a skill as an archive that unpacks into its folder. */
 export async function _downloadSkillAsZip(name: string, text: string): Promise<boolean> {
-  const { strToU8, zipSync } = await import('fflate').catch(() => {
-    throw new Error('Failed to load zip library');
-  });
-  const archive = zipSync({ [name]: { 'SKILL.md': strToU8(text) } });
-  downloadWithNotice(new Blob([archive], { type: 'application/zip' }), `${name}.zip`);
+  downloadWithNotice(new Blob([await archiveOf(name, text)], { type: 'application/zip' }), `${name}.zip`);
   return true;
 }
 

@@ -96,7 +96,8 @@ export class QZ_BYOCSettings extends PropertiesPanel<QZ_BYOC> {
             .value=${live(draft.markup)} @input=${type}></textarea>
           <button class="qz-btn is-wide" @click=${save}>Save HTML</button>
           <button class="qz-btn" @click=${async () => (await editor.use('byocController'))?.openBYOCeditor(block)}>Code editor</button>
-          <button class="qz-btn" @click=${async () => (await editor.use('byocController'))?.openSamples(block)}>Samples</button>`,
+          <button class="qz-btn" @click=${async () => (await editor.use('byocController'))?.openSamples(block)}>Samples</button>
+          ${canGenerate(editor) ? html`<button class="qz-btn" @click=${() => generate(editor)}>Generate with AI</button>` : nothing}`,
       checkBox('Tailwind CSS classes', utilities, { width: 'wide' }),
       html`<button class="qz-field is-wide" aria-label="Font family" aria-haspopup="dialog" @click=${chooseFont}>
         <span class="qz-grow qz-clip">${fontFamilyOf(block)}</span>${icon('chevron-right')}
@@ -110,6 +111,15 @@ export class QZ_BYOCQuickSettings extends QuickToolbar<QZ_BYOC> {
   override controls() {
     const [block, other] = this.components;
     const open = async () => block && (await this.editor.use('byocController'))?.openBYOCeditor(block);
-    return [!other && toolButton('Code editor', 'code', open)];
+    const { editor } = this;
+    return [
+      !other && toolButton('Code editor', 'code', open),
+      !other && canGenerate(editor) && toolButton('Generate with AI', 'sparkles', () => void generate(editor)),
+    ];
   }
 }
+
+const canGenerate = (editor: EditorController) => !qz_main.FILEMODE && editor.hasFeature('aiToolPanels');
+
+/** What comes goes into the block that is selected then. */
+const generate = async (editor: EditorController) => (await editor.use('aiToolPanels'))?.openToolType('generate_block');

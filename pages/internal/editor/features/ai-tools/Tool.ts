@@ -10,6 +10,8 @@ export interface ToolState {
   rows: number | undefined;
   style: string;
   includeImages: boolean;
+  /** In words. */
+  textLength: number;
   /** Ends the work that goes on. */
   job: AbortController | undefined;
   /** What came and is not on the page: it shows in the place of the prompt. */
@@ -26,6 +28,8 @@ export interface Tool {
   /** The label of the field for the prompt, and what stands in it. A tool without one asks for no words. */
   readonly asks?: readonly [label: string, placeholder: string];
   readonly fieldId?: string;
+  /** What the user reads who has written nothing. */
+  readonly whenEmpty?: string;
   /** The prompt is a web address. */
   readonly isAddress?: boolean;
   /** The buttons that begin, each with what it chooses. The first is the main one. */

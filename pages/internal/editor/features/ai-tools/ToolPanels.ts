@@ -34,7 +34,7 @@ export class ToolPanels {
   stateOf(key: ToolKey): ToolState {
     const known = this.states.get(key);
     if (known) return known;
-    const state: ToolState = { prompt: '', rows: 5, style: '', includeImages: false, job: undefined, result: undefined };
+    const state: ToolState = { prompt: '', rows: 5, style: '', includeImages: false, textLength: 50, job: undefined, result: undefined };
     this.states.set(key, state);
     return state;
   }
@@ -91,11 +91,13 @@ export class ToolPanels {
     return tool ? this.toolPanel(current, tool) : this.list();
   }
 
-  private isComplete({ asks, isAddress }: Tool, { prompt }: ToolState): boolean {
+  private isComplete(
+    { asks, isAddress, whenEmpty = isAddress ? 'URL cannot be empty.' : 'Prompt cannot be empty.' }: Tool,
+    { prompt }: ToolState,
+  ): boolean {
     const length = prompt.trim().length;
     const refusal =
-      (asks && length === 0 && (isAddress ? 'URL cannot be empty.' : 'Prompt cannot be empty.')) ||
-      (length > AI_PROMPT_MAXLEN && `Prompt cannot be more than ${AI_PROMPT_MAXLEN} characters.`);
+      (asks && length === 0 && whenEmpty) || (length > AI_PROMPT_MAXLEN && `Prompt cannot be more than ${AI_PROMPT_MAXLEN} characters.`);
     if (refusal) void alert(refusal);
     return !refusal;
   }

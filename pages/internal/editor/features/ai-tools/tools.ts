@@ -2,6 +2,7 @@ import { numberBox, switchBox } from '../../../common/widgets/controls.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
+import { block, blockOptions } from './blocks.ts';
 import { colorList } from './colors.ts';
 import { pickPhoto, pickScreen, sendPicture } from './photos.ts';
 import { picture, pictureStyles } from './pictures.ts';
@@ -79,6 +80,14 @@ const tools = {
     ...{ title: 'Design', icon: 'template', hint: 'Makes a poster, a post or a slide.' },
     ...{ aitype: 'gendesigner', asks: ['What it is about', 'Concert of our choir on 12 June'], actions: [['Design']], busy: 'Designing' },
     request: ({ prompt }) => ({ prompt }),
+  },
+  generate_block: {
+    ...{ title: 'Custom HTML', icon: 'code', hint: 'Writes the HTML of a block: a card, a form, a list.' },
+    ...{ aitype: 'genbyoc', asks: ['What it should be', 'Opening hours of a café'], actions: [['Generate']], busy: 'Writing the HTML' },
+    ...{ fieldId: 'qzBYOCGenerateWithAIPrompt', whenEmpty: 'A text prompt is required' },
+    options: (state, { editor }) => blockOptions(state, editor),
+    request: ({ prompt, textLength }) => ({ prompt, textLength }),
+    result: block,
   },
   generate_uifromurl: {
     ...{ title: 'Screen from a web address', icon: 'world', hint: 'Makes components of a page of the web.' },

@@ -225,9 +225,14 @@ export class AssistantController<Editor extends EditorController = EditorControl
     this.view.renderNow();
   }
 
+  /** What the next question goes with. */
+  protected get skillOfTurn(): Skill | null {
+    return this.activeSkill;
+  }
+
   /** What goes with a question. */
   protected async context(words: string, isKnownToBeAbout: boolean): Promise<Context> {
-    const { attachment, activeSkill, conversation } = this;
+    const { attachment, skillOfTurn: activeSkill, conversation } = this;
     const selected = this.selectedComponents;
     // What is not selected cannot be meant; and asking takes time.
     const isAbout = selected.length > 0 && !attachment && (isKnownToBeAbout || (await this.isAboutSelection(words)));

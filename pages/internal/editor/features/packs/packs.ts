@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import { QZ_PackManager } from '../../../common/managers.ts';
+import { QZ_PackManager, QZ_WireframeStoreManager } from '../../../common/managers.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { checkBox, switchBox, textField } from '../../../common/widgets/controls.ts';
 import type { MenuItem } from '../../../common/widgets/menu.ts';
 import { alert, confirm } from '../../../common/widgets/questions.ts';
-import { fieldOf, openForm } from '../../../subjects/store/form.ts';
+import { fieldOf, listField, openForm } from '../../../subjects/store/form.ts';
 import { listPacks } from './list-packs.ts';
 import { organisePacks } from './organise-packs.ts';
 import type { PackController } from './PackController.ts';
@@ -61,16 +61,27 @@ export const packOperations = {
 
   async openEditPackHandler({ id, name, includeCommon = false, linkedSkillId = '' }: Category): Promise<void> {
     const values = { id, name, includeCommon, linkedSkillId };
+    const skills = await this.linkableSkills(linkedSkillId);
     await openForm({
       title: 'Edit pack',
       action: 'Save',
       fields: (redraw) => [
         textField('Name', fieldOf(values, 'name'), { maxLength: 200 }),
         switchBox('Include the common components', fieldOf(values, 'includeCommon', redraw)),
+        skills ? listField('Linked skill', fieldOf(values, 'linkedSkillId', redraw), '(None)', skills) : nothing,
       ],
       refusal: () => !values.name.trim() && noName,
       run: () => QZ_PackManager.updatePack(this.user, values).then(() => this.announce(id)),
     });
+  },
+
+  /** Staff link a pack to one of the skills that were used last, by their ids. Nothing for anybody else. */
+  async linkableSkills(present: string): Promise<Readonly<Record<string, string>> | undefined> {
+    const isStaff = await QZ_WireframeStoreManager.isStoreStaff(this.user).catch(() => false);
+    if (!isStaff) return undefined;
+    const recent = (await this.editor.use('aiManagerController'))?.recent._recentSkillsResolved ?? [];
+    const skills = Object.fromEntries(recent.map(({ id, name }) => [id, name]));
+    return present && !(present in skills) ? { ...skills, [present]: '(Not in recents)' } : skills;
   },
 
   async deletePackHandler({ id, name, tradeloft }: Category): Promise<void> {

@@ -16,10 +16,13 @@ export function packChooser(list: ComponentList): unknown {
     return openMenu(currentTarget as HTMLElement, items);
   };
   const actions = ({ currentTarget }: Event) => list.withPacks((packs) => openMenu(currentTarget as HTMLElement, packs.actions()));
+  const applySkill = async () => (await editor.use('aiManagerController'))?.applySkillByID(pack?.linkedSkillId ?? '');
+  const hasSkill = pack?.linkedSkillId && list.hasService && editor.hasFeature('aiManagerController');
   return html`<div class="qz-line">
     <button class="qz-btn palette-pack" aria-description="Category" @click=${choose}>
       <span class="qz-clip qz-grow">${pack?.name ?? '…'}</span>${icon('chevron-down')}
     </button>
+    ${hasSkill ? toolButton('Apply the skill of this pack', 'wand', applySkill) : nothing}
     ${pack?.modify && !qz_main.SUGGESTMODE ? toolButton('Pack actions', 'dots', actions) : nothing}
   </div>`;
 }

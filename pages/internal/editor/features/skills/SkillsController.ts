@@ -27,6 +27,9 @@ export class SkillsController<Editor extends EditorController = EditorController
   /** Where the prompts of components take skills. */
   openSkillsForQuickPrompt?(component: QZ_Component): Promise<Skill | undefined>;
 
+  /** For questions that come before something is planned. */
+  openSkillsForIntake?(): Promise<Skill | undefined>;
+
   /** For a pack of components that leads to a skill. */
   async applySkillByID(id: string): Promise<void> {
     if (!id) return;

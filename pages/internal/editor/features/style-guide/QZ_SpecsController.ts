@@ -28,7 +28,7 @@ import {
   toGuideColor,
   type UsedPicture,
 } from './analysis.ts';
-import { exportFormats, getFontDisplayName } from './exports.ts';
+import { asMarkdown, exportFormats, getFontDisplayName } from './exports.ts';
 
 /** How many items a section shows at first. */
 const limits = { Colours: 10, Fonts: 5, Images: 6, Icons: 12 };
@@ -42,6 +42,11 @@ export class QZ_SpecsController {
 
   analyzePage(): StyleGuideData {
     return analyse(this.components);
+  }
+
+  /** For a prompt. */
+  get markdown(): string {
+    return asMarkdown(this.analyzePage());
   }
 
   render(): TemplateResult {

@@ -12,6 +12,26 @@ const systemFonts = new Map(
   Object.entries({ 'ui-sans-serif': 'System UI Sans', 'ui-serif': 'System UI Serif', 'ui-monospace': 'System UI Mono' }),
 );
 
+/** As a prompt for a coding tool has it. */
+export function asMarkdown({ colors, fonts, icons }: StyleGuideData): string {
+  const section = (heading: string, lines: readonly string[]) =>
+    lines.length > 0 ? [`### ${heading}`, ...lines.map((line) => `- ${line}`), ''] : [];
+  return [
+    ...section(
+      'Colors',
+      colors.slice(0, 20).map(({ hex, count }) => `\`${hex}\` (used ${count} times)`),
+    ),
+    ...section(
+      'Fonts',
+      fonts.map(({ fontType, count }) => `${getFontDisplayName(fontType)} (used ${count} times)`),
+    ),
+    ...section(
+      'Icons',
+      icons.slice(0, 10).flatMap(({ url }) => url || []),
+    ),
+  ].join('\n');
+}
+
 export function getFontDisplayName(fontType: string): string {
   if (!fontType) return 'Unknown Font';
   const family = getCSSFontFamily(fontType);

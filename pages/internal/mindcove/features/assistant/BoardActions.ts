@@ -75,8 +75,12 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
     const changed = () => assistant.view.redraw();
     const form = new IntakeForm(questions, {
       changed,
+      // Who has applied one has said it already.
+      ...(!assistant.activeSkill && {
+        pickSkill: async () => (await assistant.editor.use('aiManagerController'))?.openSkillsForIntake?.(),
+      }),
       pickLogo: async () => (await assistant.editor.use('imageController'))?.pick('Choose a logo'),
-      create: (answers, logo) => assistant.askWithAnswers(words, answers, logo),
+      create: (answers, chosen) => assistant.askWithAnswers(words, answers, chosen),
     });
     this.card = form;
     assistant.conversation.addCard(() => form.draw());

@@ -20,10 +20,11 @@ import type { Context } from '../../../subjects/assistant/Conversation.ts';
 import { QZ_AIAttachWidget, tooLarge } from '../../../subjects/assistant/QZ_AIAttachWidget.ts';
 import { documentTypes, readDocument } from '../../../subjects/assistant/read-document.ts';
 import { TypeExplorer } from '../../../subjects/assistant/TypeExplorer.ts';
+import type { Skill } from '../../../subjects/skills/skill.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { Handoff } from './Handoff.ts';
 import { helpItems } from './help.ts';
-import type { IntakeAnswer } from './IntakeForm.ts';
+import type { Chosen, IntakeAnswer } from './IntakeForm.ts';
 
 /** Asks for an answer that draws on the web. */
 const { WEB_SEARCH_TOKEN: webSearchToken } = QZ_AIAttachWidget;
@@ -39,6 +40,8 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
   private hasAnswered = false;
   /** For what is made next. */
   logo: QZ_Image | undefined;
+  /** Chosen with the answers, for what they lead to. */
+  private intakeSkill: Skill | undefined;
   /** Whether to draw pictures, as the user has just chosen. It goes with the next question. */
   pendingImageChoice: boolean | undefined;
   /** That of the last question. */
@@ -68,12 +71,12 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
   }
 
   /** Goes on with what was asked, now that the user has said more about it. */
-  askWithAnswers(words: string, answers: readonly IntakeAnswer[], logo?: QZ_Image): boolean {
+  askWithAnswers(words: string, answers: readonly IntakeAnswer[], { logo, skill }: Chosen = {}): boolean {
     if (this.conversation.isBusy) {
       display_ActionIndicator('Veka is still answering. Try again in a moment.');
       return false;
     }
-    Object.assign(this, { hasAnswered: true, logo });
+    Object.assign(this, { hasAnswered: true, logo, intakeSkill: skill });
     return this.ask([words, ...answers.map(({ label, value }) => `${label}: ${value}`)].join('\n'));
   }
 
@@ -81,7 +84,15 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     const { hasAnswered: skipIntake, pendingImageChoice: imageChoice } = this;
     Object.assign(this, { hasAnswered: false, pendingImageChoice: undefined, imageChoice });
     const chosen = { ...(skipIntake && { skipIntake }), ...(imageChoice !== undefined && { imageChoice }) };
-    return { ...(await super.context(words, isKnownToBeAbout)), ...chosen };
+    try {
+      return { ...(await super.context(words, isKnownToBeAbout)), ...chosen };
+    } finally {
+      this.intakeSkill = undefined;
+    }
+  }
+
+  protected override get skillOfTurn(): Skill | null {
+    return this.intakeSkill ?? super.skillOfTurn;
   }
 
   protected override async loadActions(): Promise<QZ_QuazelActionController> {

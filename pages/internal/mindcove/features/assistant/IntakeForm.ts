@@ -4,15 +4,24 @@ import { icon } from '../../../common/icons.ts';
 import { pictureAddress } from '../../../common/media/picture-address.ts';
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
+import type { Skill } from '../../../subjects/skills/skill.ts';
 
 export interface IntakeAnswer {
   readonly label: string;
   readonly value: string;
 }
 
+/** What goes another way than as words. */
+export interface Chosen {
+  readonly logo?: QZ_Image | undefined;
+  readonly skill?: Skill | undefined;
+}
+
 interface Options {
   /** False when that has to wait. */
-  readonly create: (answers: readonly IntakeAnswer[], logo: QZ_Image | undefined) => boolean;
+  readonly create: (answers: readonly IntakeAnswer[], chosen: Chosen) => boolean;
+  /** Without it nobody is asked for a skill. */
+  readonly pickSkill?: () => Promise<Skill | undefined>;
   readonly pickLogo: () => Promise<QZ_Image | undefined>;
   readonly changed: () => unknown;
 }
@@ -21,6 +30,7 @@ interface Options {
 export class IntakeForm {
   isDone = false;
   logo: QZ_Image | undefined;
+  skill: Skill | undefined;
   /** The positions of the chosen values, by question. */
   private readonly picks = new Map<IntakeQuestion, readonly number[]>();
   private readonly numbers = new Map<IntakeQuestion, number>();
@@ -65,11 +75,12 @@ export class IntakeForm {
 
   draw(): TemplateResult {
     const create = () => {
-      if (!this.isDone && this.options.create(this.answers, this.logo)) this.close();
+      if (!this.isDone && this.options.create(this.answers, { logo: this.logo, skill: this.skill })) this.close();
     };
     return html`<form class="hands-form qzHVOIntake" @submit=${(event: Event) => event.preventDefault()}>
       <h3>A few quick questions</h3>
       ${this.questions.map((question) => html`<fieldset ?disabled=${this.isDone}><legend>${question.label}</legend>${this.control(question)}</fieldset>`)}
+      ${this.skillField()}
       ${this.isDone ? nothing : html`<button type="button" class="qz-btn is-main" @click=${create}>${icon('sparkles')}Create</button>`}
     </form>`;
   }
@@ -116,6 +127,23 @@ export class IntakeForm {
       <img src=${pictureAddress(logo.id)} alt="" /><span class="qz-clip">${(logo.name || 'logo').slice(0, 24)}</span>
       ${toolButton('Remove', 'x', () => this.write(() => Object.assign(this, { logo: undefined })))}
     </div>`;
+  }
+
+  /** What the AI should mind besides, such as a design system. */
+  private skillField(): unknown {
+    const { skill } = this;
+    const { pickSkill } = this.options;
+    if (!pickSkill) return nothing;
+    const pick = async () => {
+      const picked = await pickSkill();
+      // The form may have been answered while the library was open.
+      if (picked) this.write(() => Object.assign(this, { skill: picked }));
+    };
+    const none = () => this.write(() => Object.assign(this, { skill: undefined }));
+    return html`<fieldset ?disabled=${this.isDone}><legend>Skill</legend><div class="hands-choices">
+      <button type="button" class="qz-btn" aria-pressed=${!skill} @click=${none}>None</button>
+      <button type="button" class="qz-btn" aria-pressed=${skill !== undefined} @click=${pick}>${icon('wand')}${skill?.name || 'Choose a skill'}</button>
+    </div></fieldset>`;
   }
 
   private write(change: () => unknown): void {

@@ -14,6 +14,10 @@ export class BoardSkills extends SkillsController<BoardController> {
     return this.pick(outputTypes.length > 0 ? { label: readableCompName(NAME), outputTypes } : undefined);
   }
 
+  override openSkillsForIntake(): Promise<Skill | undefined> {
+    return this.pick();
+  }
+
   protected override async writeDrafts({ prompt, outputType, isRandom }: DraftWish, signal: AbortSignal): Promise<readonly SkillDraft[]> {
     const { rtc } = qz_main;
     if (!rtc) throw new Error('Skill generation is not available here');
