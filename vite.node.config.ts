@@ -5,7 +5,19 @@ export default defineConfig({
   ssr: {
     // Packages are built in: each start would read hundreds of small files. Those with compiled code cannot be, and some load only when used.
     noExternal: true,
-    external: ['better-sqlite3', 'sharp', '@napi-rs/keyring', '@ai-sdk/openai-compatible', 'ai', 'openid-client', 'web-push', 'werift'],
+    // The compilers of the web server's schemas are never loaded.
+    external: [
+      '@fastify/ajv-compiler',
+      '@fastify/fast-json-stringify-compiler',
+      'better-sqlite3',
+      'sharp',
+      '@napi-rs/keyring',
+      '@ai-sdk/openai-compatible',
+      'ai',
+      'openid-client',
+      'web-push',
+      'werift',
+    ],
   },
   build: {
     ssr: true,

@@ -1,11 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import type { ServiceStart } from '../contract/service-start.ts';
-import { type ServiceSockets, takeSockets } from './service-sockets.ts';
+import { refuseAll, type ServiceSockets, takeSockets } from './service-sockets.ts';
 
 /** The service as a child process of the application. When it ends unexpectedly it comes back at the same address. */
 export class LocalService {
@@ -20,42 +20,60 @@ export class LocalService {
     private readonly tell: (sentence: string) => void,
   ) {}
 
-  /** Public links hold the port, so it is kept. While another program has it, any other one serves. */
+  /**
+   * Resolves as soon as the service can be asked: the first answer waits until it stands. Public links hold the port, so it is kept.
+   * While another program has it, any other one serves.
+   */
   async startAtKeptPort(appDir: string): Promise<void> {
-    const file = join(this.profileFolder, 'service', 'port');
+    const folder = join(this.profileFolder, 'service');
+    const file = join(folder, 'port');
     const kept = Number(await readFile(file, 'utf8').catch(() => 0));
     const sockets = (kept && takeSockets(kept)) || takeSockets(0) || takeSockets(0);
     if (!sockets) throw new Error('The local service finds no free port.');
     await this.start(appDir, sockets);
-    if (!kept) await writeFile(file, String(sockets.port));
+    if (kept) return;
+    await mkdir(folder, { recursive: true, mode: 0o700 });
+    await writeFile(file, String(sockets.port));
   }
 
   /** Always the shell's own service: a pack's would change the database, which the code that it may fall back to cannot read. */
   private async start(appDir: string, sockets: ServiceSockets): Promise<void> {
     const started = Date.now();
+    const { handles } = sockets;
+    const descriptors = [...handles, ...handles].map((_, index) => index + 3);
     const service = spawn(process.execPath, [join(appDir, 'node', 'service.js'), '--child'], {
       env: {
         ...process.env,
         QZ_SERVICE_PORT: '0',
-        QZ_SERVICE_SOCKETS: sockets.handles.map((_, index) => index + 3).join(' '),
+        QZ_SERVICE_SOCKETS: descriptors.slice(0, handles.length).join(' '),
+        QZ_SERVICE_QUEUE: descriptors.slice(handles.length).join(' '),
         QZ_DATA: join(this.profileFolder, 'service'),
       },
       // The service ends when its standard input closes, and so with the application, however that ends.
-      stdio: ['pipe', 'pipe', 'inherit', ...sockets.handles],
+      stdio: ['pipe', 'pipe', 'inherit', ...handles, ...handles],
     });
     this.process = service;
-    const [line] = await Promise.race([once(createInterface(service.stdout as Readable), 'line'), once(service, 'exit')]);
-    if (!this.isWanted) return;
-    const { url, notice }: ServiceStart = typeof line === 'string' ? JSON.parse(line) : { notice: 'The local service has ended.' };
-    if (notice) this.tell(url ? notice : `${notice} ${filesWork}`);
-    if (!url) return;
-    this.announce(url);
-    service.once('exit', () => {
+    const lines = createInterface(service.stdout as Readable);
+    let stands = false;
+    let notice = 'The local service has ended.';
+    lines.on('line', (line) => {
+      const start: ServiceStart = JSON.parse(line);
+      if (!this.isWanted) return;
+      if (start.url) this.announce(start.url);
+      else notice = start.notice ?? notice;
+      stands = start.url !== undefined && !start.isStarting;
+      if (stands && start.notice) this.tell(start.notice);
+    });
+    // By then all its lines have been read.
+    service.once('close', () => {
       if (!this.isWanted) return;
       // One that cannot stay up for a second would end again and again.
-      if (Date.now() - started < 1000) return this.tell(`The local service has ended. ${filesWork}`);
-      void this.start(appDir, sockets);
+      if (stands && Date.now() - started >= 1000) return void this.start(appDir, sockets);
+      if (!stands) this.announce('');
+      refuseAll(sockets);
+      this.tell(`${notice} ${filesWork}`);
     });
+    await Promise.race([once(lines, 'line'), once(service, 'close')]);
   }
 
   async end(): Promise<void> {

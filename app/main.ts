@@ -43,8 +43,8 @@ export async function start(boot: Boot): Promise<void> {
   const serviceFound = findService(boot);
   const startPage = serviceFound.then(() => findStartPage(shell));
   await Promise.all([shell.start(), serviceFound]);
-  // The login was checked while the browser started. Where that takes longer, the launch page waits for it.
-  shell.openPages(await Promise.race([startPage, wait(0, 'launch.html')]));
+  // The login was checked while the browser started. Where that takes much longer, the launch page waits for it.
+  shell.openPages(await Promise.race([startPage, wait(500, 'launch.html')]));
   shell.bridge.share('appopen', { prop: true });
   if (!settings.isStoreBuild && settings.agentPort) startAgents(shell, settings.agentPort);
   showNotices();

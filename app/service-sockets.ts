@@ -9,7 +9,7 @@ const bind = (net as unknown as { _createServerHandle: Bind })._createServerHand
 export interface ServiceSockets {
   port: number;
   /** For the `stdio` of a child process, which listens at them. */
-  handles: Stream[];
+  handles: Handle[];
 }
 
 /**
@@ -27,6 +27,15 @@ export function takeSockets(wanted: number): ServiceSockets | undefined {
   first.close();
   second.close();
   return undefined;
+}
+
+/** Whoever asks there hears at once that nobody will answer. The port stays taken. */
+export function refuseAll({ handles }: ServiceSockets): void {
+  for (const handle of handles)
+    net
+      .createServer((socket) => socket.destroy())
+      .listen(handle)
+      .unref();
 }
 
 /** Undefined for a socket that could not be bound. */

@@ -20,6 +20,9 @@ const preflight = {
 };
 const hosts = ['localhost', '127.0.0.1'];
 
+/** Our own shapes check what comes in. Without these it would load the compilers of its schemas, a tenth of the start. */
+const compilersFactory = { buildValidator: refuseSchemas, buildSerializer: refuseSchemas };
+
 export interface ServiceOptions {
   /** The data folder; it is made when missing. */
   data: string;
@@ -44,7 +47,7 @@ export interface RunningService {
 /** Answers on this machine only, to the application's pages and to its own. */
 export async function startService({ data, port, sockets, pages, report, onDamage }: ServiceOptions): Promise<RunningService> {
   const service = new Service(data, report, registry, pages, onDamage);
-  const server = fastify({ forceCloseConnections: true });
+  const server = fastify({ forceCloseConnections: true, schemaController: { compilersFactory } });
   const mayConnect = ({ headers }: IncomingMessage) => isKnownHost(headers) && isKnownOrigin(headers);
   service.rooms = new Rooms(service, server.server, mayConnect);
   service.notices = new Notices(service, server.server, mayConnect);
@@ -87,6 +90,10 @@ export async function startService({ data, port, sockets, pages, report, onDamag
     await server.close();
     throw error;
   }
+}
+
+function refuseSchemas(): never {
+  throw new Error('A route has no schema here: its shape says what it takes.');
 }
 
 /** A browser asks `localhost` at either address of this machine: whoever else listened at one of them would be sent the credentials. */

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, mkdtemp, open, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, open, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -42,6 +42,19 @@ test('a service that ends comes back at the same address, which nobody else can 
   }
   await vi.waitFor(async () => expect((await processesOf(app.profileFolder)).service).not.toBe(service), 5000);
   await vi.waitFor(async () => expect(await answers()).toBe(true), 20_000);
+});
+
+test('a service that cannot start is named in a window, and nobody waits for its answer', async () => {
+  const app = await startApplication();
+  // It has made its files by the time that it answers.
+  await fetch(await app.serviceUrl());
+  const folder = join(app.profileFolder, 'service');
+  await rm(join(folder, 'lock.db'));
+  await mkdir(join(folder, 'lock.db'));
+  await app.restart();
+  await (await app.page('message-box')).getByText('Local files can still be opened.').waitFor();
+  const port = await readFile(join(folder, 'port'), 'utf8');
+  await expect(fetch(`http://localhost:${port}/`, { signal: AbortSignal.timeout(10_000) })).rejects.toThrow('fetch failed');
 });
 
 test('a further start opens its files in the running application, each once', async () => {
