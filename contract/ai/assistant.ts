@@ -82,12 +82,20 @@ export interface AssistantStep {
   summary?: string;
 }
 
+/** A UI pack of the store that an answer on the dashboard offers. */
+export interface OfferedPack {
+  readonly id: string;
+  readonly name: string;
+  readonly score: number;
+}
+
 /** The end of an answer. Another service than ours may know articles that are about the question, the best first. */
 export interface AssistantReply {
   answer?: string;
   /** What the window does now, one after the other. Another service than ours may send a single one. */
   functions?: readonly WindowCall[];
   function?: WindowCall;
+  uipacks?: readonly OfferedPack[];
   relevantArticles?: readonly { readonly score: number; readonly action_type?: string; readonly metadata?: { readonly url?: string } }[];
 }
 

@@ -14,6 +14,7 @@ import { contentOf } from './content.ts';
 import { DashboardHands } from './DashboardHands.ts';
 import { Hands, type Window } from './Hands.ts';
 import { cutTo, Memory, tokensIn } from './Memory.ts';
+import { packsFor } from './packs-for.ts';
 import { actionsFor } from './window-actions.ts';
 
 /** So often a window hears how far the answer is, in milliseconds. */
@@ -39,13 +40,16 @@ export class Assistant {
   answer(socket: RoomSocket, query: Question, readPicture: ReadPicture): Promise<void> {
     return this.take(socket, query, (asking, tell) => {
       const ask: Window['ask'] = (name, fields) => askWindow(socket, name, fields, asking.signal);
-      return this.talk(asking, query, tell, readPicture, (room) => new Hands(asking, query, { ask, tell: (step) => tell({ step }) }, room));
+      const { attachedImageUrl: address } = query;
+      const picture = async () => (address ? readPicture(asking, address) : undefined);
+      const window: Window = { ask, tell: (step) => tell({ step }), picture };
+      return this.talk(asking, query, tell, readPicture, (room) => new Hands(asking, query, window, room));
     });
   }
 
   /** The same on a dashboard, which shows in a word what the assistant does. */
   answerDashboard(socket: AskingSocket, query: Question, showTool: (label: string) => void): Promise<void> {
-    return this.take(socket, query, (asking, tell) => {
+    return this.take(socket, query, async (asking, tell) => {
       const { username } = asking.caller.user;
       const [question, answer] = this.memory.recall(username, query.sessionid, 100_000).slice(-2);
       const before = answer ? ([String(question?.content), String(answer.content)] as const) : undefined;
@@ -56,7 +60,9 @@ export class Assistant {
         if (!done) showTool('Writing');
         return done;
       };
-      return this.talk(asking, query, tell, undefined, () => ({ work }), 'dashboard');
+      const reply = await this.talk(asking, query, tell, undefined, () => ({ work }), 'dashboard');
+      const uipacks = reply.functions ? [] : packsFor(asking.caller, query.question);
+      return { ...reply, ...(uipacks.length > 0 && { uipacks }) };
     });
   }
 

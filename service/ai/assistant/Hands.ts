@@ -16,6 +16,8 @@ import { pageWanted, picturesOf } from './page-pictures.ts';
 export interface Window {
   ask(name: QueryName, fields: object): Promise<QueryAnswer>;
   tell(step: AssistantStep & { phase: 'start' | 'end' }): void;
+  /** What the user has sent along, if anything. */
+  picture?(): Promise<Uint8Array | undefined>;
 }
 
 /** What a question comes to when it is about more than words. `found` is what the answer is to be about. */
@@ -100,7 +102,8 @@ export class Hands {
     change: async (words) => (this.query.reference ? { functions: [call('change', { words })] } : undefined),
 
     create: async (words, content) => {
-      const { items } = await this.fill(creating, 'creating', words, cutTo(this.room * 0.5, content));
+      const picture = await this.window.picture?.();
+      const { items } = await this.fill(creating, 'creating', words, cutTo(this.room * 0.5, content), undefined, picture && [picture]);
       return this.create(items, content);
     },
 
@@ -139,11 +142,20 @@ export class Hands {
     words: string,
     content = '',
     fits = (_example: Example) => true,
+    pictures: readonly Uint8Array[] = [],
   ): Promise<Answer> {
     const { model, signal } = this.asked;
     const { modeltype } = this.query;
     const { instructions, examples } = await instructionsOf(name);
-    const asked = { instructions, examples: examples.filter(fits), words, content, signal, ...(modeltype && { model: modeltype }) };
+    const asked = {
+      instructions,
+      examples: examples.filter(fits),
+      words,
+      content,
+      pictures,
+      signal,
+      ...(modeltype && { model: modeltype }),
+    };
     return (await model.fill(shape, asked)).answer;
   }
 

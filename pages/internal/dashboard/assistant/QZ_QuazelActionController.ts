@@ -1,4 +1,4 @@
-import type { AssistantReply } from '../../../../contract/ai/assistant.ts';
+import type { AssistantReply, OfferedPack } from '../../../../contract/ai/assistant.ts';
 import type { DashboardCalls, WindowCall } from '../../../../contract/ai/hands.ts';
 import { tellProblem } from '../../common/problems.ts';
 import type { DerezCreateController } from '../../subjects/workspaces/create/DerezCreateController.ts';
@@ -13,6 +13,11 @@ export class QZ_QuazelActionController {
     private readonly creator: () => Promise<DerezCreateController>,
     private readonly hideChat: () => unknown,
   ) {}
+
+  /** The user begins a wireframe with a pack that was offered. */
+  async addPack({ id, name }: OfferedPack): Promise<void> {
+    await (await this.creator()).openNewProjectScreen({ ...blankWireframe, id, name, tradeloft: true });
+  }
 
   /** Answers what the user reads; a call that is not known here ends without a word. */
   async execFunction(reply: Reply): Promise<string | undefined> {

@@ -1,6 +1,6 @@
 import './veka.css';
 import { html, render } from 'lit';
-import type { AssistantNews } from '../../../../contract/ai/assistant.ts';
+import type { AssistantNews, OfferedPack } from '../../../../contract/ai/assistant.ts';
 import { icon } from '../../common/icons.ts';
 import { toolButton } from '../../common/widgets/controls.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
@@ -8,6 +8,7 @@ import { Conversation } from '../../subjects/assistant/Conversation.ts';
 import { ConversationView } from '../../subjects/assistant/ConversationView.ts';
 import { Ping, soundChanges, soundToggle } from '../../subjects/assistant/sound.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
+import { checkHighestScoreType } from './highest-score.ts';
 import { QZ_QuazelActionController } from './QZ_QuazelActionController.ts';
 
 /** The conversation with Veka in a dialog over the dashboard, on the channel of its notices. */
@@ -47,7 +48,7 @@ export class VekaChat {
       () => this.hideChat(),
     );
     channel.follow({
-      halvoro: (notice) => this.conversation.receive(notice as unknown as AssistantNews),
+      halvoro: (notice) => this.receive(notice as unknown as AssistantNews),
       'ai-tool-start': ({ label }) => this.showToolLoader(String(label)),
     });
     channel.onLeave(() => this.conversation.failActiveTurn(dropped));
@@ -95,6 +96,14 @@ export class VekaChat {
     view.box.text = '';
     void conversation.ask(words, () => ({}));
     view.renderNow(() => view.following.rejoin());
+  }
+
+  private receive(news: AssistantNews): void {
+    const { data } = news;
+    if (!this.conversation.receive(news) || !data?.uipacks || checkHighestScoreType(data) !== 'uipacks') return;
+    const pack = (offered: OfferedPack) =>
+      html`<button class="qz-btn qzHVOUIPackCls" @click=${() => this.actionController.addPack(offered)}>${icon('components')}${offered.name}</button>`;
+    this.conversation.addCard(() => html`<div class="veka-packs">${data.uipacks?.map(pack)}</div>`);
   }
 
   /** What Veka does now, in a word, beside the running turn. */

@@ -127,14 +127,16 @@ export class Conversation {
     }
   }
 
-  receive({ reqid, text, step, intent, data, error }: AssistantNews): void {
-    if (!this.turn || reqid !== this.turn) return;
+  /** False for what belongs to another turn than the running one. */
+  receive({ reqid, text, step, intent, data, error }: AssistantNews): boolean {
+    if (!this.turn || reqid !== this.turn) return false;
     if (intent) this.settleIntent?.(intent);
     if (text !== undefined) this.appendResponse(text);
     if (step?.phase === 'start') this.appendStepRow(step);
     if (step?.phase === 'end') this.resolveStepRow(step);
     if (error) this.fail(error);
     else if (data) void this.carryOut(data);
+    return true;
   }
 
   /** Has the window do what the answer asks for, in order. One thing that fails does not keep the next from being done, nor the turn open. */

@@ -101,7 +101,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
     if (Object.hasOwn(this.actions, action)) this.actions[action as WindowAction]?.run();
   }
 
-  /** Each on a page of its own where there are several and the user may add pages; or else where there is room on this one. */
+  /** Each on a page of its own where there are several and the user may add pages, the first on this one if that is blank; or else all on this one. */
   protected async create(items: readonly Wanted[], signal: AbortSignal): Promise<string | undefined> {
     const { editor, conversation } = this.assistant;
     const { page } = editor;
@@ -112,11 +112,18 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
     const made: QZ_Component[] = [];
     const titles: string[] = [];
     const problems: string[] = [];
+    let isBlank = page.childComponents.size() === 0;
+    const pageFor = async ({ title }: Wanted) => {
+      if (!pages || !isBlank) return pages?.addNamedPage(title);
+      isBlank = false;
+      await pages.renamePage(page, title);
+      return page;
+    };
     const make = async (item: Wanted) => {
       try {
         const envelope = await conversation.step('Drawing', item.title, () => askFor(item, signal));
         signal.throwIfAborted();
-        const target = (await pages?.addNamedPage(item.title)) ?? page;
+        const target = (await pageFor(item)) ?? page;
         const [first] = await tools.showResults(envelope, target);
         if (!first) return;
         made.push(first);

@@ -24,7 +24,7 @@ export const experienceConvertKinds: Readonly<Record<ConvertKind, Experience>> =
   transcript: {
     label: 'Transcript',
     accept: '.txt,.md,.pdf,text/*,application/pdf',
-    prompt: 'Notes with the main points of this transcript by topic, and a checklist of what was decided',
+    prompt: 'Notes with what was said, by topic',
     title: 'Convert a transcript',
     desc: 'What was said in a meeting or an interview becomes notes by topic.',
     formats: 'TXT, MD or PDF',
@@ -33,7 +33,7 @@ export const experienceConvertKinds: Readonly<Record<ConvertKind, Experience>> =
   document: {
     label: 'Document',
     accept: `${textTypes.map((type) => `.${type}`).join(',')},.pdf,text/*,application/json,application/xml,application/pdf`,
-    prompt: 'A mind map of this document',
+    prompt: 'Mind map of this document',
     title: 'Convert a document',
     desc: 'Notes, plans and requirements become something to look at together.',
     formats: 'TXT, MD, CSV, JSON, HTML, XML or PDF',
@@ -42,7 +42,7 @@ export const experienceConvertKinds: Readonly<Record<ConvertKind, Experience>> =
   whiteboard: {
     label: 'Whiteboard photo',
     accept: 'image/*',
-    prompt: 'Notes with everything that is written on this whiteboard, by topic',
+    prompt: 'Notes with everything on this whiteboard, by topic',
     title: 'Convert a whiteboard',
     desc: 'What stands on a real whiteboard or pinboard becomes notes that you can move.',
     formats: 'Any picture',
@@ -51,7 +51,7 @@ export const experienceConvertKinds: Readonly<Record<ConvertKind, Experience>> =
   image: {
     label: 'Picture',
     accept: 'image/*',
-    prompt: 'A board with what this picture shows',
+    prompt: 'Draw what this picture shows',
     title: 'Convert a picture',
     desc: 'Screenshots, sketches and diagrams become something that you can change.',
     formats: 'Any picture',
