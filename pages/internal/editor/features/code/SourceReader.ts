@@ -46,9 +46,11 @@ export class SourceReader {
     return this.view.dom;
   }
 
-  /** The language may be the ending of its files. Another file begins at its top. Of one that grows the end stays in sight, unless the user has gone elsewhere in it. */
-  show(file: string, text: string, language: string): void {
+  /** Another file begins at its top. Of one that grows the end stays in sight, unless the user has gone elsewhere in it. */
+  show(file: string, written: string, language: string): void {
     const { view, text: before } = this;
+    // The view counts each end of a line as one letter.
+    const text = written.replaceAll(/\r\n?/g, '\n');
     if (file === this.file && text === before) return;
     this.text = text;
     if (file !== this.file) {
@@ -62,6 +64,6 @@ export class SourceReader {
     const { scrollTop, clientHeight, scrollHeight } = view.scrollDOM;
     const isAtEnd = scrollTop + clientHeight > scrollHeight - 40;
     const effects = isAtEnd && text.startsWith(before) ? [EditorView.scrollIntoView(text.length)] : [];
-    view.dispatch({ changes: changesBetween(view.state.doc.toString(), text), effects });
+    view.dispatch({ changes: changesBetween(before, text), effects });
   }
 }
