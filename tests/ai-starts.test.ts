@@ -174,3 +174,23 @@ test('on the home view the user says where the board goes, and a first turn with
   expect([await projectsIn('Archive'), await projectsIn('Research')]).toEqual([['Board'], []]);
   expect(await page.evaluate(() => location.hash)).toBe('');
 });
+
+test('a photo of a sketch becomes a wireframe: the model of the new window sees it', async () => {
+  const { app, page, model, projectsIn } = await start();
+  await openSpace(page, 'Research');
+  await page.getByRole('button', { name: 'More…' }).click();
+  const dialog = page.getByRole('dialog', { name: 'New project' });
+  await dialog.getByRole('button', { name: 'Start with AI' }).click();
+  await shoot(page, 'create');
+  await dialog.getByRole('button', { name: 'Wireframe from a photo…' }).click();
+  await shoot(page, 'photo');
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Choose a photo' }).click();
+  const buffer = await page.screenshot();
+  await (await chooser).setFiles({ name: 'Sketch.png', mimeType: 'image/png', buffer });
+  const editor = await app.page('editor');
+  await editor.getByText('Here you are.').waitFor();
+  expect(await editor.locator('.qz-said').innerText()).toBe('Convert to wireframe');
+  expect(JSON.stringify(model.asked.at(-1)?.messages.at(-1))).toContain('data:image/png;base64,');
+  expect(await projectsIn('Research')).toEqual(['Wireframe']);
+});
