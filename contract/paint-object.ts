@@ -69,7 +69,7 @@ export type PaintedStyles = {
   readonly lineHeight?: Length;
   readonly fontWeight?: number;
   readonly fontStyle?: string;
-  /** 0 for the start, 1 for the middle, 2 for the end. */
+  /** 0 for the left, 1 for the middle, 2 for the right. */
   readonly textAlign?: number;
   readonly opacity?: number;
   readonly paddingLeft?: Length;

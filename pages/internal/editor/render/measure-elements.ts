@@ -112,7 +112,7 @@ interface TextLine {
   readonly bounds: PaintedBox;
 }
 
-/** The browser tells where the lines of these letters are, and of each word where it stands. */
+/** The lines in which these letters stand: the browser tells of each word where it is. */
 function linesOf(node: Text, start: number, end: number, shown: (words: string) => string): TextLine[] {
   const range = node.ownerDocument.createRange();
   const boxesOf = (from: number, to: number) => {
@@ -120,32 +120,42 @@ function linesOf(node: Text, start: number, end: number, shown: (words: string) 
     range.setEnd(node, to);
     return [...range.getClientRects()].filter(({ width }) => width > 0);
   };
-  const plain = (words: string) => shown(words).replaceAll(/\s+/g, ' ').trim();
-  const letters = node.data.slice(start, end);
-  const lines = boxesOf(start, end);
-  if (lines.length < 2) return lines.map((line) => ({ text: plain(letters), bounds: boxOf(line) }));
-  const words = lines.map(() => '');
-  let at = 0;
-  const place = (from: number, to: number) => {
-    const [box, other] = boxesOf(from, to);
-    // A long word may be broken, and some scripts have no blanks.
-    if (other && to - from > 1) return false;
-    while (box && at < lines.length - 1 && !isIn(box, lines[at] as DOMRect)) at++;
-    words[at] += node.data.slice(from, to);
+  const found: { text: string; box: DOMRect }[] = [];
+  const place = (from: number, to: number, space: string) => {
+    const boxes = boxesOf(from, to);
+    const [first] = boxes;
+    // Words of two scripts have several boxes in one line. A long word may be broken, and some scripts have no blanks.
+    if (first && to - from > 1 && !boxes.every((box) => areInLine(first, box))) return false;
+    const line = found.at(-1);
+    const text = node.data.slice(from, to);
+    if (first && line && areInLine(line.box, first))
+      Object.assign(line, { text: line.text + space + text, box: around([line.box, ...boxes]) });
+    else if (first) found.push({ text, box: around(boxes) });
     return true;
   };
-  for (const { 0: word, index } of letters.matchAll(/\S+/g)) {
-    const [from, to] = [start + index, start + index + word.length];
-    if (!place(from, to)) for (let letter = from; letter < to; letter++) place(letter, letter + 1);
-    words[at] += ' ';
+  if (!place(start, end, '')) {
+    for (const { 0: word, index } of node.data.slice(start, end).matchAll(/\S+/g)) {
+      const [from, to] = [start + index, start + index + word.length];
+      if (!place(from, to, ' ')) for (let letter = from; letter < to; letter++) place(letter, letter + 1, letter === from ? ' ' : '');
+    }
   }
-  return lines.map((line, index) => ({ text: plain(words[index] ?? ''), bounds: boxOf(line) }));
+  return found.map(({ text, box }) => ({ text: shown(text).replaceAll(/\s+/g, ' ').trim(), bounds: boxOf(box) }));
 }
 
-const isIn = ({ left, right, top, bottom }: DOMRect, line: DOMRect) =>
-  (top + bottom) / 2 > line.top && (top + bottom) / 2 < line.bottom && left >= line.left - 1 && right <= line.right + 1;
+const areInLine = (one: DOMRect, other: DOMRect) =>
+  Math.abs(one.top + one.bottom - other.top - other.bottom) < Math.min(one.height, other.height);
 
-const alignments = ['start', 'center', 'end'];
+function around(boxes: readonly DOMRect[]): DOMRect {
+  const [left, top] = [Math.min(...boxes.map((box) => box.left)), Math.min(...boxes.map((box) => box.top))];
+  const [right, bottom] = [Math.max(...boxes.map((box) => box.right)), Math.max(...boxes.map((box) => box.bottom))];
+  return new DOMRect(left, top, right - left, bottom - top);
+}
+
+/** 0 for the left, 1 for the middle, 2 for the right. */
+function alignOf({ textAlign, direction }: CSSStyleDeclaration): number {
+  const [start, end] = direction === 'rtl' ? [2, 0] : [0, 2];
+  return { start, end, center: 1, right: 2 }[textAlign] ?? (textAlign === 'justify' ? start : 0);
+}
 
 function stylesOf(css: CSSStyleDeclaration, opacity: number, colorOf: ColorReader): PaintedStyles {
   const length = (name: string) => Number.parseFloat(css.getPropertyValue(name)) || 0;
@@ -176,7 +186,7 @@ function stylesOf(css: CSSStyleDeclaration, opacity: number, colorOf: ColorReade
     lineHeight: { number: length('line-height') || 1.3 * length('font-size') },
     fontWeight: Number(css.fontWeight),
     fontStyle: css.fontStyle,
-    textAlign: Math.max(0, alignments.indexOf(css.textAlign.replace('right', 'end'))),
+    textAlign: alignOf(css),
     opacity,
     paddingLeft: { number: length('padding-left') },
     paddingRight: { number: length('padding-right') },

@@ -28,7 +28,7 @@ function wordsIn(root: Node, away = { x: 0, y: 0 }): Word[] {
   const range = page.createRange();
   const words: Word[] = [];
   for (let node = walker.nextNode(); node; node = walker.nextNode()) {
-    for (const { 0: word, index } of (node.nodeValue ?? '').matchAll(/[^\s-]+-*|-+/g)) {
+    for (const { 0: word, index } of (node.nodeValue ?? '').matchAll(/[^\s\u200f-]+-*|-+/g)) {
       range.setStart(node, index);
       range.setEnd(node, index + word.length);
       const [box] = range.getClientRects();
@@ -41,6 +41,12 @@ function wordsIn(root: Node, away = { x: 0, y: 0 }): Word[] {
 test.each([
   ['a manual', bigNumbers.replaceAll(/<script.*?<\/script>/gs, ''), 6900],
   ['a page of a framework', `<style>${bootstrap}</style><main class="container">${marked.parse(fuzzysort)}</main>`, 400],
+  [
+    'a page in Hebrew',
+    `<div dir="rtl" style="font: 16px/24px Arial; width: 420px">שלום <a href="#">Ada Lovelace</a> כתבה את התוכנית הראשונה בעולם, <b>ב-1843</b>,
+      עבור המכונה של אדם אחד: Charles Babbage, ולא ראתה אותה עובדת. <i>כך</i> זה היה.</div><p style="font: 16px Arial">They say שלום עולם twice</p>`,
+    20,
+  ],
 ])('each word of %s stands once, and where the browser has it', async (_, html, least) => {
   const objects = await capture(html);
   await loadPageFonts(objects);

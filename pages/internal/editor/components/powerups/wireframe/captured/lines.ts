@@ -130,6 +130,9 @@ export function join(host: Line, l: Line): void {
 }
 
 const rightToLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/g;
+
+export const startsFromRight = (words: string): boolean => (/\p{L}/u.exec(words)?.[0] ?? '').search(rightToLeft) >= 0;
+
 const isReversed = ({ t }: Run) => t.search(rightToLeft) >= 0;
 
 /** Words that run the other way than their line stand in the order in which these are read. */

@@ -1,5 +1,4 @@
 import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
-import { richMarkup } from '../drawing/words/rich-text.ts';
 import { alpha, hexOn } from './colors.ts';
 import { type Box, type PageElement, shows } from './elements.ts';
 import { type Label, radiusOf } from './labels.ts';
@@ -88,7 +87,7 @@ export function labelNode(el: PageElement, { type, paragraph: [line] }: Label, g
   const edge = side && alpha(side.c) > 0 ? hexOn(side.c, ground) : undefined;
   const words = { text: line.type.text, size: line.size, weight: Math.min(800, Math.max(300, Math.round(line.type.weight / 100) * 100)) };
   const own = { ...words, ...(line.type.font !== font && line.type.font && { font: line.type.font }) };
-  const text = richMarkup([]) + wordsOf(line);
+  const text = wordsOf(line);
   if (type === 'chip')
     return {
       type,

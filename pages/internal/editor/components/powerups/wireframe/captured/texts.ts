@@ -4,7 +4,7 @@ import { lineH, type Measured, textWidth, wideLetter } from '../drawing/words/me
 import { type Run, richMarkup } from '../drawing/words/rich-text.ts';
 import { areaOf, holds, type PageElement } from './elements.ts';
 import { drawnWidth } from './fonts.ts';
-import { alignIn, headKey, joinInline, type Line, middleOf, wordsOf } from './lines.ts';
+import { alignIn, headKey, joinInline, type Line, middleOf, startsFromRight, wordsOf } from './lines.ts';
 import { type Align, opacityOf } from './styles.ts';
 
 /** Lines that one widget shows, from the top. */
@@ -157,6 +157,8 @@ function wrapped(lines: Paragraph, size: number, theme: Measured, isBold: boolea
   const free = Math.min(...breaks.flatMap(({ sign, width }) => (sign === '\n' ? [] : width)), needed * 1.08 + 6);
   const runs = lines.flatMap((line, index): Run[] => [
     { t: breaks[index - 1]?.sign ?? '' },
+    // A line that begins with a foreign word would be taken for one that runs from the left.
+    { t: line.fromRight && !startsFromRight(wordsOf(line)) ? '\u200f' : '' },
     ...line.runs.map(({ t }) => ({ t, u: line.type.underline })),
   ]);
   return { text: richMarkup(runs), w: (needed + free) / 2 };

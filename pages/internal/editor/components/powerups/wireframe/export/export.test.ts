@@ -1,10 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { PAINT_TAG, type PaintObject } from '../../../../../../../contract/paint-object.ts';
 import { WIDGETS } from '../drawing/registry.ts';
 import { paintInt, parseColor } from './colors.ts';
 import { type ExportOptions, type Layer, layers } from './layers.ts';
 import { outlineTree, prompt } from './outline.ts';
 import { paint, paintRect } from './paint.ts';
+import { fetchPictures } from './pictures.ts';
 import { familyOf } from './words.ts';
 
 const rect = (rest: object) => ({ k: 'rect', x: 0, y: 0, w: 20, h: 10, r: 0, fill: 'none', stroke: '#000000', sw: 1, ...rest }) as never;
@@ -107,4 +108,11 @@ test('a request to build the screen names its look', () => {
     ...['', 'Screen: Join', 'Device: No device, 400 x 300 pixels'],
     expect.stringContaining('Hi-fi, dark, accent #00795a'),
   ]);
+});
+
+test('a picture that never answers holds up nothing', async () => {
+  vi.stubGlobal('fetch', () => new Promise(() => {}));
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const there = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=';
+  expect([...(await fetchPictures([there, '/never.png', there], 300)).keys()]).toEqual([there]);
 });

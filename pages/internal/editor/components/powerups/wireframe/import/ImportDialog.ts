@@ -109,7 +109,7 @@ export class QZ_WireframeImportController {
     const stats = `${nodes.length} widgets · ${deviceOr(device).label} ${w} × ${h}${title ? ` · "${title}"` : ''}`;
     return html`<p role="status">${stats}</p>
       ${notes.map((note) => html`<p class="qz-quiet">${note}</p>`)}
-      <div class="wireframe-preview">${this.picture ? unsafeHTML(this.picture) : 'Rendering preview…'}</div>
+      <div class="wireframe-preview ${h > 3 * w ? 'is-long qz-scroll' : ''}">${this.picture ? unsafeHTML(this.picture) : 'Rendering preview…'}</div>
       ${this.wireframe.isBlank ? nothing : html`<p class="qz-quiet">The present screen is replaced. Undo brings it back.</p>`}`;
   }
 

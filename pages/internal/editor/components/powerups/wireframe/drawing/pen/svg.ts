@@ -150,6 +150,8 @@ class Writer {
       ...[weight !== 400 && ` font-weight="${weight}"`, anchor !== 'start' && ` text-anchor="${anchor}"`],
       ...[italic && ' font-style="italic"', underline && ' text-decoration="underline"'],
       ...[spacing !== 0 && ` letter-spacing="${r3(spacing)}"`, font && ` font-family="${escaped(font)}"`, opacityOf(opacity)],
+      // Words of a script that is written from the right stand in that order.
+      fromRight.test(words) && ' style="unicode-bidi: plaintext"',
       // Blanks that a browser would drop.
       /^\s|\s\s|\s$/.test(words) && ' xml:space="preserve"',
     ];
@@ -243,6 +245,8 @@ class Writer {
     return ` stroke="${this.writing.defs.paint(stroke)}" stroke-width="${sw}"${dashes} stroke-linecap="round" stroke-linejoin="round"${opacityOf(opacity)}`;
   }
 }
+
+const fromRight = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
 
 const r3 = (value: number) => Math.round(value * 1000) / 1000;
 const opacityOf = (opacity: number | undefined) => (opacity === undefined ? '' : ` opacity="${opacity}"`);
