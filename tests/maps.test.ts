@@ -25,12 +25,23 @@ test('places are added by name, and the map flies to them', { timeout: 120_000 }
   await expect.poll(() => list.locator('b').allTextContents()).toEqual(['Lisbon', 'Porto', 'Faro']);
 });
 
-test('an exported page shows the regions of its map', { timeout: 120_000 }, async () => {
+const drawn = [
+  // The colour lies on the white land at 72 %, and at 16 %.
+  ['regions', 'QZ_MapRegions_ID', 'regionsData', { regions: [{ name: 'Brazil', color: '#16a34a' }] }, [88, 186, 126]],
+  [
+    'plan',
+    'QZ_StrategyMap_ID',
+    'strategyData',
+    { shapes: [{ type: 'circle', coordinates: [20, 0], radiusKm: 500, color: '#16a34a' }] },
+    [218, 240, 226],
+  ],
+] as const;
+
+test.each(drawn)('an exported page shows the %s of its map', { timeout: 120_000 }, async (_, type, property, document, color) => {
   const app = await startApplication();
-  const regions = [{ name: 'Brazil', color: '#16a34a' }];
-  const data = `<settings><property name="regionsData" type="String">${JSON.stringify({ regions })}</property></settings>`;
+  const data = `<settings><property name="${property}" type="String">${JSON.stringify(document)}</property></settings>`;
   const { editor } = await openProject(app, [
-    `<component type="QZ_MapRegions_ID" eid="m" cid="m" x="20" y="60" w="620" h="420">${data}</component>`,
+    `<component type="${type}" eid="m" cid="m" x="20" y="60" w="620" h="420">${data}</component>`,
   ]);
   await editor.getByRole('banner').getByRole('button', { name: 'Export', exact: true }).click();
   await editor.getByRole('menuitem', { name: 'Images…' }).click();
@@ -41,10 +52,8 @@ test('an exported page shows the regions of its map', { timeout: 120_000 }, asyn
   await expect.poll(findPicture).toBeDefined();
   const picture = sharp(join(downloads, (await findPicture()) ?? '')).removeAlpha();
   const pixels = await picture.raw().toBuffer();
-  // The colour lies on the white land at 72 %.
-  const green = [88, 186, 126];
   let count = 0;
   for (let at = 0; at < pixels.length; at += 3)
-    if (green.every((value, channel) => Math.abs((pixels[at + channel] ?? 0) - value) < 8)) count++;
+    if (color.every((value, channel) => Math.abs((pixels[at + channel] ?? 0) - value) < 8)) count++;
   expect(count).toBeGreaterThan(5000);
 });

@@ -10,7 +10,7 @@ type Named = Omit<Partial<Shape>, 'coordinates'>;
 export default kind({
   asked: ['QZ_StrategyMap_ID'],
   answers: strategyMap,
-  reply: ({ title, shapes }) => answerOf(title, shapes.map(shapeFor)),
+  reply: ({ title, shapes }) => answerOf(title, shapes.flatMap(shapesFor)),
   changes: {
     as: 'lines',
     read(present) {
@@ -23,10 +23,13 @@ export default kind({
 
 const answerOf = (title: string, shapes: readonly object[]) => ({ generatedstrategymap: JSON.stringify({ title, shapes }) });
 
-const shapeFor = ({ kind, label, places, radius, colour }: Planned): Named => ({
-  ...{ type: kind, label, places, color: shapeColors[colour] },
-  ...(kind === 'circle' && radius !== null && { radiusKm: radius }),
-});
+/** What stands in one place is there once for each. */
+function shapesFor({ kind, label, places: given, radius, colour }: Planned): Named[] {
+  const places = [...new Set(given.map((place) => place.replace(/^(.+), \1$/, '$1')))];
+  const shape = { type: kind, color: shapeColors[colour], ...(kind === 'circle' && radius !== null && { radiusKm: radius }) };
+  if (kind === 'zone' || kind === 'arrow' || places.length === 1) return [{ ...shape, label, places }];
+  return places.map((place) => ({ ...shape, label: kind === 'marker' ? place.replace(/,.*/, '') : label, places: [place] }));
+}
 
 /** As in "Circle | Harbour | Rotterdam, Netherlands | 60 km". */
 function lineOf(shape: Shape): string {

@@ -24,7 +24,7 @@ interface Opening {
   /** Who only looks has pressed elsewhere. */
   left(): void;
   /** With the map as it was seen last. */
-  closed(last: MapPicture): void;
+  closed(last: MapPicture | undefined): void;
   /** The places that it is to know of then. */
   points(): readonly LngLat[];
 }
@@ -42,13 +42,14 @@ export class LiveMap implements Camera {
     // Beneath the picture, which stays in sight until the map has drawn the same, and may still be replaced by another.
     opening.ground.querySelector('.map-view')?.prepend(container);
     const map = createMap(container, opening.look, source, { pixelRatio: opening.sharpness, boxZoom: false });
-    present = new LiveMap(map, container, source, opening);
+    const live = new LiveMap(map, container, source, opening);
+    present = live;
     aim(map, opening.frame);
     await new Promise<void>((resolve) => {
       map.once('idle', () => resolve());
       setTimeout(resolve, 4000);
     });
-    return present;
+    return live;
   }
 
   private readonly end = new AbortController();
@@ -88,6 +89,11 @@ export class LiveMap implements Camera {
     const [clientX, clientY] = [x + (place.x * width) / offsetWidth, y + (place.y * height) / offsetHeight];
     Object.defineProperties(event, { clientX: { value: clientX }, clientY: { value: clientY } });
   };
+
+  /** Another one may have ended it before it was drawn. */
+  get isClosed(): boolean {
+    return this.end.signal.aborted;
+  }
 
   placeOf(at: LngLat): Point | undefined {
     return placeOn(this.map, at);
@@ -167,7 +173,7 @@ export class LiveMap implements Camera {
   }
 
   close(): void {
-    if (this.end.signal.aborted) return;
+    if (this.isClosed) return;
     this.end.abort();
     if (present === this) present = undefined;
     const last = this.takePicture();
@@ -176,13 +182,18 @@ export class LiveMap implements Camera {
     this.opening.closed(last);
   }
 
-  private takePicture(): MapPicture {
-    const { map, attribution } = this;
-    // What is drawn can only be read until the browser shows it.
-    map.redraw();
-    const drawn = map.getCanvas();
-    const canvas = Object.assign(document.createElement('canvas'), { width: drawn.width, height: drawn.height });
-    canvas.getContext('2d')?.drawImage(drawn, 0, 0);
-    return { canvas, attribution, places: new Map(this.opening.points().map((at) => [String(at), placeOn(map, at)])) };
+  /** Nothing where the browser has taken the graphics away. */
+  private takePicture(): MapPicture | undefined {
+    const { map, attribution, opening } = this;
+    try {
+      // What is drawn can only be read until the browser shows it.
+      map.redraw();
+      const drawn = map.getCanvas();
+      const canvas = Object.assign(document.createElement('canvas'), { width: drawn.width, height: drawn.height });
+      canvas.getContext('2d')?.drawImage(drawn, 0, 0);
+      return { canvas, attribution, places: new Map(opening.points().map((at) => [String(at), placeOn(map, at)])) };
+    } catch {
+      return undefined;
+    }
   }
 }

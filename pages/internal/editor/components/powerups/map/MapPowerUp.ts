@@ -269,12 +269,12 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
         left: () => this.stopInteract(),
         points: () => (this.document === undefined ? [] : this.pointsOf(this.document)),
         closed: (last) => {
-          Object.assign(this, { live: undefined, lastSeen: last });
+          Object.assign(this, { live: undefined, lastSeen: this.live && last });
           this.redraw();
         },
       });
       if (!this.presence.isOpen) live.close();
-      else this.live = live;
+      if (!live.isClosed) this.live = live;
       this.isUnavailable = false;
     } catch {
       this.isUnavailable = true;

@@ -19,16 +19,15 @@ import {
   withRegionIds,
 } from '../../../../../../../contract/powerups/region-map.ts';
 import { toolButton } from '../../../../../common/widgets/controls.ts';
-import { openColorPicker } from '../../../../../common/widgets/fields/color-picker.ts';
 import { withProperties } from '../../../base/kind.ts';
 import { powerUpFont } from '../../base/PowerUp.ts';
-import { opaqueColor } from '../../base/PowerUpToolbar.ts';
 import { Search } from '../../planning/Search.ts';
 import type { Camera } from '../anchored.ts';
 import type { MapLook } from '../engine.ts';
 import { frameOfRegion, frameOfRegions } from '../frames.ts';
 import { listPanel } from '../listing.ts';
 import { listing, MapPowerUp, mapDisplay } from '../MapPowerUp.ts';
+import { recolor } from '../recolor.ts';
 import { drawLegend } from './draw-legend.ts';
 import { loadOutlines, outlineOf } from './outlines.ts';
 import { regionCard } from './region-card.ts';
@@ -151,18 +150,14 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
     if (frame) await this.flyToFrame(frame, 700);
   }
 
-  /** All that is tried until the picker closes is one step. */
   openRecolor(name: string, swatch: HTMLElement): void {
     const region = this.document && findRegion(this.document, name);
     if (!region || this.isReadonly) return;
-    let chosen = '';
-    const show = (color: string) => {
-      chosen = color;
-      this.preview('editregion', { name, region: { color } });
-    };
-    const property = opaqueColor({ value: region.color || defaultFill, preview: show, write: show });
-    const closed = openColorPicker(swatch, `Colour of ${name}`, property, [...regionColors, ...lightRegionColors]);
-    closed?.addEventListener('abort', () => chosen && this.change('editregion', { name, region: { color: chosen } }), { once: true });
+    recolor(swatch, {
+      ...{ label: `Colour of ${name}`, color: region.color || defaultFill, palette: [...regionColors, ...lightRegionColors] },
+      preview: (color) => this.preview('editregion', { name, region: { color } }),
+      write: (color) => void this.change('editregion', { name, region: { color } }),
+    });
   }
 
   deleteRegion(name: string): void {

@@ -57,7 +57,7 @@ export class Pencil {
   setTool(tool: Tool): void {
     this.cancelDraft();
     this.tool = this.map.isReadonly ? 'pan' : tool;
-    this.map.redraw();
+    if (this.tool !== 'pan') this.map.closeShapePopup();
   }
 
   /** The tool stays in the hand. */

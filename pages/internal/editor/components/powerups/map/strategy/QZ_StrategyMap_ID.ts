@@ -170,6 +170,7 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
 
   /** Has the user choose a picture of the project, or an icon, for a marker. Of several requests the last one counts. */
   async requestPick(id: string, kind: 'icon' | 'image', anchor: HTMLElement): Promise<void> {
+    if (this.isReadonly) return;
     this.pickingFor = id;
     if (kind === 'image') {
       const picture = await (await this.editor.use('imageController'))?.pick('Choose a picture', 'image');
@@ -178,7 +179,8 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
     }
     const library = await this.editor.use('artworkController');
     const present = iconPath(this.findShape(id)?.icon ?? '');
-    library?.pick(anchor, 'icons', (path) => this.sendIcon(path, path.split('/').at(-2) ?? ''), present);
+    const take = (path: string) => this.pickingFor === id && this.sendIcon(path, path.split('/').at(-2) ?? '');
+    library?.pick(anchor, 'icons', take, present);
   }
 
   sendImage(imgurl: string): void {

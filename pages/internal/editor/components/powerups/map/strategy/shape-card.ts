@@ -12,10 +12,10 @@ import {
   shapeMeasure,
 } from '../../../../../../../contract/powerups/strategy-shapes.ts';
 import { type IconName, icon } from '../../../../../common/icons.ts';
-import { colorBox, dropDown, numberBox, type Property, textField, toolButton } from '../../../../../common/widgets/controls.ts';
+import { dropDown, numberBox, type Property, textField, toolButton } from '../../../../../common/widgets/controls.ts';
 import { pickEmoji } from '../../../../../common/widgets/emoji/pick-emoji.ts';
-import { opaqueColor } from '../../base/PowerUpToolbar.ts';
 import { anchored, type Camera } from '../anchored.ts';
+import { recolor } from '../recolor.ts';
 import { colorOf, widthOf } from './layers.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
 import { dashes } from './toolbar.ts';
@@ -28,8 +28,6 @@ export interface Opened {
   /** For whoever could only read then. */
   readonly isReadonly: boolean;
 }
-
-export const palette = SHAPE_COLORS;
 
 export const TYPE_LABELS: Readonly<Record<string, string>> = {
   ...{
@@ -80,24 +78,32 @@ function renderShapePopupEdit(map: QZ_StrategyMap_ID, shape: Shape, { id, at }: 
     value,
     write: (value) => map.editShape(id, { [name]: value }),
     preview: (value) => map.editShape(id, { [name]: value }, true),
-    stored: () => (map.findShape(id)?.[name] ?? '') as NonNullable<ShapeLook[Name]>,
   });
-  const hasLine = isArea(shape) || isPath(shape);
+  const label = { ...property('label', shape.label ?? ''), stored: () => map.findShape(id)?.label ?? '' };
+  const radius = property('radiusKm', radiusOf(shape));
   const done = (event: Event) => {
     event.preventDefault();
     map.openShapePopup(id, at);
   };
-  return html`<form class="strategy-form" @submit=${done}>
-    ${textField(shape.type === 'text' ? 'Text' : 'Label', property('label', shape.label ?? ''), wide)}
-    ${shape.type === 'circle' ? numberBox('Radius', property('radiusKm', radiusOf(shape)), { min: 0.01, max: 20_000, unit: 'km', ...wide }) : nothing}
-    ${colorBox('Colour', opaqueColor(property('color', colorOf(shape))), { palette, ...wide })}
-    ${
-      hasLine
-        ? html`${dropDown('Line style', property('dash', shape.dash ?? 'solid'), dashes)}${numberBox('Width', property('width', widthOf(shape)), { min: 1, max: 20, decimals: 0, unit: 'px' })}`
-        : nothing
-    }
-    ${shape.type === 'marker' ? faceButtons(map, id) : nothing}
-    <footer>${toolButton('Delete', 'trash', () => map.deleteShape(id))}<button class="qz-btn is-main">Done</button></footer>
+  // The field has written its value by then.
+  const press = (event: KeyboardEvent) =>
+    event.key === 'Enter' && !event.isComposing && event.target instanceof HTMLInputElement && done(event);
+  const color = colorOf(shape);
+  const pickColor = ({ currentTarget }: Event) => {
+    const { write, preview = write } = property('color', color);
+    recolor(currentTarget as HTMLElement, { label: 'Colour', color, palette: SHAPE_COLORS, preview, write });
+  };
+  const line = () => html`${dropDown('Line style', property('dash', shape.dash ?? 'solid'), dashes)}
+    ${numberBox('Width', property('width', widthOf(shape)), { min: 1, max: 20, decimals: 0, unit: 'px' })}`;
+  return html`<form class="strategy-form" @submit=${done} @keydown=${press}>
+    ${textField(shape.type === 'text' ? 'Text' : 'Label', label, wide)}
+    ${shape.type === 'circle' ? numberBox('Radius', radius, { min: 0.01, max: 20_000, unit: 'km', ...wide }) : nothing}
+    ${isArea(shape) || isPath(shape) ? line() : nothing} ${shape.type === 'marker' ? faceButtons(map, id) : nothing}
+    <footer class="qz-line">
+      <button type="button" class="qz-tool" aria-label="Colour" aria-haspopup="dialog" style=${styleMap({ '--color': color })} @click=${pickColor}>
+        <i class="qz-swatch"></i></button
+      >${toolButton('Delete', 'trash', () => map.deleteShape(id))}<span class="qz-grow"></span><button class="qz-btn is-main">Done</button>
+    </footer>
   </form>`;
 }
 

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit';
-import type { lineStyles } from '../../../../../../../contract/powerups/strategy-shapes.ts';
+import { type lineStyles, SHAPE_COLORS } from '../../../../../../../contract/powerups/strategy-shapes.ts';
 import { type IconName, icon } from '../../../../../common/icons.ts';
 import { restShortcuts, wakeShortcuts } from '../../../../../common/widgets/canvas-focus.ts';
 import { colorButton, toggleButton } from '../../../../../common/widgets/controls.ts';
@@ -7,7 +7,6 @@ import { choiceItems } from '../../../../../common/widgets/fields/choices.ts';
 import { menuTool, opaqueColor } from '../../base/PowerUpToolbar.ts';
 import type { Tool } from './Pencil.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
-import { palette } from './shape-card.ts';
 
 const tools: readonly (readonly [tool: Tool, label: string, icon: IconName])[] = [
   ['pan', 'Move', 'hand-stop'],
@@ -45,7 +44,7 @@ export function toolbar(map: QZ_StrategyMap_ID): TemplateResult {
       toggleButton(label, { value: pencil.tool === tool, write: (isOn) => pencil.setTool(isOn ? tool : 'pan') }, name),
     )}
     <i class="qz-split"></i>
-    ${colorButton('Colour', color, { palette })} ${menuTool('Line style', 'line-dashed', dash)} ${menuTool('Line width', 'line-height', width)}
+    ${colorButton('Colour', color, { palette: SHAPE_COLORS })} ${menuTool('Line style', 'line-dashed', dash)} ${menuTool('Line width', 'line-height', width)}
     <i class="qz-split"></i>
     <label class="qz-field"
       >${icon('search')}<input type="search" aria-label="Search a place" placeholder="Search a place" @keydown=${search} @focus=${restShortcuts} @blur=${wakeShortcuts}
