@@ -1,6 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
+import { startingTemplates as frameTemplates, readPicture as readFramePicture } from '../service/managers/frame-templates/content/index.ts';
 import { readPicture, startingPacks, startingTemplates } from '../service/managers/packs/content/index.ts';
 import { at, listPieces, type Pieces, writePieces } from '../service/managers/packs/content/pieces.ts';
 import { openProject } from './harness/open-project.ts';
@@ -34,6 +35,59 @@ test('what the store starts with is made of kinds and properties that exist, and
     await writeFile(`service/managers/packs/content/pictures/${id}.webp`, picture);
   }
 });
+
+test('what frames start from is taken whole, and has its picture', { timeout: 300_000 }, async () => {
+  const { editor } = await openProject(await startApplication());
+  for (const { slug, frame, page } of frameTemplates) {
+    const isDrawn = redrawn === '1' || (redrawn !== undefined && slug.includes(redrawn));
+    const kept = (await editor.evaluate(fill, {
+      kind: { design: 'QZ_Design_ID', wireframe: 'QZ_Wireframe_ID', videomaker: '' }[frame],
+      page,
+    })) as typeof page;
+    const parts = (given: typeof page) => ((given.els ?? given.nodes) as { type: string }[]).map(({ type }) => type).sort();
+    expect.soft([parts(kept), kept.w, kept.h], slug).toEqual([parts(page), page.w, page.h]);
+    if (!isDrawn) {
+      expect.soft(await readFramePicture(slug), slug).toBeDefined();
+      continue;
+    }
+    await editor.waitForTimeout(1000);
+    const { data, bar, width, height } = await editor.evaluate(picture);
+    const drawn = sharp(Buffer.from(data, 'base64'));
+    const margin = ((await drawn.metadata()).width - width * 2) / 2;
+    const area = { left: margin, top: margin + bar * 2, width: width * 2, height: (height - bar) * 2 };
+    const cut = drawn.extract(area).flatten({ background: '#ffffff' });
+    await cut
+      .resize(480, 480, { fit: 'inside' })
+      .webp({ quality: 88 })
+      .toFile(`service/managers/frame-templates/content/pictures/${slug}.webp`);
+  }
+});
+
+/** Runs in the window: a frame of this kind with a template in it is all that the page holds. Answers what it keeps of it. */
+async function fill({ kind, page }: { kind: string; page: object }) {
+  const editor = qz_main.editorController;
+  for (const component of [...(editor?.page?.childComponents.data ?? [])]) editor?.removeComponent(component);
+  const component = await editor?.createComponent(kind, 40, 40);
+  if (!editor || !component) throw new Error(`There is no ${kind}`);
+  const frame = component as typeof component & { useTemplate(template: object, isSeed: boolean): void; getTemplatePage(): object };
+  frame.useTemplate({ page }, true);
+  editor.selectItems([frame]);
+  return frame.getTemplatePage();
+}
+
+/** Its picture as a PNG in base64, how high its title bar is, and its size. */
+async function picture() {
+  const editor = qz_main.editorController;
+  const address = await (await editor?.use('exportController'))?.selectionAddress(2);
+  const blob = await (await fetch(address ?? '', { credentials: 'include' })).blob();
+  const url = await new Promise<string>((resolve) => {
+    const reader = new FileReader();
+    reader.addEventListener('load', () => resolve(String(reader.result)));
+    reader.readAsDataURL(blob);
+  });
+  const { width = 0, height = 0 } = editor?.selectionBox ?? {};
+  return { data: url.slice(url.indexOf(',') + 1), bar: Number(Reflect.get(editor?.selectedItems[0] ?? {}, 'TITLEBAR')), width, height };
+}
 
 /** Runs in the window: fills it with the components, and answers the properties that their kinds do not have. */
 async function show({ data, names, ground, isDrawn }: { data: string; names: string[][]; ground: string; isDrawn: boolean }) {

@@ -39,9 +39,11 @@ export default {
 
     'GET /files/app/lattico/uipack/:id/preview/thumb/:file': form(
       { id },
-      signedIn((caller, { id, reply }) =>
-        sendFile(reply, caller.service.files.find(iconPath(caller.service.use(Packs).read(caller, id).id))),
-      ),
+      signedIn(async (caller, { id, reply }) => {
+        const pack = caller.service.use(Packs).read(caller, id);
+        const drawn = pack.company ? undefined : await readPicture(id);
+        return drawn ? sendPublic(reply, 'image/webp', drawn) : sendFile(reply, caller.service.files.find(iconPath(pack.id)));
+      }),
     ),
 
     'GET /files/app/lattico/store/packs/:id/*': form(

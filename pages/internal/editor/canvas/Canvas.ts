@@ -26,6 +26,12 @@ export class Canvas {
     const { left, top } = this.area.getBoundingClientRect();
     return { x: (clientX - left) / scale, y: (clientY - top) / scale };
   }
+
+  /** Where a place of the page shows in the window. */
+  toWindow({ x, y }: Readonly<Point>, scale: number): { clientX: number; clientY: number } {
+    const { left, top } = this.area.getBoundingClientRect();
+    return { clientX: left + x * scale, clientY: top + y * scale };
+  }
 }
 
 const layer = (id: string, className: string) => Object.assign(document.createElement('div'), { id, className });

@@ -8,6 +8,8 @@ import { alert } from '../../common/widgets/questions.ts';
 export interface Form {
   title: string;
   action: string;
+  /** What the button says while the deed is under way. */
+  running?(): string;
   width?: number;
   fields(redraw: () => void): unknown;
   /** Buttons at the left of the footer. */
@@ -19,7 +21,7 @@ export interface Form {
 }
 
 /** A dialog of several fields that stays until its deed is done. False when the user has left it. */
-export async function openForm({ title, action, width = 420, fields, tools, refusal, run }: Form): Promise<boolean> {
+export async function openForm({ title, action, running, width = 420, fields, tools, refusal, run }: Form): Promise<boolean> {
   let problem = '';
   let isRunning = false;
   const submit = async (dialog: Dialog<boolean>) => {
@@ -43,7 +45,7 @@ export async function openForm({ title, action, width = 420, fields, tools, refu
     footer: (dialog) => html`${tools?.(() => dialog.close())}<span class="qz-grow"></span>
       <button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
       <button class="qz-btn is-large is-main" ?disabled=${isRunning} @click=${() => isRunning || submit(dialog)}>
-        ${isRunning ? html`<i class="qz-spinner"></i>` : nothing}${action}
+        ${isRunning ? html`<i class="qz-spinner"></i>` : nothing}${(isRunning && running?.()) || action}
       </button>`,
   });
   return isDone ?? false;

@@ -1,3 +1,6 @@
+import { html } from 'lit';
+import { icon } from '../../../common/icons.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { toggleButton } from '../../../common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -21,6 +24,13 @@ export interface MultiFrameAction {
   run(frames: readonly QZ_Component[]): unknown;
 }
 
+/** For frames that prototypes are made of, once this window can make one. */
+export function prototypeAction(run: MultiFrameAction['run']): Pick<PaletteConfig, 'multiFrameAction'> {
+  if (!globalThis.qz_main?.editorController?.aiManagerController?.makePrototypeFromSelection) return {};
+  const title = 'Convert the ticked wireframes into one interactive prototype';
+  return { multiFrameAction: { label: 'Prototype', icon: 'ico-gleam', title, run } };
+}
+
 /** A component that the library panel opens for. */
 export interface LibraryFrame extends QZ_Component {
   getPaletteConfig(): PaletteConfig;
@@ -33,6 +43,9 @@ export interface LibraryFrame extends QZ_Component {
 export const hasLibrary = (component: object | null | undefined): component is LibraryFrame =>
   component != null && 'getPaletteConfig' in component;
 
+/** The pack that has the templates of all categories: the panel opens there for who begins with one. */
+export const allTemplates = 'templates-all';
+
 /** Opens the library panel for a frame; with `toggle` it closes when it shows that frame already. */
 export async function openFramePalette(component: LibraryFrame, toggle = false, pack?: string): Promise<void> {
   const palette = await qz_main.editorController?.use('framePaletteController');
@@ -42,10 +55,16 @@ export async function openFramePalette(component: LibraryFrame, toggle = false, 
 
 /** Stands in the toolbar of a frame. */
 export function libraryButton(editor: EditorController, component: QZ_Component | undefined): unknown {
-  if (!hasLibrary(component) || !editor.hasFeature('framePaletteController')) return '';
+  if (!hasLibrary(component) || !editor.canAdd || !editor.hasFeature('framePaletteController')) return '';
   const palette = qz_main.framePaletteController;
   const isOpen = palette?.isOpen() === true && palette.comp === component;
   return toggleButton('Library', { value: isOpen, write: () => void openFramePalette(component, true) }, 'books');
+}
+
+/** Stands in a frame that is still empty. */
+export function templatesButton(frame: LibraryFrame): unknown {
+  if (!qz_main.editorController?.hasFeature('framePaletteController') || !QZ_UserSession.isSignedIn()) return '';
+  return html`<button class="qz-btn" @click=${() => openFramePalette(frame, false, allTemplates)}>${icon('template')}Templates</button>`;
 }
 
 /** Stores what the panel showed last: co-editors hear of it, and it is no step that one could undo. */

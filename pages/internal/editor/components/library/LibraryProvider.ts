@@ -4,7 +4,10 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 /** What the library panel shows of one thing that can go into a frame. */
 export interface LibraryItem<Payload = unknown> {
   readonly label: string;
-  /** The address of its picture, or an SVG text, which then shows in the letters of the window. It is only read for what comes into view. */
+  /**
+   * The address of its picture, or an SVG text, which then shows in the letters of the window. It is only read for what comes into view.
+   * Where it is empty, the provider draws the `face`.
+   */
   readonly thumb: string;
   /** The address of one that moves. It shows while the pointer rests on the tile. */
   readonly thumbMotion?: string;
@@ -89,6 +92,8 @@ export interface LibraryProvider<Frame extends QZ_Component = QZ_Component, Payl
   /** What the leading pack has besides what is used often. */
   commonItems?(comp: Frame): readonly LibraryItem<Payload>[] | Promise<readonly LibraryItem<Payload>[]>;
   list(comp: Frame, request: LibraryRequest): LibraryPage<Payload> | Promise<LibraryPage<Payload>>;
+  /** Draws what has no `thumb`. */
+  face?(payload: Payload): unknown;
   /** At a point of the page; without one, where the user sees the frame. It is the operation that the frame's own tools use. */
   place(comp: Frame, payload: Payload, at?: Readonly<Point>): unknown;
 }

@@ -4,6 +4,9 @@ type Loading = () => Promise<{ readonly library: unknown }>;
 
 /** What can fill the library panel, by the names that frames give. Each loads when a frame first opens the panel with it. */
 const providers: Readonly<Record<string, Loading>> = {
+  design: () => import('../powerups/design/library.ts'),
+  diagram: () => import('../sections/diagram-library.ts'),
+  wireframelite: () => import('../sections/designs/wireframe-library.ts'),
   wireframe: () => import('../powerups/wireframe/library.ts'),
 };
 

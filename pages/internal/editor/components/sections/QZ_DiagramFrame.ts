@@ -1,7 +1,8 @@
 import { artworkPacks } from '../../../../../contract/artwork.ts';
 import { type DiagramKind, kindOfDiagram, readDiagram } from '../../../../../contract/diagram.ts';
-import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { plainWords } from '../../../common/utils/plain-words.ts';
 import { withProperties } from '../base/kind.ts';
+import { type PaletteConfig, rememberQuietly } from '../base/library-frame.ts';
 import { FilledFrame } from './FilledFrame.ts';
 import { isDiagramKind, readDiagramIn } from './read-diagram.ts';
 
@@ -37,12 +38,13 @@ export class QZ_DiagramFrame extends withProperties(FilledFrame, own) {
   }
 
   rememberPalettePack(pack: string): void {
-    if (pack !== this.lastShapePack && this.isDiagramShapePack(pack))
-      QZ_ChangeManager.edit([this], () => Object.assign(this, { lastShapePack: pack }));
+    if (!this.isDiagramShapePack(pack)) return;
+    rememberQuietly(this, 'lastShapePack', pack);
+    globalThis.qz_main?.framePaletteController?.syncIfOpen(this);
   }
 
-  getPaletteConfig(): { readonly provider: 'diagram'; readonly pack: string } {
-    return { provider: 'diagram', pack: this.lastShapePack || 'general' };
+  getPaletteConfig(): PaletteConfig {
+    return { provider: 'diagram', title: plainWords(this.text) || 'Diagram', savedPack: this.lastShapePack || 'general' };
   }
 
   override getModifyDesignData() {

@@ -4,6 +4,7 @@ import { getShapeAIPlaceholder } from '../../../common/utils/shape-prompts.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import { GeneratingToolbar } from '../base/GeneratingToolbar.ts';
 import { html, toolButton } from '../base/kind.ts';
+import { openFramePalette } from '../base/library-frame.ts';
 import { svgAddress } from '../base/svg-file.ts';
 import { diagramPacks, type QZ_DiagramFrame } from './QZ_DiagramFrame.ts';
 
@@ -16,8 +17,6 @@ export class QZ_DiagramFrameQuickSettings extends GeneratingToolbar<QZ_DiagramFr
       html`<button class="qz-tool" title="Shapes: ${l}" aria-label="Shape pack" aria-haspopup="menu" @click=${this.choosePack}>
         <img class="diagram-pack" alt="" draggable="false" src=${picture} />${icon('chevron-down')}
       </button>`,
-      this.editor.hasFeature('artworkController') &&
-        toolButton('Add a shape', 'plus', ({ currentTarget }) => this.openLibrary(currentTarget as HTMLElement)),
     ];
   }
 
@@ -36,21 +35,14 @@ export class QZ_DiagramFrameQuickSettings extends GeneratingToolbar<QZ_DiagramFr
 
   private readonly choosePack = ({ currentTarget }: Event) => {
     const anchor = currentTarget as HTMLElement;
-    const { value, write } = this.property('lastShapePack');
+    const [frame] = this.components;
     const choose = (pack: string) => {
-      write(pack);
-      this.openLibrary(anchor);
+      frame?.rememberPalettePack(pack);
+      if (frame) void openFramePalette(frame, false, pack);
     };
     openMenu(
       anchor,
-      diagramPacks.map(({ n, l }) => ({ label: l, checked: n === (value || 'general'), run: () => choose(n) })),
+      diagramPacks.map(({ n, l }) => ({ label: l, checked: n === (frame?.lastShapePack || 'general'), run: () => choose(n) })),
     );
   };
-
-  /** Its shapes go into the frame. */
-  private async openLibrary(anchor: HTMLElement): Promise<void> {
-    const { pack } = this.components[0]?.getPaletteConfig() ?? {};
-    const artwork = await this.editor.use('artworkController');
-    artwork?.pick(anchor, 'shapes', (path) => artwork.add('shapes', path), `/shapes/${pack}/`);
-  }
 }

@@ -6,7 +6,7 @@ import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { closePopover, closePopovers, openPopover } from '../../../common/widgets/popover.ts';
 import { runGesture } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { startPlacing } from '../../canvas/input/start-placing.ts';
+import { type Placeable, startPlacing } from '../../canvas/input/start-placing.ts';
 import type { VectorPicture } from '../../components/artwork/VectorPicture.ts';
 import { loadSvg, type SvgFile } from '../../components/base/svg-file.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
@@ -74,15 +74,16 @@ export class ArtworkController {
     if (openPopover(anchor, element)) element.querySelector('input')?.focus();
   }
 
-  /** Adds a picture by its stored path, where the user sees it; null when it cannot be had, which the user is told. */
-  async add(kind: ArtworkKind, path: string, title = ''): Promise<Picture | null> {
+  /** Adds a picture by its stored path, where the user sees it or where `place` puts it; null when it cannot be had, which the user is told. */
+  async add(kind: ArtworkKind, path: string, title = '', place?: (placeable: Placeable) => void): Promise<Picture | null> {
     const { editor } = this;
     const [component, palette] = await Promise.all([this.load(kind, path, title), editor.use('componentList')]);
     if (!component) return null;
     const frame: { rememberIconPack?(pack: string): void } | null | undefined = palette?.activeShapeFrame as object | null | undefined;
     if (kind === 'icons') frame?.rememberIconPack?.(path.split('/').at(-2) ?? '');
     const add = (x: number, y: number) => editor.placeComponent(component, { x, y });
-    if (palette) palette.place({ components: [component], add });
+    if (place) place({ components: [component], add });
+    else if (palette) palette.place({ components: [component], add });
     else this.placeNearCorner(component);
     editor.foldFloatingSide();
     focusCanvas(document.body);

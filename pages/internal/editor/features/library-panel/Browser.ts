@@ -66,8 +66,8 @@ export class Browser {
   }
 
   choosePack(id: string): void {
-    this.shop.packChosen(id, this.tab.id);
     this.showPack(id);
+    this.shop.packChosen(id, this.tab.id);
   }
 
   get shownPack(): LibraryPack | undefined {

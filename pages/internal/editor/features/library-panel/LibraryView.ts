@@ -8,7 +8,7 @@ import { focusByArrow } from '../../../common/widgets/lists/arrow-keys.ts';
 import { TileGrid, type TileGroup } from '../../../common/widgets/lists/TileGrid.ts';
 import { skeleton } from '../../../common/widgets/progress.ts';
 import type { LibraryItem } from '../../components/library/LibraryProvider.ts';
-import type { Drawn } from '../../model/render-queue.ts';
+import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
 import { choosePack, packPicture } from './choose-pack.ts';
 import { openFrameList } from './frame-list.ts';
 import { placePanel } from './place-panel.ts';
@@ -31,9 +31,26 @@ export class LibraryView implements Drawn {
       face: (item) => this.face(item),
       take: (item) => panel.take(item),
       press: (event, item) => panel.press(event, item),
+      tool: (item) =>
+        browser.tab.staff
+          ? html`<button class="qz-btn" title="Edit name, category, group and tags" @click=${() => panel.curate(item)}>Edit</button>`
+          : '',
       nearEnd: () => void browser.fetchMore(),
     });
     addEventListener('resize', () => placePanel(this.element), { signal: editor.lifetime });
+    // The frame may get another name.
+    let title = '';
+    const follower: Follower = {
+      get followed() {
+        return panel.comp ? [panel.comp] : [];
+      },
+      renderNow() {
+        if (panel.title !== title) panel.redraw();
+        title = panel.title;
+      },
+    };
+    followers.add(follower);
+    editor.lifetime.addEventListener('abort', () => followers.delete(follower));
   }
 
   renderNow(): void {
@@ -48,7 +65,6 @@ export class LibraryView implements Drawn {
 
   private head(): unknown {
     const { panel } = this;
-    const title = (panel.awaited ?? panel.palette)?.title ?? '';
     return html`<header class="qz-side-head">
       <span class="qz-tag">Library</span>
       <button
@@ -57,7 +73,7 @@ export class LibraryView implements Drawn {
         aria-haspopup="dialog"
         @click=${({ currentTarget }: Event) => openFrameList(panel, currentTarget as HTMLElement)}
       >
-        <span class="qz-clip">${title}</span>${icon('chevron-down')}
+        <span class="qz-clip">${panel.title}</span>${icon('chevron-down')}
       </button>
       ${toolButton('Hide library', 'x', () => panel.close())}
     </header>`;
@@ -77,6 +93,7 @@ export class LibraryView implements Drawn {
         ${tab.searchServer ? checkBox('Search all packs', { value: searchesAll, write: (isAll) => browser.searchAll(isAll) }) : nothing}
       </div>
       ${this.note()}${this.grid.element}
+      ${tab.canSubmit ? html`<button class="qz-btn library-submit" @click=${() => this.panel.curate()}>Submit this frame as a template</button>` : nothing}
       <p class="library-hint">Drag onto the frame · click to place inside</p>`;
   }
 
@@ -130,7 +147,8 @@ export class LibraryView implements Drawn {
 
   private groups(): TileGroup<LibraryItem>[] {
     const { browser } = this.panel;
-    const { size } = browser.shownPack?.tile ?? browser.tab.tile;
+    const { size, hasCaption } = browser.shownPack?.tile ?? browser.tab.tile;
+    this.grid.element.style.setProperty('--picture', `${size[1] - (hasCaption ? 28 : 8)}px`);
     const { groups } = browser;
     // One group alone needs no head.
     return groups.map(({ title, items }) => ({ ...(groups.length > 1 && title && { title }), items, size }));
@@ -141,10 +159,10 @@ export class LibraryView implements Drawn {
     return tab.opensFirstGroup && !search.trim() ? this.groups().flatMap(({ title }, index) => (index > 0 && title) || []) : [];
   }
 
-  private face({ thumb, label }: LibraryItem): unknown {
-    const { browser } = this.panel;
+  private face({ thumb, label, payload }: LibraryItem): unknown {
+    const { browser, provider } = this.panel;
     const { hasCaption } = browser.shownPack?.tile ?? browser.tab.tile;
-    const picture = thumb.startsWith('<') ? unsafeHTML(thumb) : thumb ? packPicture(thumb) : nothing;
+    const picture = thumb.startsWith('<') ? unsafeHTML(thumb) : thumb ? packPicture(thumb) : provider?.face?.(payload);
     return html`${picture}${hasCaption ? html`<span class="qz-clip">${label}</span>` : nothing}`;
   }
 }

@@ -1,17 +1,26 @@
 import './library-panel.css';
 import { nothing } from 'lit';
-import { problemText } from '../../../common/problems.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { runGesture } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { QZ_FramePaletteTemplates, takesTemplates } from '../../canvas/project/frame-templates/FrameTemplates.ts';
 import { hasLibrary, type LibraryFrame, type PaletteConfig } from '../../components/base/library-frame.ts';
-import type { LibraryConfig, LibraryItem, LibraryPage, LibraryProvider, LibraryRequest } from '../../components/library/LibraryProvider.ts';
+import type {
+  LibraryConfig,
+  LibraryItem,
+  LibraryPage,
+  LibraryProvider,
+  LibraryRequest,
+  LibraryTab,
+} from '../../components/library/LibraryProvider.ts';
 import { ensureProvider } from '../../components/library/providers.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import { Browser, type Shop } from './Browser.ts';
 import { carryItem } from './carry-item.ts';
 import { LibraryView } from './LibraryView.ts';
+import { uncover } from './place-panel.ts';
+import { isTemplate, listTemplates, templatesTab, templatesTabId } from './templates-tab.ts';
 import { recordUse, withUsed } from './usage.ts';
 
 /** The library panel, `qz_main.framePaletteController`: bound to one frame, it lists what can go into it. */
@@ -25,6 +34,8 @@ export class QZ_FramePaletteController implements Shop {
   awaited: PaletteConfig | undefined;
   readonly browser = new Browser(this);
   private readonly view: LibraryView;
+  /** The category of templates that showed last, by the name of the provider. */
+  private readonly templatePacks = new Map<string, string>();
   /** The side panel that has made room for it. */
   private foldedSide = '';
   /** Counts what opens and closes it: a step that comes late finds another number. */
@@ -38,6 +49,10 @@ export class QZ_FramePaletteController implements Shop {
     return this.comp !== null || this.awaited !== undefined;
   }
 
+  get title(): string {
+    return (this.awaited ?? this.comp?.getPaletteConfig())?.title ?? '';
+  }
+
   /** With a pack it opens there, and otherwise where this frame had it open last. */
   async open(comp: LibraryFrame, packId?: string): Promise<void> {
     const palette = hasLibrary(comp) ? comp.getPaletteConfig() : undefined;
@@ -46,13 +61,17 @@ export class QZ_FramePaletteController implements Shop {
     if (!this.isOpen()) this.makeRoom();
     this.awaited = palette;
     this.editor.redraw();
-    const provider = await ensureProvider(palette.provider).catch(problemText);
+    this.redraw();
+    const provider = await ensureProvider(palette.provider).catch(() => undefined);
+    const config = provider?.config(comp);
+    const templates = config && (await templatesTab(comp, config, this.templatePacks.get(palette.provider)));
     if (opening !== this.opening) return;
     this.awaited = undefined;
-    if (typeof provider === 'string') display_ActionIndicator('The library could not be loaded. Try again');
-    if (typeof provider === 'object') this.openWithProvider(comp, provider, palette, packId);
+    if (!provider) display_ActionIndicator('The library could not be loaded. Try again');
+    if (provider && config) this.openWithProvider({ comp, provider, palette, config, templates }, packId);
     this.editor.redraw();
     this.redraw();
+    requestAnimationFrame(() => this.comp && uncover(this.comp.element, this.view.element, this.editor.canvas.holder));
   }
 
   close(): void {
@@ -75,13 +94,17 @@ export class QZ_FramePaletteController implements Shop {
 
   /** The frame remembers another pack now, which did not come from here. */
   syncIfOpen(comp: LibraryFrame): void {
-    if (comp === this.comp) void this.open(comp);
+    if (comp === this.comp && comp.getPaletteConfig().savedPack !== this.browser.pack) void this.open(comp);
   }
 
-  private openWithProvider(comp: LibraryFrame, provider: LibraryProvider, palette: PaletteConfig, packId?: string): void {
-    const config = provider.config(comp);
-    Object.assign(this, { comp, provider, palette, config });
-    this.browser.start(config.tabs, palette.savedTab, packId || palette.savedPack);
+  private openWithProvider({ templates, ...bound }: Bound, packId?: string): void {
+    Object.assign(this, bound);
+    const { config, palette } = bound;
+    const [first, ...others] = config.tabs;
+    const tabs = [first, templates, ...others].filter((tab) => tab !== undefined);
+    // Who was among the templates comes back there.
+    const isAmongTemplates = !packId && templates && palette.savedTab === templatesTabId;
+    this.browser.start(tabs, palette.savedTab, packId || (isAmongTemplates ? '' : palette.savedPack));
     this.tellToolbars();
   }
 
@@ -124,7 +147,9 @@ export class QZ_FramePaletteController implements Shop {
   async list(request: LibraryRequest): Promise<LibraryPage> {
     const { comp, provider, config, palette } = this;
     if (!comp || !provider || !config || !palette) return { items: [] };
-    const { pack, query } = request;
+    const { pack, query, tab } = request;
+    if (tab === templatesTabId && config.templates)
+      return listTemplates(config.templates, takesTemplates(comp) ? comp.getTemplateSize?.() : null, request);
     const isLeading = !query && pack === config.leadingPack;
     if (!isLeading && (query || pack !== config.usedPack)) return provider.list(comp, request);
     const common = (await provider.commonItems?.(comp)) ?? [];
@@ -136,6 +161,10 @@ export class QZ_FramePaletteController implements Shop {
   take(item: LibraryItem, at?: Readonly<Point>): void {
     const { comp, provider, palette } = this;
     if (!comp || !provider || !palette || !this.editor.isHandlingPointer || !this.mayFill(comp)) return;
+    if (isTemplate(item.payload)) {
+      if (takesTemplates(comp)) void QZ_FramePaletteTemplates.use(comp, item.payload.template);
+      return;
+    }
     provider.place(comp, item.payload, at);
     recordUse(palette.provider, item);
   }
@@ -146,13 +175,31 @@ export class QZ_FramePaletteController implements Shop {
     runGesture(event, editor.lifetime, () => carryItem(editor, comp, this.config?.dropHint, (at) => this.take(item, at)));
   }
 
+  /** Those who look after the templates add the frame to them, or change one that is listed. */
+  async curate(item?: LibraryItem): Promise<void> {
+    const { comp, config, editor, browser } = this;
+    if (!config?.templates || !takesTemplates(comp)) return;
+    const { openCuratorForm } = await import('./curator-form.ts');
+    const template = item && isTemplate(item.payload) ? item.payload.template : undefined;
+    if ((await openCuratorForm(editor, comp, config.templates, template)) && comp === this.comp) void this.open(this.comp, browser.pack);
+  }
+
   tabChosen(tab: string): void {
     this.comp?.rememberPaletteTab?.(tab);
   }
 
   packChosen(pack: string, tab: string): void {
-    this.comp?.rememberPalettePack?.(pack, tab);
+    if (tab === templatesTabId && this.palette) this.templatePacks.set(this.palette.provider, pack);
+    else this.comp?.rememberPalettePack?.(pack, tab);
   }
+}
+
+interface Bound {
+  readonly comp: LibraryFrame;
+  readonly provider: LibraryProvider;
+  readonly palette: PaletteConfig;
+  readonly config: LibraryConfig;
+  readonly templates: LibraryTab | undefined;
 }
 
 declare global {

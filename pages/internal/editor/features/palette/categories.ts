@@ -17,6 +17,9 @@ export const categoryOperations = {
     return this.hasService ? [...offlineCategories(), ...offered] : offlineCategories();
   },
 
+  /** What comes with the editor; nothing for a category that is fetched. */
+  builtInGroups,
+
   get hasService(): boolean {
     return QZ_UserSession.isSignedIn() && !qz_main.OFFLINE && !qz_main.PUBLIC && !qz_main.RENDER;
   },

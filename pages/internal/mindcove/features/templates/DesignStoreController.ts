@@ -10,6 +10,7 @@ import { confirm } from '../../../common/widgets/questions.ts';
 import { runGesture } from '../../../stage/run-gesture.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { dragTemplate } from './drag-template.ts';
+import { type BoardTemplate, selectedFrame, useFrameTemplate } from './frame-templates.ts';
 import { saveTeamTemplate } from './save-team-template.ts';
 import { editAsStaff } from './staff.ts';
 import { type Tab, TemplateListing } from './TemplateListing.ts';
@@ -18,14 +19,16 @@ import { storeBody, storeFooter } from './view.ts';
 
 /** The dialog of a board's templates, `qz_main.designStoreController`. It opens as it was left. */
 export class DesignStoreController {
-  listing = this.newListing('store');
+  listing: TemplateListing;
   preview: QZ_StoreTemplate | undefined;
   /** The user may edit the store; the service checks that again. */
   isStaff = false;
   private dialog: Dialog<void> | undefined;
   private staffRequest: Promise<unknown> | undefined;
 
-  constructor(readonly editor: BoardController) {}
+  constructor(readonly editor: BoardController) {
+    this.listing = this.newListing('store');
+  }
 
   /** The selection stays: it can be saved from here. */
   async open(): Promise<void> {
@@ -35,6 +38,8 @@ export class DesignStoreController {
     this.editor.stopEditingText();
     // Others may have added to those of the team.
     if (this.listing.tab === 'team') void this.listing.restart();
+    // What fits follows the selection.
+    else if (this.listing.shape === 'fits') void this.listing.showShape(selectedFrame(this.editor, 'design') ? 'fits' : '');
     else this.listing.open();
     if (QZ_UserSession.isSignedIn()) this.staffRequest ??= this.askIsStaff();
     await openDialog({
@@ -76,7 +81,11 @@ export class DesignStoreController {
   }
 
   /** With its corner at a point of the board, or where there is room. */
-  async useItem(item: QZ_StoreTemplate, x?: number, y?: number): Promise<void> {
+  async useItem(item: BoardTemplate, x?: number, y?: number): Promise<void> {
+    if (item.template) {
+      await this.close();
+      return useFrameTemplate(this.editor, item.template, x, y);
+    }
     const [store] = await Promise.all([this.editor.use('storeController'), this.close()]);
     if (!store) return;
     store.currentStoreItem = item;
@@ -84,7 +93,7 @@ export class DesignStoreController {
   }
 
   /** A press on a tile: dragged, it brings its template to where it is dropped. */
-  drag(press: PointerEvent, item: QZ_StoreTemplate): void {
+  drag(press: PointerEvent, item: BoardTemplate): void {
     if (press.button !== 0) return;
     runGesture(press, this.editor.lifetime, () => {
       void this.close();
@@ -116,7 +125,7 @@ export class DesignStoreController {
   }
 
   private newListing(tab: Tab): TemplateListing {
-    return new TemplateListing(tab, () => this.dialog?.redraw());
+    return new TemplateListing(tab, this.editor, () => this.dialog?.redraw());
   }
 
   private async askIsStaff(): Promise<void> {

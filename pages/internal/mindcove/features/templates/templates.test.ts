@@ -24,7 +24,7 @@ test('a full page asks for the next, and what is not for boards is dropped', asy
     getTemplatesByOrder: (_category, _order, _user, _approved, start: number, count: number) =>
       Array.from({ length: start === 0 ? count : 2 }, (_, index) => ({ id: `${start + index}`, modeType: index === 0 ? '' : 'ideamode' })),
   });
-  const listing = new TemplateListing('store', () => {});
+  const listing = new TemplateListing('store', {} as never, () => {});
   await listing.showCategory('retro');
   for (const _ of [1, 2]) await listing.listNext();
   expect(listing.items).toHaveLength(30);

@@ -4,18 +4,18 @@ import { ref } from 'lit/directives/ref.js';
 import { boardCategories } from '../../../../../contract/store.ts';
 import { type IconName, icon } from '../../../common/icons.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import type { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
 import { rows } from '../../../common/templates.ts';
 import { card } from '../../../common/widgets/card.ts';
-import { searchField } from '../../../common/widgets/controls.ts';
+import { choice, searchField } from '../../../common/widgets/controls.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
 import { tabs } from '../../../common/widgets/tabs.ts';
 import { categoryName } from '../../../subjects/workspaces/create/starts.ts';
 import type { DesignStoreController } from './DesignStoreController.ts';
+import { type BoardTemplate, frameKinds, frameShapes, type Shape, selectedFrame } from './frame-templates.ts';
 import type { Tab } from './TemplateListing.ts';
 
 const tabNames: Record<Tab, string> = { store: 'Quazel templates', team: 'Team templates' };
-const categories = { all: 'All templates', ...boardCategories };
+const categories = { all: 'All templates', ...boardCategories, ...frameKinds };
 
 /** The listing stays beneath a preview, and so keeps its place. */
 export function storeBody(store: DesignStoreController): unknown {
@@ -30,8 +30,8 @@ export function storeBody(store: DesignStoreController): unknown {
   };
   const content = html`<div class="board-template-listing" ?inert=${preview !== undefined}>
       ${listing.tab === 'store' ? categoryList(store) : nothing}
-      <div class="qz-scroll" @scroll=${listing.followScroll}>
-        <div class="board-template-grid">${rows(listing.items, (item) => tile(store, item))}</div>${status(store)}
+ <div class="qz-scroll" @scroll=${listing.followScroll}>
+        ${shapeChoice(store)}<div class="board-template-grid">${rows(listing.items, (item) => tile(store, item))}</div>${status(store)}
       </div>
     </div>
     ${preview ? stage(store, preview) : nothing}`;
@@ -57,13 +57,13 @@ function categoryList({ listing }: DesignStoreController): TemplateResult {
   return html`<nav aria-label="Categories">${Object.entries(categories).map(row)}</nav>`;
 }
 
-function tile(store: DesignStoreController, item: QZ_StoreTemplate): TemplateResult {
+function tile(store: DesignStoreController, item: BoardTemplate): TemplateResult {
   const isOfTeam = store.listing.tab === 'team';
   const tool = (verb: string, name: IconName, press: () => unknown) =>
     html`<button class="qz-tool is-small" aria-label="${verb} ${item.name}" @click=${press}>${icon(name)}</button>`;
   const tools = [
     isOfTeam ? tool('Delete', 'trash', () => store.deleteTeamTemplate(item)) : nothing,
-    !isOfTeam && store.isStaff ? tool('Edit', 'pencil', () => store.openStaffEdit(item)) : nothing,
+    !isOfTeam && store.isStaff && !item.template ? tool('Edit', 'pencil', () => store.openStaffEdit(item)) : nothing,
     tool('Preview', 'eye', () => store.showPreview(item)),
   ];
   const content = { name: item.name, detail: detailOf(store, item), picture: picture(item.thumbnailURL), tools };
@@ -71,8 +71,17 @@ function tile(store: DesignStoreController, item: QZ_StoreTemplate): TemplateRes
   return html`<div @pointerdown=${press}>${card(content, () => store.useItem(item))}</div>`;
 }
 
-const detailOf = ({ listing }: DesignStoreController, { author, isOwn, type }: QZ_StoreTemplate) =>
-  listing.tab === 'team' ? `${author}${isOwn ? ' (you)' : ''}` : categoryName(type.split(',')[0]?.trim() ?? '');
+/** Among designs, of which there are all shapes. */
+function shapeChoice({ listing, editor }: DesignStoreController): unknown {
+  if (listing.tab !== 'store' || listing.category !== 'design' || listing.searchText) return nothing;
+  const { fits, ...others } = frameShapes;
+  const offered = selectedFrame(editor, 'design')?.getTemplateSize?.() ? { ...others, fits } : others;
+  const chosen = { value: listing.shape, write: (shape: Shape) => void listing.showShape(shape) };
+  return choice('Shape', chosen, offered as typeof frameShapes);
+}
+
+const detailOf = ({ listing }: DesignStoreController, { author, isOwn, type, template }: BoardTemplate) =>
+  template ? type : listing.tab === 'team' ? `${author}${isOwn ? ' (you)' : ''}` : categoryName(type.split(',')[0]?.trim() ?? '');
 
 /** A sign shows where the picture cannot be had. */
 function picture(address: string): TemplateResult {
@@ -89,7 +98,7 @@ function status({ listing }: DesignStoreController): unknown {
   return emptyState('No team templates yet', { icon: 'template', text });
 }
 
-function stage(store: DesignStoreController, item: QZ_StoreTemplate): TemplateResult {
+function stage(store: DesignStoreController, item: BoardTemplate): TemplateResult {
   return html`<section class="board-template-preview" aria-label="Preview" tabindex="-1" ${ref(takeFocus)}>
     <div class="qz-card-picture" @pointerdown=${(event: PointerEvent) => store.drag(event, item)}>${picture(item.imageURL)}</div>
     <div>
@@ -103,7 +112,7 @@ function stage(store: DesignStoreController, item: QZ_StoreTemplate): TemplateRe
 /** The tile that had it is out of reach now. */
 const takeFocus = (element?: Element) => queueMicrotask(() => (element as HTMLElement | undefined)?.focus());
 
-function previewFooter(store: DesignStoreController, item: QZ_StoreTemplate): TemplateResult {
+function previewFooter(store: DesignStoreController, item: BoardTemplate): TemplateResult {
   const { items, tab, searchText, category } = store.listing;
   const place = items.indexOf(item) + 1;
   const back = searchText ? 'Results' : tab === 'team' ? tabNames.team : Reflect.get(categories, category);

@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit';
 import { icon } from '../../../../common/icons.ts';
 import { focusCanvas } from '../../../../common/widgets/canvas-focus.ts';
 import { isGroup } from '../../../model/PropertyStore.ts';
+import { hasLibrary } from '../../base/library-frame.ts';
 import type { PowerUp } from './PowerUp.ts';
 
 /** Where the user is: outside a power-up, which then moves like a shape, or inside it. In focus mode they are inside. */
@@ -46,6 +47,8 @@ export class Presence {
     Object.assign(editor, { inside: powerUp, isSideHeldBack: false });
     this.show();
     powerUp.startInteract?.();
+    // Soon wanted, and so it opens at once.
+    if (hasLibrary(powerUp)) void editor.use('framePaletteController');
     if (!ground.contains(document.activeElement)) this.takeKeys();
   }
 

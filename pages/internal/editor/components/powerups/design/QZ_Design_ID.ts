@@ -4,9 +4,11 @@ import {
   changes,
   cleanDoc,
   type DesignDocument,
+  type DesignElement,
   type DesignPage,
   designForm,
   hasIds,
+  PRESETS,
   pageOf,
   preset,
   presetOfSize,
@@ -18,12 +20,15 @@ import type { Point } from '../../../../common/utils/geometry.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { keepingCorner } from '../../../model/fit.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { askingToolbar } from '../../base/converting.ts';
 import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
+import { type PaletteConfig, rememberQuietly } from '../../base/library-frame.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
 import { picturesInStore } from '../base/pictures.ts';
 import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
+import { pointIn, visibleMiddle } from '../stage/placing.ts';
 import { takeAnswer } from './answers.ts';
 import { DesignCanvas } from './DesignCanvas.ts';
 import { fitTextHeights } from './drawing/text/layout.ts';
@@ -42,6 +47,7 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
   readonly mergedTexts = ['designData'] as const;
   readonly changes = changes;
   protected override readonly form = designForm;
+  readonly TITLEBAR = TITLEBAR;
   readonly canvas = new DesignCanvas();
   readonly titleBar = new TitleBar(this);
   readonly pictures = new Pictures(this);
@@ -51,6 +57,8 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
   /** The page that the user of this window has turned to, and the one that was stored then. */
   private turned: { readonly to: string; readonly from: string | undefined } | undefined;
 
+  /** The tab of the library panel that showed last. */
+  private lastLibraryTab = '';
   /** The page that the stored text shows. */
   private storedPage: string | undefined;
 
@@ -236,11 +244,51 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
     void this.pictures.add(image, x === undefined || y === undefined ? undefined : this.toDrawing({ x, y }), 0.2);
   }
 
+  /** A piece of the library, about a point of the board, or where the user sees the design. One without a page begins with one. */
+  addFromPalette(key: string, x?: number, y?: number): void {
+    if (!key || this.isReadonly) return;
+    this.presence.enter();
+    void import('./pieces.ts').then(({ pieceAt, pieceOf }) => {
+      const piece = pieceOf(key);
+      if (!piece || !this.onPage) return;
+      QZ_ChangeManager.edit([this], () => {
+        if (!this.page) this.change('resizePage', PRESETS[0] as SizePreset);
+        const at = x === undefined || y === undefined ? this.middleInSight : this.toDrawing({ x, y });
+        if (this.page) this.addElement(pieceAt(piece, this.page, at));
+      });
+    });
+  }
+
+  /** On top of all, or of the open group, and selected. Answers its id. */
+  addElement(element: DesignElement): string | undefined {
+    const { stage } = this;
+    stage?.writing.end();
+    const above = stage?.selection.openGroup;
+    const ids = this.change('addEls', { els: [element], ...(above && { above }) }) ?? [];
+    this.select(ids);
+    return ids[0];
+  }
+
   private toDrawing({ x, y }: Point): Point | undefined {
     const { canvas, SCALE } = this.editor;
-    const { left, top } = canvas.area.getBoundingClientRect();
-    const matrix = this.canvas.svg.getScreenCTM()?.inverse();
-    return matrix && new DOMPoint(left + x * SCALE, top + y * SCALE).matrixTransform(matrix);
+    return pointIn(this.canvas.svg, canvas.toWindow({ x, y }, SCALE));
+  }
+
+  private get middleInSight(): Point | undefined {
+    const middle = visibleMiddle(this.canvas.svg.getBoundingClientRect(), this.editor.canvas.holder.getBoundingClientRect());
+    return middle && pointIn(this.canvas.svg, middle);
+  }
+
+  getPaletteConfig(): PaletteConfig {
+    return { provider: 'design', title: this.getFrameTitle(), savedPack: this.lastLibraryPack, savedTab: this.lastLibraryTab };
+  }
+
+  rememberPalettePack(pack: string): void {
+    rememberQuietly(this, 'lastLibraryPack', pack);
+  }
+
+  rememberPaletteTab(tab: string): void {
+    this.lastLibraryTab = tab;
   }
 
   /** Puts a template in the place of the page that shows. A seed comes along with a new design, which the user has not gone into. */
@@ -249,6 +297,11 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
     if (!isSeed) this.presence.enter();
     this.stage?.writing.end();
     this.change('useTemplate', { page });
+  }
+
+  /** The page that shows, for others; nothing for an empty one. */
+  getTemplatePage(): DesignPage | undefined {
+    return this.page?.els.length ? this.page : undefined;
   }
 
   /** The size that a template must have to fit. */

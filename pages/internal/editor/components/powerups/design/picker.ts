@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { PRESETS, type SizePreset } from '../../../../../../contract/powerups/design.ts';
 import { icon } from '../../../../common/icons.ts';
+import { templatesButton } from '../../base/library-frame.ts';
 import { type Format, formatGlyph, openSizeMenu, sizeText } from './formats.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
@@ -19,6 +20,7 @@ export function picker(design: QZ_Design_ID): TemplateResult {
       ${PRESETS.filter(({ pick }) => pick).map(card)}
       <button aria-haspopup="dialog" @click=${more}>${icon('dots', 'large')}<b>More</b><span>All sizes</span></button>
     </div>
+    ${templatesButton(design)}
     ${qz_main.FILEMODE ? nothing : html`<button class="qz-btn" @click=${() => design.askAI()}>${icon('sparkles')}Start with AI</button>`}
   </div>`;
 }

@@ -119,13 +119,9 @@ export class DesignTools implements Filling {
 
   /** On top of all, or of the open group, and selected. */
   private add(element: DesignElement, isWritten = false): void {
-    const { stage } = this;
+    const { stage, design } = this;
     if (!stage) return;
-    stage.writing.end();
-    const above = stage.selection.openGroup;
-    const ids = stage.change<typeof changes, 'addEls'>('addEls', { els: [element], ...(above && { above }) }) ?? [];
-    stage.selection.select(ids);
-    const [id] = ids;
+    const id = design.addElement(element);
     if (isWritten && id) stage.writing.start(id);
     else stage.focus();
   }

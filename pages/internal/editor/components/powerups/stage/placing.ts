@@ -2,6 +2,7 @@ import { clamp } from '../../../../../../contract/clamp.ts';
 import { getCanvasBottomLimit, getCanvasRightLimit, getLeftStackRight, getTopBarInset } from '../../../../common/utils/canvas-layout.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
 import { areOverlapping } from '../../../../common/utils/geometry.ts';
+import type { ScreenPoint } from '../../../../stage/run-gesture.ts';
 
 /** Kept free at the edges of the canvas, in pixels. */
 export const margin = 8;
@@ -48,4 +49,23 @@ export function spotForProperties(component: Readonly<Box>, panel: Readonly<Box>
   const places = down.flatMap((y) => across.map((x) => clampSpot({ x, y }, panel, band)));
   const isFree = (place: Point) => !kept.some((box) => areOverlapping({ ...panel, ...place }, box));
   return places.find(isFree) ?? (places[0] as Point);
+}
+
+/** A point of the window in the units of a drawing, however it is turned or enlarged. Nothing while it does not show. */
+export function pointIn(drawing: SVGSVGElement, { clientX, clientY }: ScreenPoint): Point | undefined {
+  const matrix = drawing.isConnected ? drawing.getScreenCTM()?.inverse() : undefined;
+  return matrix && new DOMPoint(clientX, clientY).matrixTransform(matrix);
+}
+
+/** In pixels: what shows less of a drawing shows no place to put something. */
+const leastSight = 24;
+
+/** The middle of what the window shows of a drawing. Nothing when all of it shows, as its own middle will do then, or next to nothing. */
+export function visibleMiddle(drawing: Readonly<DOMRect>, canvas: Readonly<Box>): ScreenPoint | undefined {
+  const band = popupBand(canvas);
+  const [left, top] = [Math.max(drawing.left, band.x), Math.max(drawing.top, band.y)];
+  const [right, bottom] = [Math.min(drawing.right, band.x + band.width), Math.min(drawing.bottom, band.y + band.height)];
+  const isWhole = left === drawing.left && top === drawing.top && right === drawing.right && bottom === drawing.bottom;
+  if (isWhole || right - left < leastSight || bottom - top < leastSight) return undefined;
+  return { clientX: (left + right) / 2, clientY: (top + bottom) / 2 };
 }

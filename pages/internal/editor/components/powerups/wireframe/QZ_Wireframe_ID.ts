@@ -22,16 +22,17 @@ import type { QZ_Component } from '../../../model/QZ_Component.ts';
 import { askingToolbar } from '../../base/converting.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { fill, withProperties } from '../../base/kind.ts';
-import { type PaletteConfig, rememberQuietly } from '../../base/library-frame.ts';
+import { type PaletteConfig, prototypeAction, rememberQuietly } from '../../base/library-frame.ts';
 import { type Renderable, type RenderMessage, type RenderOptions, type RenderRequest, renderMessage } from '../../base/rendering.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
 import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
+import { pointIn, visibleMiddle } from '../stage/placing.ts';
 import { fillPictures, pictureItems, renderCopy } from './answers/pictures.ts';
 import { aiData, conversionPrompt, modifyPrompt, pageIn, screenSize, sizeConstraint } from './answers/prompts.ts';
 import { convertToPrototype, type PrototypeOptions, type PrototypeSource, prototypeSource } from './answers/prototype.ts';
 import { takeAnswer } from './answers/take-answer.ts';
 import { toldScreen } from './answers/told-screen.ts';
-import { naturalSize, paletteSize, visibleDropPoint } from './arriving.ts';
+import { naturalSize, paletteSize } from './arriving.ts';
 import { chooser } from './chooser.ts';
 import { getSizeModeAfterSwitch } from './devices.ts';
 import type { Added } from './document/adding.ts';
@@ -286,6 +287,7 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
     return {
       ...{ provider: 'wireframe', title: this.getFrameTitle() },
       ...{ savedPack: this.lastWidgetPack || 'common', savedTab: this.lastLibraryTab },
+      ...prototypeAction((frames) => this.convertFramesToPrototype(frames)),
     };
   }
 
@@ -299,18 +301,18 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
 
   /** At a place on the board, or in the middle of what shows of the screen. */
   addWidgetFromPalette(key: string, x?: number, y?: number, props?: Readonly<Record<string, unknown>>): void {
-    if (key) this.add({ key, props }, x === undefined || y === undefined ? undefined : { x: x - this.x, y: y - this.y - TITLEBAR });
+    if (key) this.add({ key, props }, x === undefined || y === undefined ? undefined : this.toScreen({ x, y }));
   }
 
   addPictureFromPalette(picture: Pick<QZ_Image, 'imageURL' | 'width' | 'height'>, x?: number, y?: number): void {
-    const at = x === undefined || y === undefined ? undefined : { x: x - this.x, y: y - this.y - TITLEBAR };
+    const at = x === undefined || y === undefined ? undefined : this.toScreen({ x, y });
     this.add({ key: 'image', props: { src: picture.imageURL }, natural: paletteSize(picture) }, at);
   }
 
   /** Whether it takes a picture of the project's library that was dropped there. */
   override takePicture(picture: QZ_Image, at: Readonly<Point>): boolean {
     if (this.isReadonly || !['', 'image', 'svg'].includes(picture.type)) return false;
-    const place = { x: at.x - this.x, y: at.y - this.y - TITLEBAR };
+    const place = this.toScreen(at);
     void naturalSize(picture).then((natural) => this.add({ key: 'image', props: { src: lastingAddress(picture.id) }, natural }, place));
     return true;
   }
@@ -323,22 +325,25 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
   /** Puts a widget at a place of the frame and selects it, as one who works inside. */
   private add(added: Added, at?: Readonly<Point>): void {
     if (this.isReadonly) return;
-    const near = visibleDropPoint(this.drawingElement, this.editor.canvas.holder.getBoundingClientRect());
+    const seen = visibleMiddle(this.canvas.svg.getBoundingClientRect(), this.editor.canvas.holder.getBoundingClientRect());
+    const near = seen && pointIn(this.canvas.svg, seen);
     this.presence.enter();
     this.stage?.writing.end();
-    const { x, y } = groundOf({ device: this.device, size: { w: 0, h: 0 } });
-    const place = (point?: Readonly<Point>) => point && { x: point.x + x, y: point.y + y };
     let id: string | undefined;
     QZ_ChangeManager.edit([this], () => {
       if (this.isBlank) this.switchDevice(this.device);
-      id = this.change('addwidget', { ...added, ...place(at), near: place(near) });
+      id = this.change('addwidget', { ...added, x: at?.x, y: at?.y, near });
     });
     this.startInteract();
     void this.opening?.then(() => id && this.stage?.selection.select([id]));
   }
 
-  private get drawingElement(): HTMLElement {
-    return this.ground.querySelector('.powerup-drawing') ?? this.ground;
+  /** A point of the board, as widgets see it. A frame without a screen is upright. */
+  private toScreen({ x, y }: Readonly<Point>): Point {
+    const { canvas, SCALE } = this.editor;
+    const shown = pointIn(this.canvas.svg, canvas.toWindow({ x, y }, SCALE));
+    const ground = groundOf({ device: this.device, size: { w: 0, h: 0 } });
+    return shown ?? { x: x - this.x + ground.x, y: y - this.y - TITLEBAR + ground.y };
   }
 
   /** Another screen in the place of this one, with all that it says of device, title and look. */

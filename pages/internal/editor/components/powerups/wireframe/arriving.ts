@@ -1,8 +1,6 @@
 import type { Size } from '../../../../../../contract/powerups/wireframe.ts';
 import { loadPicture, pictureAddress } from '../../../../common/media/picture-address.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
-import { popupBand } from '../stage/placing.ts';
 
 /** A picture that nobody has given a size is so large at most. */
 const usual = 160;
@@ -22,22 +20,4 @@ export async function naturalSize({ id, width, height }: QZ_Image): Promise<Size
   if (!picture?.naturalWidth || !picture.naturalHeight) return { w: 0, h: 0 };
   const share = large / Math.max(picture.naturalWidth, picture.naturalHeight);
   return { w: picture.naturalWidth * share, h: picture.naturalHeight * share };
-}
-
-/** In pixels: what shows less of a drawing shows no place to put something. */
-const leastSight = 24;
-
-/**
- * The middle of what shows of a drawing, in its own pixels. Nothing when all of it shows, as its own middle will do then, or next to
- * nothing.
- */
-export function visibleDropPoint(drawing: HTMLElement, canvas: DOMRect): Point | undefined {
-  const box = drawing.getBoundingClientRect();
-  const band = popupBand(canvas);
-  const scale = drawing.offsetWidth ? box.width / drawing.offsetWidth : 1;
-  const [left, top] = [Math.max(box.left, band.x), Math.max(box.top, band.y)];
-  const [right, bottom] = [Math.min(box.right, band.x + band.width), Math.min(box.bottom, band.y + band.height)];
-  const isWhole = left === box.left && top === box.top && right === box.right && bottom === box.bottom;
-  if (isWhole || right - left < leastSight || bottom - top < leastSight) return undefined;
-  return { x: ((left + right) / 2 - box.left) / scale, y: ((top + bottom) / 2 - box.top) / scale };
 }

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit';
 import { icon } from '../../../../common/icons.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
+import { templatesButton } from '../../base/library-frame.ts';
 import { deviceIcon, deviceItems, dimensions } from './devices.ts';
 import { deviceOr } from './drawing/devices.ts';
 import type { QZ_Wireframe_ID } from './QZ_Wireframe_ID.ts';
@@ -25,6 +26,9 @@ export function chooser(wireframe: QZ_Wireframe_ID): unknown {
       ${PICKER_DEVICES.map(card)}
       <button aria-haspopup="menu" @click=${more}>${icon('dots')}<span>More</span><small>All devices</small></button>
     </div>
+    <div class="qz-line">
+    ${templatesButton(wireframe)}
     ${qz_main.FILEMODE ? nothing : html`<button class="qz-btn" @click=${() => wireframe.openAIMenu()}>${icon('sparkles')}Start with AI</button>`}
+    </div>
   </div>`;
 }

@@ -31,8 +31,6 @@ export class QZ_DesignFrame_ID
   /** What the AI puts into it may have pictures. */
   readonly hasPictures: boolean = true;
   lastRenderOpts: RenderOptions | undefined;
-  /** Counts what was added by a click. */
-  _clickAdds = 0;
 
   get generating() {
     const { width, height } = this.contentSize;

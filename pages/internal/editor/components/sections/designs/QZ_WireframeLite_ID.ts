@@ -2,9 +2,9 @@ import { pictureAddress } from '../../../../common/media/picture-address.ts';
 import { plainWords } from '../../../../common/utils/plain-words.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
 import type { CompactComponent, Layout } from '../../../model/compact-form.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../../model/QZ_Component.ts';
 import { withProperties } from '../../base/kind.ts';
+import { type PaletteConfig, prototypeAction, rememberQuietly } from '../../base/library-frame.ts';
 import { QZ_DesignFrame_ID } from './QZ_DesignFrame_ID.ts';
 
 export { QZ_WireframeLite_IDQuickSettings } from './wireframe-toolbar.ts';
@@ -61,25 +61,28 @@ export class QZ_WireframeLite_ID extends withProperties(QZ_DesignFrame_ID, {
     return { width: Math.ceil(this._pinnedFrameWidth) || width, height };
   }
 
-  getPaletteConfig() {
+  getPaletteConfig(): PaletteConfig {
     return {
       provider: 'wireframelite',
       title: plainWords(this.text) || 'WireframeLite',
       savedPack: this.lastUIPack || 'featured',
       savedTab: this.lastPaletteTab || 'components',
-      multiFrameAction: {
-        ...{ label: 'Prototype', icon: 'ico-gleam', title: 'Convert the ticked wireframes into one interactive prototype' },
-        run: (frames: readonly QZ_Component[]) => this.convertFramesToPrototype(frames),
-      },
+      ...prototypeAction((frames) => this.convertFramesToPrototype(frames)),
     };
   }
 
   /** The frame opens the library on it the next time. */
   rememberPalettePack(pack: string, tab?: string): void {
-    const name = tab === 'icons' ? 'lastIconPack' : 'lastUIPack';
-    if (!pack || pack === this[name]) return;
-    this.e2xml.addPropSingle(name, pack, 'default', true);
-    QZ_ChangeManager.CHANGED(true);
+    rememberQuietly(this, tab === 'icons' ? 'lastIconPack' : 'lastUIPack', pack);
+  }
+
+  /** The icon library has put one of that set into it. */
+  rememberIconPack(pack: string): void {
+    this.rememberPalettePack(pack, 'icons');
+  }
+
+  rememberPaletteTab(tab: string): void {
+    rememberQuietly(this, 'lastPaletteTab', tab);
   }
 
   /** The screen for a prototype, with the addresses of its pictures. */

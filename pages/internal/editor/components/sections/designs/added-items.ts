@@ -1,5 +1,4 @@
 import type { IconName } from '../../../../common/icons.ts';
-import type { Box, Point } from '../../../../common/utils/geometry.ts';
 
 /** What the toolbar of a frame offers to put into it. */
 export interface AddedItem {
@@ -34,14 +33,3 @@ export const wireframeItems: readonly AddedItem[] = [
   item('QZ_ImageComp', 'Picture', 'photo'),
   item('QZ_VerticalBarChart', 'Bar chart', 'chart-bar'),
 ];
-
-const step = 20;
-
-/** Where the middle of an added item lies: in the middle of what one sees of a frame, each a little further than the one before. */
-export function dropPoint(frame: Readonly<Box>, view: Readonly<Box>, count: number): Point {
-  const middle = (start: 'x' | 'y', length: 'width' | 'height') => {
-    const [from, to] = [Math.max(frame[start], view[start]), Math.min(frame[start] + frame[length], view[start] + view[length])];
-    return (from < to ? (from + to) / 2 : frame[start] + frame[length] / 2) + count * step;
-  };
-  return { x: middle('x', 'width'), y: middle('y', 'height') };
-}

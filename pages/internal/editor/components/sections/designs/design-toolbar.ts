@@ -13,7 +13,8 @@ import { GeneratingToolbar } from '../../base/GeneratingToolbar.ts';
 import { colorRow, html, PropertiesPanel, switchBox, toggleButton, toolButton } from '../../base/kind.ts';
 import type { Settings } from '../../base/Settings.ts';
 import type { AnyPart } from '../../base/SettingsPart.ts';
-import { type AddedItem, designItems, dropPoint } from './added-items.ts';
+import { placeInFrame } from '../place-in-frame.ts';
+import { type AddedItem, designItems } from './added-items.ts';
 import type { QZ_DesignFrame_ID } from './QZ_DesignFrame_ID.ts';
 import { type FrameSize, postSizes, screenSizes } from './sizes.ts';
 
@@ -136,10 +137,7 @@ export class QZ_DesignFrame_IDQuickSettings<C extends QZ_DesignFrame_ID = QZ_Des
     const [frame] = this.components;
     const component = frame && (await this.editor.newComponent(kind));
     if (!component || !frame.onPage || !this.editor.isHandlingPointer) return;
-    frame._clickAdds = (frame._clickAdds + 1) % 8;
-    const { x, y } = dropPoint(frame.getClipRect(), this.editor.areaAround(0), frame._clickAdds);
-    this.editor.clearSelection();
-    this.editor.placeComponent(component, { x: Math.round(x - component.width / 2), y: Math.round(y - component.height / 2) });
+    placeInFrame(this.editor, frame, { components: [component], add: (x, y) => this.editor.placeComponent(component, { x, y }) });
   }
 }
 

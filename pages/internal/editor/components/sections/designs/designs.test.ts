@@ -1,7 +1,7 @@
 import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
 import { canvasAtHand, nextFrame } from '../../../testing/canvas-at-hand.ts';
-import { dropPoint } from './added-items.ts';
+import { dropPoint } from '../place-in-frame.ts';
 import { freeSpotBeside } from './free-spot.ts';
 import type { QZ_DesignFrame_ID } from './QZ_DesignFrame_ID.ts';
 import type { QZ_WireframeLite_ID } from './QZ_WireframeLite_ID.ts';

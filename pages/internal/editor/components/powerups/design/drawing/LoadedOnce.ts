@@ -1,7 +1,7 @@
 /** Something large that drawings need, fetched when the first of them asks. Those who ask meanwhile wait for the same. */
 export class LoadedOnce<Value> {
   value: Value | undefined;
-  private isAsked = false;
+  private request: Promise<void> | undefined;
   private waiting: (() => void)[] = [];
 
   constructor(private readonly fetch: () => Promise<Value>) {}
@@ -10,14 +10,19 @@ export class LoadedOnce<Value> {
   load(callback: () => void): void {
     this.waiting.push(callback);
     if (this.value) this.set(this.value);
-    if (this.isAsked) return;
-    this.isAsked = true;
-    this.fetch().then(
+    this.get().catch(() => {});
+  }
+
+  /** Rejects when it cannot be had. */
+  get(): Promise<void> {
+    this.request ??= this.fetch().then(
       (value) => this.set(value),
-      () => {
-        this.isAsked = false;
+      (error) => {
+        this.request = undefined;
+        throw error;
       },
     );
+    return this.request;
   }
 
   set(value: Value): void {

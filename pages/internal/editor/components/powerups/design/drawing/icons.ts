@@ -22,6 +22,8 @@ const aliases = new Map(
 );
 
 export const iconsReady = (): boolean => set.value !== undefined;
+/** Rejects when they cannot be had. */
+export const getIcons = (): Promise<void> => set.get();
 export const loadIcons = (callback: () => void): void => set.load(callback);
 
 export function setIcons(icons: IconSet): void {

@@ -1,0 +1,127 @@
+import { z } from 'zod';
+import {
+  categoriesQuery,
+  frameTemplatesPath,
+  type StaffAction,
+  staffActions,
+  templateFolder,
+  templateFrames,
+  templateQuery,
+} from '../../../contract/frame-templates.ts';
+import { id, projectId, text } from '../../../contract/shapes.ts';
+import type { Caller } from '../../base/Caller.ts';
+import { form, inProject, type Manager, signedIn } from '../../base/manager.ts';
+import { sendFile, sendPublic } from '../../base/send-file.ts';
+import { Refusal } from '../../Refusal.ts';
+import { isStaff } from '../packs/Store.ts';
+import { readPicture, startingTemplates } from './content/index.ts';
+import { FrameTemplates } from './FrameTemplates.ts';
+
+/** Those of all actions; each action has its own shape for them. */
+const anyFields = Object.fromEntries(
+  Object.values(staffActions).flatMap(({ shape }) => Object.keys(shape).map((name) => [name, z.unknown().optional()])),
+);
+
+/** What designs, wireframes and videos may start from. */
+export default {
+  tables: {
+    frameTemplates: `
+      CREATE TABLE frameCategories (frame TEXT NOT NULL, id TEXT NOT NULL, name TEXT NOT NULL, PRIMARY KEY (frame, id));
+      CREATE TABLE frameTemplates (
+        frame TEXT NOT NULL,
+        slug TEXT NOT NULL,
+        name TEXT NOT NULL,
+        category TEXT NOT NULL,
+        groupName TEXT NOT NULL,
+        tags TEXT NOT NULL,
+        status TEXT NOT NULL,
+        v INTEGER NOT NULL,
+        w REAL NOT NULL,
+        h REAL NOT NULL,
+        PRIMARY KEY (frame, slug)
+      );
+      CREATE TABLE frameTemplateVersions (
+        frame TEXT NOT NULL,
+        slug TEXT NOT NULL,
+        v INTEGER NOT NULL,
+        page TEXT NOT NULL,
+        assets TEXT NOT NULL,
+        PRIMARY KEY (frame, slug, v)
+      )`,
+  },
+
+  paths: {
+    [`GET ${frameTemplatesPath}/categories`]: form(
+      categoriesQuery,
+      signedIn(({ service, user }, { frame, w, h }) => service.use(FrameTemplates).categories(user, frame, w, h)),
+    ),
+
+    [`GET ${frameTemplatesPath}`]: form(
+      templateQuery,
+      signedIn(({ service, user }, query) => service.use(FrameTemplates).list(user, query)),
+    ),
+
+    /** Who asks is known by the proof of the request, not by its fields. */
+    [`POST ${frameTemplatesPath}/staff`]: form(
+      { action: z.enum(Object.keys(staffActions) as [StaffAction]), ...anyFields },
+      signedIn(async (caller, { action, request: _request, reply, ...fields }) => {
+        try {
+          return await curate(caller, action, fields);
+        } catch (error) {
+          if (!(error instanceof Refusal)) throw error;
+          return reply.code(error.status).send({ error: error.message });
+        }
+      }),
+    ),
+
+    /** A project gets the pictures of a template that one of its frames takes. */
+    [`POST ${frameTemplatesPath}/pictures`]: form(
+      { project: projectId, frame: z.enum(templateFrames), slug: id, v: z.coerce.number().int() },
+      inProject('Editor', (caller, project, { frame, slug, v }) =>
+        caller.service.use(FrameTemplates).give(caller, frame, slug, v, project.id),
+      ),
+    ),
+
+    /** The category in an address may be one that it had before. */
+    'GET /files/app/lattico/:frame/templates/:category/:slug/:version/:file': form(
+      { frame: z.enum(templateFrames), slug: id, version: text.regex(/^v\d+$/).meta({ examples: ['v1'] }), file: text },
+      signedIn(async ({ service, user }, { frame, slug, version, file, reply }) => {
+        const row = service.use(FrameTemplates).find(user, frame, slug);
+        if (!row) throw new Refusal('There is no such template.', 404);
+        const starting = version === 'v1' ? startingTemplates.find((each) => each.frame === frame && each.slug === slug) : undefined;
+        if (starting && file === 'thumb.webp') return sendPublic(reply, 'image/webp', await readPicture(slug));
+        if (file !== 'template.json') return sendFile(reply, service.files.find(`${templateFolder(frame)}${slug}/${version}/${file}`));
+        if (starting) return { page: starting.page };
+        const sql = 'SELECT page FROM frameTemplateVersions WHERE frame = ? AND slug = ? AND v = ?';
+        const kept = service.database.get<{ page: string }>(sql, frame, slug, Number(version.slice(1)));
+        if (!kept) throw new Refusal('There is no such version.', 404);
+        return { page: JSON.parse(kept.page) };
+      }),
+    ),
+  },
+} satisfies Manager;
+
+/** What those who look after the templates do. */
+async function curate(caller: Caller, action: StaffAction, body: unknown): Promise<object> {
+  if (!isStaff(caller.user)) throw new Refusal('Only the staff of the store may do this.', 403);
+  const templates = caller.service.use(FrameTemplates);
+  const read = <Action extends StaffAction>(name: Action) => {
+    const { data, error } = staffActions[name].safeParse(body);
+    if (error) throw new Refusal('The template cannot be saved like this.');
+    return data as z.output<(typeof staffActions)[Action]>;
+  };
+  if (action === 'categories') return { categories: templates.curated(read(action).frame) };
+  if (action === 'submit') return { slug: await templates.submit(caller, read(action)) };
+  if (action === 'get') {
+    const { frame, slug } = read(action);
+    return { template: templates.read(frame, slug) };
+  }
+  if (action === 'edit') {
+    const given = read(action);
+    templates.edit(given);
+    return { slug: given.slug };
+  }
+  const given = read(action);
+  templates.setStatus(given);
+  return { status: given.status };
+}
