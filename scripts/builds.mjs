@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
@@ -38,18 +39,28 @@ export function finishBuild({ folder, workFolder }) {
 
 /** Names the sources' state by their sizes and times: reading them all would slow every start down. */
 function fingerprint() {
-  const hash = createHash('sha256');
   // These settings are built in.
-  for (const name of Object.keys(process.env).sort()) if (name.startsWith('VITE_')) hash.update(`${name}=${process.env[name]}\n`);
-  /** @param {string} path */
-  const add = (path) => {
-    const file = statSync(path, { throwIfNoEntry: false });
-    hash.update(`${path.slice(root.length)} ${file?.size} ${file?.mtimeMs}\n`);
-    if (!file?.isDirectory()) return;
-    for (const name of readdirSync(path).sort()) if (!name.endsWith('.test.ts')) add(`${path}/${name}`);
-  };
-  for (const source of sources) add(join(root, source));
-  return hash.digest('hex').slice(0, 16);
+  const given = Object.entries(process.env).flatMap(([name, value]) => (name.startsWith('VITE_') ? `${name}=${value}` : []));
+  const files = listByProgram() ?? sources.flatMap(list);
+  return createHash('sha256')
+    .update([...given, ...files].sort().join('\n'))
+    .digest('hex')
+    .slice(0, 16);
+}
+
+/** The same list in half the time, where the system has the program for it and no source is missing. */
+function listByProgram() {
+  const options = ['-type', 'f', '-not', '-name', '*.test.ts', '-printf', '%p %s %T@\\n'];
+  const { status, stdout } = spawnSync('find', [...sources, ...options], { cwd: root, encoding: 'utf8', maxBuffer: 2 ** 26 });
+  return status === 0 ? stdout.split('\n') : undefined;
+}
+
+/** @param {string} path @returns {string[]} */
+function list(path) {
+  const file = statSync(join(root, path), { throwIfNoEntry: false });
+  if (file?.isDirectory())
+    return readdirSync(join(root, path)).flatMap((name) => (name.endsWith('.test.ts') ? [] : list(`${path}/${name}`)));
+  return [`${path} ${file?.size} ${file?.mtimeMs}`];
 }
 
 function removeOldBuilds() {
