@@ -2,8 +2,9 @@ import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { startTestModel } from '../service/ai/startTestModel.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -130,4 +131,57 @@ test('skills of the wireframing editor: a colleague has them too, an agent gets 
   await writeFile(join(pictures, 'design.png'), new Uint8Array(await reply.arrayBuffer()));
   await press(ada, 'Lovable');
   expect(await ada.evaluate(() => String(Reflect.get(window, 'copied')))).toContain('It is attached to this message.');
+});
+
+test('the AI drafts a skill, the next chart follows it, and a block of HTML is looked at before it is added', {
+  timeout: 180_000,
+}, async () => {
+  const draft = {
+    ...{ name: 'Calm charts', description: 'Few bars', instructions: 'Use at most three bars, and say the unit in the title.' },
+    ...{ question: 'Which numbers?', picture: 'bar chart', tags: ['data'] },
+  };
+  const chart = { title: 'Rain in mm', labels: ['May', 'June'], series: [{ name: 'Oslo', values: [53, 68] }] };
+  const block = { title: 'Hours', html: '<div class="w-64 bg-white p-4"><script>alert(1)</script><p>Open from nine</p></div>' };
+  const model = await startTestModel(({ messages }) => {
+    const [{ content } = { content: '' }] = messages;
+    return JSON.stringify(
+      /instructions that an AI follows/.test(String(content)) ? draft : /one piece of a web page/.test(String(content)) ? block : chart,
+    );
+  });
+  onTestFinished(() => model.close());
+  const { board } = await openBoard({ QZ_AI: model.url });
+  board.setDefaultTimeout(8000);
+  await board.locator('[id="chart"]').click();
+  await board.locator('.editor-quick-settings').getByRole('button', { name: 'AI', exact: true }).click();
+  await board.getByRole('menuitem', { name: /Generate new/ }).click();
+  await press(board, 'Apply a skill');
+  await press(board, 'Describe a skill');
+  await board.getByLabel('Describe the skill').fill('charts that are calm');
+  await press(board, 'Draft the skill');
+  await expect.poll(() => board.getByLabel('Name').inputValue()).toBe('Calm charts');
+  await shoot(board, 'drafted');
+  await press(board, 'Create Skill');
+  await press(board, 'Apply Calm charts');
+  await board.getByPlaceholder('Which numbers?').fill('Rain in Oslo');
+  await board.keyboard.press('Enter');
+  await board.getByText('Rain in mm').waitFor();
+  expect(JSON.stringify(model.asked.at(-1)?.messages)).toContain('at most three bars');
+  await shoot(board, 'followed');
+
+  await board.evaluate(async () => (await qz_main.editorController?.use('aiToolPanels'))?.openToolType('generate_block'));
+  await press(board, 'Generate');
+  await board.getByRole('alertdialog', { name: 'A text prompt is required' }).waitFor();
+  await press(board, 'OK');
+  await board.locator('#qzBYOCGenerateWithAIPrompt').fill('opening hours');
+  await press(board, 'Generate');
+  await board.frameLocator('#qzBYOCGenerateWithAIPreviewFrame iframe').getByText('Open from nine').waitFor();
+  await shoot(board, 'block');
+  await press(board, 'Add to the page');
+  const added = () =>
+    board.evaluate(() => {
+      const found = qz_main.editorController?.page?.childComponents.data.find(({ NAME }) => NAME === 'QZ_BYOC');
+      return found && { width: found.width, hasScript: /script|alert/.test(String(Reflect.get(found, 'text'))) };
+    });
+  await expect.poll(added).toEqual({ width: 256, hasScript: false });
+  await shoot(board, 'block-added');
 });

@@ -46,8 +46,8 @@ export interface SkillHost {
   writeDrafts(wish: DraftWish, signal: AbortSignal): Promise<readonly SkillDraft[]>;
   /** Offers pictures beside a button. Takes the address of one. */
   pickIcon(anchor: HTMLElement, take: (address: string) => void): unknown;
-  /** Saves the folder of an agent skill, by its name. False when the user has not. */
-  saveFolder(name: string, text: string): Promise<boolean>;
+  /** Saves the folder of an agent skill. Answers how what was saved is called; nothing when the user has not. */
+  saveFolder(name: string, text: string): Promise<string | undefined>;
   /** The user has picked this one. */
   readonly applied?: ((skill: RecentSkill) => void) | undefined;
   readonly deleted?: ((id: string) => void) | undefined;

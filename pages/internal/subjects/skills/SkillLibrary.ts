@@ -1,6 +1,6 @@
 import './skills.css';
 import { html } from 'lit';
-import { type SkillCategory, type SkillTab, skillTabs } from '../../../../contract/skills.ts';
+import { type OutputType, type SkillCategory, type SkillTab, skillTabs } from '../../../../contract/skills.ts';
 import { QZ_WireframeStoreManager } from '../../common/managers.ts';
 import { problemText } from '../../common/problems.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
@@ -15,7 +15,7 @@ import { listFooter, listPane } from './list-pane.ts';
 import { SkillForm } from './SkillForm.ts';
 import type { Scope, SkillDraft, SkillHost } from './SkillHost.ts';
 import { type ListedSkill, SkillListing } from './SkillListing.ts';
-import { loadSkill, recentOf, type Skill, skillOf } from './skill.ts';
+import { loadOutputTypes, loadSkill, recentOf, type Skill, skillOf } from './skill.ts';
 
 /** Opens the library for one pick, which it resolves to; nothing when the user leaves without. */
 export const pickSkill = (host: SkillHost, scope?: Scope): Promise<Skill | undefined> => new SkillLibrary(host, scope).open();
@@ -32,8 +32,9 @@ export class SkillLibrary {
   isStaff = false;
   form: SkillForm;
   readonly drafting: Drafting;
-  /** What was saved for an agent. */
-  private exported = '';
+  /** The folder that was saved for an agent, and how the user finds it. */
+  private exported = { folder: '', savedAs: '' };
+  types: Readonly<Record<string, OutputType>> = {};
   private dialog: Dialog<Skill> | undefined;
   /** The last card that was pressed: another may have its settings first. */
   private chosen = '';
@@ -56,6 +57,10 @@ export class SkillLibrary {
         this.redraw();
       })
       .catch(() => {});
+    void loadOutputTypes().then((types) => {
+      this.types = types;
+      this.redraw();
+    });
     const result = openDialog<Skill>({
       title: 'Skills',
       width: 880,
@@ -118,13 +123,21 @@ export class SkillLibrary {
     this.dialog.close(skillOf(loaded, this.host.usualOutput));
   }
 
+  /** A skill lies on the service, and its AI writes drafts: a project file has neither. */
+  skillAuthoringBlocked(): boolean {
+    if (qz_main.FILEMODE) display_ActionIndicator('Creating skills needs a cloud project');
+    return qz_main.FILEMODE === true;
+  }
+
   create(draft?: SkillDraft, outputType?: string): void {
+    if (this.skillAuthoringBlocked()) return;
     this.form = this.newForm(outputType);
     if (draft) this.form.fill(draft);
     this.show('form');
   }
 
   async edit(id: string): Promise<void> {
+    if (this.skillAuthoringBlocked()) return;
     const loaded = await this.load(id);
     if (!loaded || this.pane !== 'list') return;
     this.form = SkillForm.of(this, loaded);
@@ -153,14 +166,15 @@ export class SkillLibrary {
   async export(id: string): Promise<void> {
     const loaded = await this.load(id, 'Failed to load skill details');
     if (!loaded) return;
-    const name = folderNameOf(loaded);
+    const folder = folderNameOf(loaded);
     try {
-      if (!(await this.host.saveFolder(name, skillText(loaded)))) return;
+      const savedAs = await this.host.saveFolder(folder, skillText(loaded, this.types[loaded.settings.outputType ?? '']?.label));
+      if (!savedAs) return;
+      this.exported = { folder, savedAs };
     } catch (error) {
       display_ActionIndicator(problemText(error));
       return;
     }
-    this.exported = name;
     this.show('guide');
   }
 
@@ -183,7 +197,7 @@ export class SkillLibrary {
       list: () => listPane(this),
       form: () => this.form.draw(),
       draft: () => this.drafting.draw(),
-      guide: () => guide(this.exported),
+      guide: () => guide(this.exported.folder, this.exported.savedAs),
     };
     return panes[this.pane]();
   }

@@ -13,17 +13,37 @@ export class SkillListing extends PagedListing<ListedSkill> {
   tab: SkillTab = 'public';
   /** Empty for all. */
   category = '';
+  /** The search that is in effect; what is typed follows after a pause. */
+  private sought = '';
+  private pause = 0;
 
   constructor(
-    redraw: () => void,
+    private readonly drawAgain: () => void,
     /** Only skills that make one of these; without any, all. */
     readonly outputTypes: readonly string[],
   ) {
-    super(redraw);
+    super(drawAgain);
+  }
+
+  override get searchText(): string {
+    return this.sought;
+  }
+
+  /** Who types and takes it back sees the same list all the while. */
+  override search(typed: string): void {
+    clearTimeout(this.pause);
+    this.typed = typed;
+    this.drawAgain();
+    if (typed.trim() === this.sought) return;
+    this.pause = window.setTimeout(() => {
+      this.sought = typed.trim();
+      void this.restart();
+    }, 400);
   }
 
   show(tab: SkillTab, category = ''): Promise<void> {
-    Object.assign(this, { tab, category, typed: '' });
+    clearTimeout(this.pause);
+    Object.assign(this, { tab, category, typed: '', sought: '' });
     return this.restart();
   }
 

@@ -5,9 +5,9 @@ import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import { openDialog } from '../../common/widgets/dialog.ts';
 
 /** Where the folder of an agent skill belongs. */
-export function guide(name: string, fileName = name): TemplateResult {
+export function guide(name: string, savedAs: string): TemplateResult {
   return html`<div class="skills-guide" id="qzSkillsAgentGuideSheet">
-    <h3 class="qz-heading">${icon('circle-check')} Your skill is saved as ${fileName}</h3>
+    <h3 class="qz-heading">${icon('circle-check')} Your skill is saved as ${savedAs}</h3>
     <p>Put its folder where your coding agent looks for skills. For all your projects:</p>
     ${codeLine(`~/.claude/skills/${name}/SKILL.md`)}
     <p>Or for one project, in its folder:</p>
@@ -17,11 +17,11 @@ export function guide(name: string, fileName = name): TemplateResult {
 }
 
 /** For an export from elsewhere than the library. */
-export const showGuide = (name: string, fileName: string): Promise<void> =>
+export const _showAgentSkillGuideDialog = (name: string, savedAs: string): Promise<void> =>
   openDialog({
     title: 'Agent skill',
     width: 520,
-    body: () => guide(name, fileName),
+    body: () => guide(name, savedAs),
     footer: (dialog) => html`<button class="qz-btn is-main is-large" @click=${() => dialog.close()}>Done</button>`,
   });
 

@@ -36,7 +36,6 @@ export function listPane(library: SkillLibrary): TemplateResult {
 }
 
 export function listFooter(library: SkillLibrary): unknown {
-  // A skill lies on the service, and the AI of the service writes drafts.
   if (qz_main.FILEMODE) return nothing;
   return html`<span class="qz-grow qz-quiet skills-hint">Pick a skill to apply it.</span>
     <button class="qz-btn is-large" @click=${() => library.show('draft')}>${icon('sparkles')}Describe a skill</button>
@@ -96,21 +95,22 @@ function nobody({ listing, scope }: SkillLibrary): TemplateResult {
 }
 
 function skillCard(library: SkillLibrary, item: ListedSkill): TemplateResult {
-  const { id, name, description, titleIcon, submitter, submitterName, approved, isOffered } = item;
+  const { id, name, description, titleIcon, submitter, submitterName, approved, isOffered, outputType } = item;
   const isOwn = submitter?.toLowerCase() === QZ_UserSession.getUser().username.toLowerCase();
   const mayChange = isOwn || (library.isStaff && (approved || isOffered));
   const more = ({ currentTarget }: Event) =>
     openMenu(currentTarget as HTMLElement, [
-      mayChange && !qz_main.FILEMODE && { label: 'Edit', icon: 'pencil', run: () => library.edit(id) },
+      mayChange && { label: 'Edit', icon: 'pencil', run: () => library.edit(id) },
       { label: 'Save as agent skill', hint: 'For coding agents on your machine', icon: 'download', run: () => library.export(id) },
       mayChange && 'line',
       mayChange && { label: 'Delete', icon: 'trash', danger: true, run: () => library.remove(item) },
     ]);
   const state = isOffered && !approved ? 'Waits for its review' : isOwn ? 'You' : submitterName;
+  const makes = library.host.hasReadSkills ? 'Design' : (library.types[outputType ?? '']?.label ?? 'Anything');
   return html`<article class="skill-card" data-id=${id}>
     <button class="skill-apply" aria-label="Apply ${name || 'Untitled Skill'}" @click=${() => library.choose(id)}></button>
     ${skillIcon(titleIcon)}
-    <span class="skill-words"><b class="qz-clip">${name || 'Untitled Skill'}</b><span>${description}</span><small class="qz-quiet">${state}</small></span>
+    <span class="skill-words"><b class="qz-clip">${name || 'Untitled Skill'}</b><span>${description}</span><small class="qz-quiet">${[makes, state].filter(Boolean).join(' · ')}</small></span>
     <button class="qz-tool is-small" aria-label="More about ${name}" aria-haspopup="menu" @click=${more}>${icon('dots')}</button>
   </article>`;
 }

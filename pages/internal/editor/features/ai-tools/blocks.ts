@@ -39,7 +39,7 @@ export const block = {
   /** What cannot be made harmless is not shown. */
   read({ data }: AIAnswer): Written {
     try {
-      return { markup: sanitizeHTMLTags(sanitizeHTML(String(data?.generatedbyoc ?? ''))), width: 0, height: 0 };
+      return { markup: sanitizeHTMLTags(sanitizeHTML(withoutScripts(String(data?.generatedbyoc ?? '')))), width: 0, height: 0 };
     } catch (error) {
       console.error(error);
       throw new Error('This HTML could not be checked, so it is not shown. Try again.');
@@ -71,15 +71,25 @@ export const block = {
   },
 };
 
+/** The sanitisers would leave the code of a script as text. */
+function withoutScripts(markup: string): string {
+  const { body } = new DOMParser().parseFromString(markup, 'text/html');
+  for (const element of body.querySelectorAll('script, iframe, frame, object, noscript')) element.remove();
+  return body.innerHTML;
+}
+
 const isBlock = (item: unknown): item is QZ_BYOC => Object(item).NAME === 'QZ_BYOC';
 
-/** As large as what stands in the frame, which is no wider than its content. */
-function measure({ contentDocument }: HTMLIFrameElement, written: Written): void {
-  const body = contentDocument?.body;
+/** As large as what stands in the frame, which is no wider than its content. The frame then shows all of it. */
+function measure(frame: HTMLIFrameElement, written: Written): void {
+  const body = frame.contentDocument?.body;
   if (!body) return;
   body.style.width = 'fit-content';
   const { width = 0 } = body.firstElementChild?.getBoundingClientRect() ?? {};
   Object.assign(written, { width: Math.ceil(width), height: Math.ceil(body.getBoundingClientRect().height) });
+  if (written.width === 0 || written.height === 0) return;
+  const zoom = Math.min(1, (frame.parentElement?.clientWidth ?? written.width) / written.width);
+  Object.assign(frame.style, { width: `${written.width}px`, height: `${written.height}px`, zoom: String(zoom) });
 }
 
 /** Puts it into the selected block, or into a new one where there is room. */

@@ -44,6 +44,7 @@ export class SkillsController<Editor extends EditorController = EditorController
   }
 
   protected pick(scope?: Scope): Promise<Skill | undefined> {
+    qz_main.drawController?.hideDrawMode();
     return pickSkill(this.host, scope);
   }
 

@@ -28,6 +28,7 @@ export class AIBox {
   private lastCacheOption = false;
   private readonly element = Object.assign(document.createElement('div'), { className: 'qz-popover ai-box', role: 'dialog' });
   private anchor: HTMLElement | undefined;
+  private isSending = false;
 
   constructor(readonly editor: BoardController) {
     this.element.ariaLabel = 'Create with AI';
@@ -87,6 +88,13 @@ export class AIBox {
   }
 
   async generateAI(): Promise<void> {
+    // A held key would send it again.
+    if (this.isSending) return;
+    this.isSending = true;
+    await this.send().finally(() => Object.assign(this, { isSending: false }));
+  }
+
+  private async send(): Promise<void> {
     const { editor, picked, takesBoard } = this;
     if (picked && takesBoard) return this.importBoard(picked);
     const prompt = this.text.trim();

@@ -1,0 +1,143 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { SkillRecord } from '../../../../../contract/records/SkillRecord.ts';
+import { setCookie } from '../../../common/utils/cookies.ts';
+import { closeDialogs } from '../../../common/widgets/dialog.ts';
+import type { SkillDraft, SkillHost } from '../../../subjects/skills/SkillHost.ts';
+import { pickSkill } from '../../../subjects/skills/SkillLibrary.ts';
+import { readSettings, type Skill } from '../../../subjects/skills/skill.ts';
+import { refuseIcon } from '../../../subjects/skills/skill-icon.ts';
+import { PromptSkill, skillFields } from '../../components/base/prompt-skill.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { fakeService } from '../../testing/fake-service.ts';
+
+vi.stubGlobal('qz_main', {});
+
+const rowOf = (id: string) => ({ id, name: `Skill ${id}`, description: '', submitter: 'ada', outputType: 'kanban' }) as SkillRecord;
+
+function openLibrary(host: Partial<SkillHost> = {}, methods: Record<string, (...values: never[]) => unknown> = {}) {
+  const calls = fakeService({
+    listAIPromptBoxTemplates: () => [rowOf('a'), rowOf('b')],
+    getSkillOutputTypes: () => ({}),
+    isRecipeAdmin: () => 'yes',
+    getAIPromptBoxTemplateByID: (id: string) => ({ ...rowOf(id), configJson: `{"systemPrompt":"One\nTwo"}` }),
+    saveAIPromptBoxTemplate: () => rowOf('new'),
+    ...methods,
+  });
+  setCookie('qzTestTab', 'mine');
+  const picked = pickSkill({
+    ...{ project: null, tabCookie: 'qzTestTab', iconMark: 'recipeicon', usualOutput: 'anything', hasReadSkills: false },
+    ...{ writeDrafts: async () => [], pickIcon: () => {}, saveFolder: async () => undefined },
+    ...host,
+  });
+  onTestFinished(() => closeDialogs());
+  const find = (name: string) =>
+    vi.waitFor(() => {
+      const found = [...document.querySelectorAll<HTMLElement>('dialog[open] button')].find(
+        (button) => button.ariaLabel === name || button.textContent?.trim() === name,
+      );
+      return found ?? Promise.reject(new Error(`No ${name}`));
+    });
+  const press = async (name: string) => (await find(name)).click();
+  const field = (label: string) =>
+    vi.waitFor(() => {
+      const labels = [...document.querySelectorAll('dialog[open] label')].filter(({ textContent }) =>
+        textContent?.trim().startsWith(label),
+      );
+      return labels[0]?.querySelector<HTMLInputElement>('input, textarea') ?? Promise.reject(new Error(`No ${label}`));
+    });
+  const write = async (label: string, text: string) => {
+    const input = await field(label);
+    input.focus();
+    input.value = text;
+    for (const type of ['input', 'change']) input.dispatchEvent(new Event(type, { bubbles: true }));
+    input.blur();
+  };
+  return { calls, picked, find, press, write, field, listings: () => calls.filter(([name]) => name === 'listAIPromptBoxTemplates').length };
+}
+
+test('a pick brings the settings as they are now, and of two quick ones the last counts', async () => {
+  let answerFirst = () => {};
+  const first = new Promise<void>((resolve) => {
+    answerFirst = resolve;
+  });
+  const load = async (id: string) => {
+    if (id === 'a') await first;
+    return { ...rowOf(id), configJson: '{"systemPrompt":"One\nTwo"}' };
+  };
+  const { picked, press } = openLibrary({}, { getAIPromptBoxTemplateByID: load });
+  await press('Apply Skill a');
+  await press('Apply Skill b');
+  expect(await picked).toMatchObject({ id: 'b', name: 'Skill b', systemPrompt: 'One Two', outputType: 'anything' });
+  answerFirst();
+});
+
+test('a search that is taken back lists nothing anew', async () => {
+  const { listings, find } = openLibrary();
+  await find('Apply Skill a');
+  const before = listings();
+  const search = document.querySelector<HTMLInputElement>('#qzAIRecipeLibrarySearchInput');
+  for (const text of ['k', '']) {
+    Object.assign(search as HTMLInputElement, { value: text }).dispatchEvent(new Event('input'));
+    await new Promise((resolve) => setTimeout(resolve, 100));
+  }
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(listings()).toBe(before);
+});
+
+test('a draft that comes after the user has gone on does not touch what they write', async () => {
+  let answer = (_drafts: readonly SkillDraft[]) => {};
+  const writeDrafts = () =>
+    new Promise<readonly SkillDraft[]>((resolve) => {
+      answer = resolve;
+    });
+  const { press, write, field } = openLibrary({ writeDrafts });
+  await press('Describe a skill');
+  await press('Draft the skill');
+  await vi.waitFor(() => expect(document.querySelector('dialog[open]')?.textContent).toContain('Please describe the skill you want.'));
+  await write('Describe the skill', 'plans');
+  await press('Draft the skill');
+  await press('Back to the skills');
+  await press('New skill');
+  await write('Name', 'Mine');
+  answer([{ name: 'Late' }]);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect((await field('Name')).value).toBe('Mine');
+});
+
+test('what an icon may be', async () => {
+  const picture = async (width: number, height: number) => {
+    const canvas = Object.assign(document.createElement('canvas'), { width, height });
+    const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
+    return refuseIcon(new File([blob as Blob], 'icon.png', { type: 'image/png' }));
+  };
+  expect(await Promise.all([picture(512, 502), picture(512, 501), picture(513, 513)])).toEqual([
+    undefined,
+    'Image should be square',
+    'Image must be 512px or smaller',
+  ]);
+  const file = (size: number, type: string) => refuseIcon(new File([new Uint8Array(size)], 'icon', { type }));
+  expect([await file(1, 'text/plain'), await file(2 * 1024 * 1024 + 1, 'image/png')]).toEqual([
+    'Please select a valid image file',
+    'Image must be under 2MB',
+  ]);
+});
+
+test('stored settings with line breaks in them are read; what is none is refused', () => {
+  expect(readSettings('{"text":"a\n\tb"}')).toEqual({ text: 'a  b' });
+  expect(readSettings({ text: 'a' })).toEqual({ text: 'a' });
+  for (const json of ['', '[]', 'null', '{"text"']) expect(() => readSettings(json)).toThrow();
+});
+
+test('a skill gives its own hint for the hint that it was applied to, and that one comes back', () => {
+  const toolbar = { element: document.createElement('div'), renderNow: vi.fn() };
+  const prompt = new PromptSkill({} as never, toolbar);
+  const component = { eid: 'c' } as QZ_Component;
+  const skill = (placeholderText: string) => ({ name: 'S', systemPrompt: 'Short.', placeholderText }) as Skill;
+  const hints = () => ['New chart', 'Change it'].map((hint) => prompt.hintFor(component, hint));
+  prompt.apply(component, skill('Which data?'), 'New chart');
+  expect([hints(), skillFields(component)]).toEqual([['Which data?', 'Change it'], { instructions: 'Short.' }]);
+  prompt.apply(component, skill('Which months?'), 'New chart');
+  expect(hints()).toEqual(['Which months?', 'Change it']);
+  prompt.clear(component);
+  expect([hints(), skillFields(component)]).toEqual([['New chart', 'Change it'], {}]);
+});
