@@ -70,8 +70,9 @@ export class ProjectController {
 
   /** Opens the create dialog. Without the service the new project is a file. */
   async openCompCategoryHandler(): Promise<void> {
-    if (this.main.OFFLINE) await this.files.createFile('wire', 'featured', {});
-    else await (await this.creator()).openCreateDialog();
+    if (this.main.OFFLINE) return this.files.createFile('wire', 'featured', {});
+    this.main.dashboardRtcController.aiGetCredits();
+    await (await this.creator()).openCreateDialog();
   }
 
   /** A double click makes one project. */

@@ -24,7 +24,7 @@ export class TypeCards {
   renderTypeExplorer(): void {
     const card = ({ id, name, short, icon: picture }: AICategory) => {
       const show = ({ currentTarget }: Event) => this.showCategory(id, currentTarget as HTMLElement);
-      return html`<button class="qzHVOTypeCard" data-category=${id} title=${name} aria-haspopup="true" aria-pressed=${id === this.activeCategory && !this.popup.hidden}
+      return html`<button class="qzHVOTypeCard" data-category=${id} aria-haspopup="true" aria-pressed=${id === this.activeCategory && !this.popup.hidden}
         @pointerenter=${show} @focus=${show} @click=${show}>
         ${icon(picture, 'large')}<span class="qzHVOTypeCardLabel">${short ?? name}</span>
       </button>`;
