@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
+import type { Generated } from '../pages/internal/editor/components/base/GeneratingToolbar.ts';
 import { hasLlama } from '../scripts/test-tools.mjs';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -9,7 +10,7 @@ import { startLlama } from './harness/start-llama.ts';
 const kinds = [
   ...['QZ_VerticalBarChart', 'QZ_PieChart2', 'QZ_ScatterChart', 'QZ_BubbleChart', 'QZ_AdvancedDataGrid'],
   ...['QZ_CheckList_ID', 'QZ_SpinningWheel_ID', 'QZ_Poll_ID', 'QZ_UpvoteIdeas_ID'],
-  ...['QZ_Kanban_ID', 'QZ_GanttChart_ID', 'QZ_Calendar_ID', 'QZ_Timeline_ID', 'QZ_Swimlane_ID', 'QZ_TreeDiagram_ID'],
+  ...['QZ_Kanban_ID', 'QZ_GanttChart_ID', 'QZ_Calendar_ID', 'QZ_Timeline_ID', 'QZ_Swimlane_ID', 'QZ_TreeDiagram_ID', 'QZ_Wireframe_ID'],
 ];
 
 const placed = kinds.map((kind, index) => {
@@ -37,6 +38,13 @@ test.skipIf(!hasLlama())('a real model fills every kind of component, and hears 
   const filled: Record<string, unknown> = {};
   for (const kind of kinds) filled[kind] = await ask(editor, kind).catch((error: Error) => error.message);
   expect(filled).toEqual(Object.fromEntries(kinds.map((kind) => [kind, true])));
+
+  const change = editor.evaluate(async () => {
+    const wireframe = qz_main.editorController?.getComponentById('QZ_Wireframe_ID') as Generated;
+    const { eid, NAME, generatedContent: present } = wireframe;
+    return (await qz_main.rtc?.generateAIComp({ prompt: 'in red', present: present as never }, eid, NAME))?.data;
+  });
+  expect(JSON.parse(String((await change)?.generatedwireframe)).steps).toBeInstanceOf(Array);
 
   const { asked } = model.counts;
   const cancelled = editor.evaluate(async () => {

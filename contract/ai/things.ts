@@ -3,6 +3,8 @@ interface Thing {
   readonly label: string;
   readonly comp?: string;
   readonly aitype?: string;
+  /** The class of what it is on a whiteboard, where it has no page of its own. */
+  readonly onBoard?: string;
   /** The AI can draw pictures into it. */
   readonly hasPictures?: true;
 }
@@ -13,7 +15,7 @@ export const things = {
   architecture: { label: 'Cloud architecture', aitype: 'gencloudarchitecture' },
   database: { label: 'Database diagram', aitype: 'gendbdiagram' },
   sequence: { label: 'Sequence diagram', aitype: 'gensequence' },
-  screen: { label: 'Screen', aitype: 'genui' },
+  screen: { label: 'Screen', aitype: 'genui', onBoard: 'QZ_Wireframe_ID' },
   checklist: { label: 'Checklist', comp: 'QZ_CheckList_ID' },
   kanban: { label: 'Kanban board', comp: 'QZ_Kanban_ID' },
   gantt: { label: 'Gantt chart', comp: 'QZ_GanttChart_ID' },

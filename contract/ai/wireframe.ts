@@ -44,7 +44,7 @@ export interface WidgetWords {
 export interface ToldScreen {
   readonly title: string;
   /** The colour of what matters. */
-  readonly accent: string;
+  readonly accentColor: string;
   readonly widgets: readonly (WidgetWords & { readonly id: string; readonly color?: string })[];
 }
 

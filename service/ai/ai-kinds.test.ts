@@ -276,7 +276,7 @@ test.skipIf(!isAsked)('a real model is asked for each kind: read what it says', 
 function presentOf(answer: Record<string, unknown>): unknown {
   const { generatedDoc, codeTitle: title, codeLanguage: language } = answer;
   const content = generatedDoc === undefined && JSON.parse(String(Object.values(answer)[0]));
-  if (content?.sections) return { ...content, accent: '#1f2933', widgets: withIds(content.sections) };
+  if (content?.sections) return { ...content, accentColor: '#1f2933', widgets: withIds(content.sections) };
   if (content) return content;
   return title ? { title, language, code: generatedDoc } : generatedDoc;
 }

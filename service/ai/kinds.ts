@@ -24,8 +24,9 @@ export function contentOf(asked: string, present: unknown): string {
   const changing = kinds.get(findKind(asked) ?? '')?.changes;
   if (changing?.as !== 'lines') return JSON.stringify(present);
   const { title, lines } = changing.read(present);
-  // Marks would come along as they are.
-  const plain = lines.map(({ text }) => text.replace(/^\[ \] /, '').replace(/^\[x\] (.*)/, '$1 (done)'));
+  // Marks would come along as they are, and colours as things.
+  const told = lines.map(({ text }) => text.replace(/(^\w+| \|) colour: #\w+$/i, '')).filter(Boolean);
+  const plain = told.map((text) => text.replace(/^\[ \] /, '').replace(/^\[x\] (.*)/, '$1 (done)'));
   return [`Title: ${title}`, ...plain].join('\n');
 }
 

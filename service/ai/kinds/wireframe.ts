@@ -25,7 +25,7 @@ function deviceFor({ device, userPrompt, prompt }: Readonly<Record<string, unkno
 }
 
 function read(present: unknown): Lines {
-  const { title = '', accent: color, widgets = [] } = (isRecord(present) ? present : {}) as Partial<ToldScreen>;
+  const { title = '', accentColor: color, widgets = [] } = (isRecord(present) ? present : {}) as Partial<ToldScreen>;
   const lines: Line[] = widgets.map((widget) => ({ text: lineOf(widget), of: widget }));
   return { title, lines: [...lines, ...(color ? [{ text: accent + color, of: accent }] : [])] };
 }

@@ -142,7 +142,6 @@ const byType: Record<string, Tool> = {
   genwireframelite: drawWireframe,
   ...Object.fromEntries([...frames.values()].map((aitype): [string, Tool] => [aitype, (asking) => layOut(aitype, asking)])),
   genuiscreen: (asking) => drawScreen(about(asking, 'The screen in this picture, with all that stands on it.')),
-  genwireframe: async (asking) => ({ aitype: 'gencomp', comp: 'QZ_Wireframe_ID', data: await writeComponent('QZ_Wireframe_ID', asking) }),
   gendesigner: async (asking) => ({ aitype: 'gencomp', comp: 'QZ_Design_ID', data: await writeComponent('QZ_Design_ID', asking) }),
   genideaskill: draftSkill,
   genltskill: draftEditorSkill,

@@ -14,7 +14,8 @@ export async function askFor(
 ): Promise<Envelope> {
   const { rtc } = qz_main;
   if (!rtc) throw new Error('There is no connection to the service.');
-  const { comp, aitype = 'gencomp', label } = thingOf(kind);
+  const { onBoard, aitype = 'gencomp', label, ...thing } = thingOf(kind);
+  const comp = (qz_main.IDEAMODE && onBoard) || thing.comp;
   const prompt = brief || title || label;
   const data = {
     prompt,

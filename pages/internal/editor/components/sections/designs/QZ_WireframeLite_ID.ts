@@ -106,12 +106,3 @@ export class QZ_WireframeLite_ID extends withProperties(QZ_DesignFrame_ID, {
     if (await confirm(`${asked} interactive prototype?`)) maker.makePrototypeFromSelection(null, screens);
   }
 }
-
-declare global {
-  interface QZ_EditorController {
-    /** Makes prototypes, once there are any. */
-    aiManagerController?: {
-      makePrototypeFromSelection?(selection: null, frames: readonly QZ_Component[], options?: { readonly prompt?: string }): unknown;
-    };
-  }
-}

@@ -21,7 +21,7 @@ export function toldScreen(wireframe: QZ_Wireframe_ID): ToldScreen | undefined {
     const told = { id: node.id, widget: node.type, text: text || (picProp(node.type) ? (node.name ?? '') : ''), items };
     return told.text || items.length > 0 || picProp(node.type) ? { ...told, ...(color !== undefined && { color: String(color) }) } : [];
   });
-  return { title: wireframe.getFrameTitle(), accent: look(wireLook).accent, widgets };
+  return { title: wireframe.getFrameTitle(), accentColor: look(wireLook).accent, widgets };
 }
 
 /** From top to bottom, and from left to right where widgets stand side by side. */
