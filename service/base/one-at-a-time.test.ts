@@ -23,6 +23,25 @@ test.each([
   expect(done.toSorted()).toEqual(asked.toSorted());
 });
 
+test('who is known does not wait for strangers, however many come meanwhile; only one work at a time goes first', async () => {
+  const [done, taking] = [[] as string[], inTurns(2)];
+  const ask = (asker: string, isKnown: boolean) =>
+    taking(
+      async () => {
+        await new Promise((resolve) => setTimeout(resolve, 1));
+        done.push(asker);
+      },
+      asker,
+      isKnown,
+    );
+  const first = eve((number) => `eve ${number}`).map((name) => ask(name, false));
+  const ada = ['ada', 'ada', 'ada'].map((name) => ask(name, true));
+  const later = eve((number) => `later ${number}`).map((name) => ask(name, false));
+  await Promise.all([...first, ...ada, ...later]);
+  expect(done.indexOf('ada')).toBeLessThan(6);
+  expect(done.slice(0, 20).filter((name) => name === 'ada')).toHaveLength(1);
+});
+
 test('what one asks for is done in its order', async () => {
   const [done, taking] = [[] as number[], inTurns(1)];
   const numbers = Array.from({ length: 9 }, (_, number) => number);

@@ -1,11 +1,11 @@
 interface Work {
   run(): Promise<void>;
   asker: unknown;
-  /** How many of the same asker come before it. */
+  /** How many of the same asker come before it; one less for who is known. */
   place: number;
 }
 
-type InTurns = <Result>(work: () => Promise<Result>, asker?: unknown) => Promise<Result>;
+type InTurns = <Result>(work: () => Promise<Result>, asker?: unknown, isKnown?: boolean) => Promise<Result>;
 
 /** What somebody asks for a hundred times at once takes the threads and the memory of one. */
 export const oneAtATime = (): InTurns => inTurns(1);
@@ -13,6 +13,7 @@ export const oneAtATime = (): InTurns => inTurns(1);
 /**
  * Runs so many works at once. Every third turn is for who came first, the others are for who came last and has asked for least:
  * whoever asks for much, be it under a new name each time, keeps nobody waiting who comes before or after.
+ * Where strangers never stop asking, it is those who are known that do not wait.
  */
 export function inTurns(mostAtOnce: number): InTurns {
   const waiting: Work[] = [];
@@ -27,9 +28,9 @@ export function inTurns(mostAtOnce: number): InTurns {
     while (waiting.length > 0) await takeNext()?.run();
     running--;
   };
-  return (work, asker) =>
+  return (work, asker, isKnown = false) =>
     new Promise((resolve, reject) => {
-      const place = (waiting.findLast((other) => other.asker === asker)?.place ?? -1) + 1;
+      const place = (waiting.findLast((other) => other.asker === asker)?.place ?? (isKnown ? -2 : -1)) + 1;
       waiting.push({ run: () => Promise.resolve().then(work).then(resolve, reject), asker, place });
       if (running < mostAtOnce) void run();
     });
