@@ -52,6 +52,9 @@ export default {
     bare.hidden = true;
     const time = await receive((text) => conversation.receive({ cmd: 'halvoro', reqid, text }));
     conversation.receive({ cmd: 'halvoro', reqid, data: { answer } });
+    // What is done once there is time does not slow the other side.
+    await new Promise((resolve) => requestIdleCallback(resolve));
+    for (const _frame of [1, 2, 3]) await painted();
     if (view.list.textContent.split(/\s+/).length < 2000) throw new Error('The answer is not there');
     return time;
   },
