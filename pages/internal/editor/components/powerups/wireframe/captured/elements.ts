@@ -1,7 +1,7 @@
 import type { PaintedBox, PaintedElement, PaintObject } from '../../../../../../../contract/paint-object.ts';
 import { alpha, channelsOf, hexOn } from './colors.ts';
 import type { Line } from './lines.ts';
-import { type Fill, fillOf, num, type Sides, type Styles, sidesOf } from './styles.ts';
+import { type Fill, fillOf, num, opacityOf, type Sides, type Styles, sidesOf } from './styles.ts';
 
 export interface Box {
   readonly x: number;
@@ -104,6 +104,8 @@ function readCSSColor(text: string): number | undefined {
   if (red === undefined || green === undefined || blue === undefined) return undefined;
   return ((red << 24) | (green << 16) | (blue << 8) | Math.round(opacity * 255)) >>> 0;
 }
+
+export const isSeen = ({ st }: PageElement): boolean => opacityOf(st) > 0.02;
 
 export const areaOf = ({ w, h }: Box): number => w * h;
 

@@ -1,14 +1,14 @@
 import type { PaintObject } from '../../../../../../../contract/paint-object.ts';
 import type { WireframeNode, WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
-import { DEVICES, inset } from '../drawing/devices.ts';
-import { lum } from './colors.ts';
+import { deviceOr, inset } from '../drawing/devices.ts';
+import { hexOn, lum } from './colors.ts';
 import { controlNode } from './controls.ts';
-import { areaOf, backdrop, elementsOf, groundReader, holds, type PageElement, pageGround, pageWidth, shows } from './elements.ts';
+import { areaOf, backdrop, elementsOf, groundReader, holds, isSeen, type PageElement, pageGround, pageWidth, shows } from './elements.ts';
 import { labelOf } from './labels.ts';
 import { textLines, wordsOf } from './lines.ts';
-import { boxNodes, labelNode, type Part, pictureNode } from './parts.ts';
+import { boxNodes, labelNode, type Made, type Part, pictureNode } from './parts.ts';
 import { inkOf } from './styles.ts';
-import { hangLines, isSeen, type Paragraph, paragraphsOf, textNode } from './texts.ts';
+import { hangLines, type Paragraph, paragraphsOf, textNode } from './texts.ts';
 
 export interface PageOptions {
   /** The address of the page, from which its pictures are named. */
@@ -26,36 +26,35 @@ export function fromPaint(objects: readonly PaintObject[], { address, title }: P
   const height = Math.ceil(Math.max(1, ...all.map(({ y, h }) => y + h)));
   const page = { x: 0, y: 0, w: width, h: height };
   for (const el of all) el.lines = textLines(el, width);
-  const whole = all.filter((el) => el.fill?.alpha === 1 && !el.pic && holds(el, page, 0.02 * height) && backdrop(el, all));
-  const ground = pageGround(
-    objects,
-    whole.findLast((el) => !whole.some((other) => other.i > el.i)),
-  );
+  // What fills the whole page is its ground.
+  const whole = new Set(all.filter((el) => isPlain(el) && holds(el, page, 0.02 * height) && backdrop(el, all)));
+  const ground = pageGround(objects, [...whole].at(-1));
   const under = groundReader(all, ground);
   for (const el of all) {
-    const ink = inkOf(el.st, under(el) ?? ground);
+    const ink = inkOf(el.st, hexOn(el.fill?.c, under(el)) ?? under(el));
     for (const line of el.lines) line.type = { ...line.type, text: ink };
   }
   hangLines(all);
   const paragraphs = paragraphsOf(all);
   const font = mainFont(paragraphs);
-  const isGround = new Set(whole);
-  const isShown = (el: PageElement) => !isGround.has(el) && !isPage(el) && (shows(el, under(el)) || el.border !== undefined);
-  const seen = all.filter((el) => isShown(el) || el.pic || controlNode(el));
+  const controls = new Map(all.flatMap((el) => [[el, controlNode(el)] as const]));
+  const isShown = (el: PageElement) => !whole.has(el) && !isPage(el) && (shows(el, under(el)) || el.border !== undefined);
+  const seen = all.filter((el) => isShown(el) || el.pic || controls.get(el));
 
   const parts: Part[] = [];
   const labelled = new Set<Paragraph>();
   for (const el of all) {
-    const control = controlNode(el);
-    const label = control ? undefined : (isShown(el) || el.type === 'button') && !el.pic && labelOf(el, paragraphs, seen);
-    if (control) parts.push(...control.map((node) => ({ at: el.i, node })));
+    const add = (...nodes: readonly Made[]) => parts.push(...nodes.map((node) => ({ at: el.i, node })));
+    const control = controls.get(el);
+    const label = !control && !el.pic && (isShown(el) || el.type === 'button') ? labelOf(el, paragraphs, seen) : undefined;
+    const picture = pictureNode(el);
+    if (control) add(...control);
     else if (label && !labelled.has(label.paragraph)) {
       labelled.add(label.paragraph);
-      parts.push({ at: el.i, node: labelNode(el, label, under(el), font) });
+      add(labelNode(el, label, under(el), font));
     } else {
-      if (isShown(el)) parts.push(...boxNodes(el, page, under(el)).map((node) => ({ at: el.i, node, holds: node.type === 'box' })));
-      const picture = pictureNode(el);
-      if (picture) parts.push({ at: el.i, node: picture });
+      if (isShown(el)) add(...boxNodes(el, page, under(el)));
+      if (picture) add(picture);
     }
   }
   for (const paragraph of paragraphs) {
@@ -63,7 +62,7 @@ export function fromPaint(objects: readonly PaintObject[], { address, title }: P
     if (!labelled.has(paragraph)) parts.push({ at, node: textNode(paragraph, font) });
   }
   const device = deviceFor(width);
-  const { l, t, r, b } = inset(DEVICES.get(device) as never);
+  const { l, t, r, b } = inset(deviceOr(device));
   const nodes = nested(parts);
   if (ground) nodes.unshift(groundNode(ground, page));
   return {
@@ -72,6 +71,7 @@ export function fromPaint(objects: readonly PaintObject[], { address, title }: P
   };
 }
 
+const isPlain = ({ fill, pic }: PageElement) => fill?.alpha === 1 && !fill.gradient && !pic;
 const isPage = ({ type }: PageElement) => type === 'body' || type === 'html';
 
 function deviceFor(width: number): string {
@@ -107,7 +107,7 @@ function nested(parts: readonly Part[]): WireframeNode[] {
       let holder: (typeof boxes)[number] | undefined;
       for (const box of boxes) if (box.area > area && (!holder || box.area <= holder.area) && holds(box.node, node)) holder = box;
       if (holder) node.parent = holder.node.id;
-      if (part.holds) boxes.push({ node, area });
+      if (node.type === 'box') boxes.push({ node, area });
       return node;
     });
 }

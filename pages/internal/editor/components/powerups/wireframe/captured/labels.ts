@@ -4,6 +4,7 @@ import { textWidth } from '../drawing/words/measure.ts';
 import { richPlain } from '../drawing/words/rich-text.ts';
 import { areaOf, type Box, overlap, type PageElement } from './elements.ts';
 import { headKey, type Line, middleOf, wordsOf } from './lines.ts';
+import { num } from './styles.ts';
 import type { Paragraph } from './texts.ts';
 
 /** How much wider the words of a label run, which are drawn bold. */
@@ -65,7 +66,7 @@ export function labelOf(el: PageElement, paragraphs: readonly Paragraph[], seen:
   const isRound = radiusOf(el) >= 0.45 * el.h;
   const type = !isPressed && isRound && el.h <= 32 ? 'chip' : 'button';
   const label = labelBox({ type, props: { text: words } }, el, line.size);
-  return label && label.w <= el.w - 16 ? { type, paragraph } : undefined;
+  return label && Math.max(label.w, 1.05 * line.w) <= el.w - 16 ? { type, paragraph } : undefined;
 }
 
 const isIn = ({ x, w, ...line }: Line, el: Box) => {
@@ -73,5 +74,13 @@ const isIn = ({ x, w, ...line }: Line, el: Box) => {
   return across >= el.x && across <= el.x + el.w && down >= el.y && down <= el.y + el.h;
 };
 
-export const radiusOf = ({ st: { borderTopLeftRadius }, w, h }: PageElement): number =>
-  Math.min(borderTopLeftRadius?.number ?? 0, w / 2, h / 2);
+/** Widgets have four corners alike: what is square at one side stays so. */
+export const radiusOf = ({ st, w, h }: PageElement): number =>
+  Math.min(
+    num(st.borderTopLeftRadius),
+    num(st.borderTopRightRadius ?? st.borderTopLeftRadius),
+    num(st.borderBottomRightRadius ?? st.borderTopLeftRadius),
+    num(st.borderBottomLeftRadius ?? st.borderTopLeftRadius),
+    w / 2,
+    h / 2,
+  );

@@ -12,7 +12,6 @@ export interface Part {
   /** From the back to the front. */
   readonly at: number;
   readonly node: Made;
-  readonly holds?: boolean;
 }
 
 /** Thinner boxes are no boxes: widgets are drawn at least so large. */

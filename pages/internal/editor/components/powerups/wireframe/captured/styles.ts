@@ -28,7 +28,7 @@ export interface Fill {
 }
 
 /** Less is no fill that anybody sees. */
-const MIN_FILL = 0.04;
+const MIN_FILL = 0.02;
 
 const layerOf = ({ backgroundImage }: Styles) => backgroundImage?.[0];
 const stopsOf = (st: Styles): Packed[] => {

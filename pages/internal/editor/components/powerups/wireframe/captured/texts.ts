@@ -5,7 +5,7 @@ import { type Run, richMarkup } from '../drawing/words/rich-text.ts';
 import { areaOf, holds, type PageElement } from './elements.ts';
 import { drawnWidth } from './fonts.ts';
 import { alignIn, headKey, joinInline, type Line, middleOf, startsFromRight, wordsOf } from './lines.ts';
-import { type Align, opacityOf } from './styles.ts';
+import type { Align } from './styles.ts';
 
 /** Lines that one widget shows, from the top. */
 export type Paragraph = readonly [Line, ...Line[]];
@@ -163,5 +163,3 @@ function wrapped(lines: Paragraph, size: number, theme: Measured, isBold: boolea
   ]);
   return { text: richMarkup(runs), w: (needed + free) / 2 };
 }
-
-export const isSeen = (el: PageElement): boolean => opacityOf(el.st) > 0.02;

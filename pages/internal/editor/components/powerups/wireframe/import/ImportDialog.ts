@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { icon } from '../../../../../common/icons.ts';
 import { addressNow } from '../../../../../common/media/picture-address.ts';
+import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
 import { pickFiles } from '../../../../../common/utils/pick-files.ts';
 import { type Dialog, openDialog } from '../../../../../common/widgets/dialog.ts';
 import { busyLine } from '../../../../../common/widgets/progress.ts';
@@ -39,6 +40,7 @@ export class QZ_WireframeImportController {
       footer: (dialog) => this.footer(dialog),
     });
     if (!read) return;
+    if (wireframe.isReadonly) return display_ActionIndicator('This wireframe can no longer be changed here.');
     wireframe.applyImport(read.page);
     // It may be larger than what stood here.
     wireframe.editor.showBox(wireframe);

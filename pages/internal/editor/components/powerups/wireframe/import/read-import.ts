@@ -29,7 +29,9 @@ export async function parse(text: string): Promise<Imported> {
   const written = text.trim();
   if (!written) throw new ImportProblem('Paste a wireframe first, or choose a file.');
   if (written.length > mostLetters) throw new ImportProblem('This text is too long for a wireframe.');
-  if (/^<(!doctype|html|head|body|div|main|section|style)\b/i.test(written)) return readCapture(await capture(written));
+  if (/^<(!doctype|html|head|body|div|main|section|style)\b/i.test(written)) {
+    return readCapture(await capture(written), /<base\s[^>]*href=["']?(https?:[^"'\s>]+)/i.exec(written)?.[1]);
+  }
   const value = readJSON(written.startsWith(PAINT_TAG) ? written.slice(PAINT_TAG.length) : written);
   const paint = isRecord(value) ? value.paint : value;
   if (Array.isArray(paint) && isRecord(paint[0]) && isRecord(paint[0].container)) return readCapture(paint as PaintObject[]);
@@ -52,12 +54,13 @@ function readJSON(text: string): unknown {
 async function capture(html: string): Promise<PaintObject[]> {
   const measured = await shell.htmlToPaintObjectsJson(html).catch(() => undefined);
   if (!measured) throw new ImportProblem('Web pages can be read in the application only.');
-  return JSON.parse(measured);
+  // A page without an address of its own has its pictures nowhere, not beside ours.
+  return JSON.parse(measured.replaceAll(`"${location.origin}/`, '"'));
 }
 
-async function readCapture(objects: readonly PaintObject[]): Promise<Imported> {
+async function readCapture(objects: readonly PaintObject[], address?: string): Promise<Imported> {
   await loadPageFonts(objects);
-  const page = fromPaint(objects);
+  const page = fromPaint(objects, address ? { address } : {});
   if (page.nodes.length === 0) throw new ImportProblem('This page shows nothing.');
   const missing = page.nodes.filter(({ type, props }) => type === 'image' && !props?.src).length;
   const notes =
