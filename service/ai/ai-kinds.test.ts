@@ -255,6 +255,42 @@ test('a heading has room for its lines, which end between words', () => {
   expect(((line?.y ?? 0) - (heading?.y ?? 0)) / (heading?.size ?? 1)).toBeGreaterThan(4 * 1.1);
 });
 
+test('a shape of a plan that is changed stays where it is, unless it is to lie elsewhere', () => {
+  const { changes: changing } = kinds.get('strategy') ?? {};
+  const drawn = {
+    id: 'a',
+    type: 'zone',
+    label: 'North',
+    coordinates: [
+      [1, 1],
+      [2, 1],
+      [2, 2],
+    ],
+    color: '#123456',
+  };
+  const way = {
+    id: 'b',
+    type: 'arrow',
+    label: 'Way',
+    places: ['Oslo', 'Rome'],
+    coordinates: [
+      [10, 59],
+      [12, 41],
+    ],
+    color: '#16a34a',
+  };
+  if (changing?.as !== 'lines') throw new Error('It is changed by its lines');
+  const { title, lines } = changing.read({ shapes: [drawn, way] });
+  const texts = ['Zone | South | red', 'Arrow | Way | Oslo | Paris | green', 'Circle | Harbour | Rotterdam, Netherlands | 60 km'];
+  const changed = changing.write({ title, lines: texts.map((text, index) => ({ ...lines[index], text })) }, undefined);
+  const { coordinates: _, ...named } = way;
+  expect(JSON.parse(String(changed.generatedstrategymap)).shapes).toEqual([
+    { ...drawn, label: 'South', color: '#e5484d' },
+    { ...named, places: ['Oslo', 'Paris'] },
+    { type: 'circle', label: 'Harbour', radiusKm: 60, places: ['Rotterdam, Netherlands'] },
+  ]);
+});
+
 const isAsked = process.env.QZ_AI?.startsWith('http');
 
 test.skipIf(!isAsked)('a real model is asked for each kind: read what it says', { timeout: 7_200_000 }, async () => {

@@ -132,7 +132,7 @@ async function wordsFor(name: string, request: KindRequest, read: string, more =
   };
 }
 
-/** Whether an example has headings, levels, ticks, hours, ways, arrows, types or colours where the lines at hand have none: the model would bring them in. */
+/** Whether an example has headings, levels, ticks, hours, ways, arrows, types, colours or columns where the lines at hand have none: the model would bring them in. */
 const hasOtherMarks = (shown = '', content = '') =>
   [
     /^\d+ # /m,

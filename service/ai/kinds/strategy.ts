@@ -31,12 +31,16 @@ function shapesFor({ kind, label, places: given, radius, colour }: Planned): Nam
   return places.map((place) => ({ ...shape, label: kind === 'marker' ? place.replace(/,.*/, '') : label, places: [place] }));
 }
 
-/** As in "Circle | Harbour | Rotterdam, Netherlands | 60 km". */
+/** As in "Circle | Harbour | Rotterdam, Netherlands | 60 km | red". */
 function lineOf(shape: Shape): string {
   const radius = shape.type === 'circle' ? [`${Math.round(radiusOf(shape))} km`] : [];
+  const colour = colourNames.filter((name) => shapeColors[name] === shape.color);
   const name = shape.type.charAt(0).toUpperCase() + shape.type.slice(1);
-  return [name, shape.label ?? '', ...(shape.places ?? []), ...radius].map((text) => String(text).replaceAll(/[|\s]+/g, ' ')).join(' | ');
+  const parts = [name, shape.label ?? '', ...(shape.places ?? []), ...radius, ...colour];
+  return parts.map((text) => String(text).replaceAll(/[|\s]+/g, ' ')).join(' | ');
 }
+
+const colourNames = Object.keys(shapeColors) as (keyof typeof shapeColors)[];
 
 function changedShape({ text, of }: Line): object {
   const before = of as Shape | undefined;
@@ -45,9 +49,16 @@ function changedShape({ text, of }: Line): object {
   const named = strategyMap.shape.shapes.element.shape.kind.safeParse(parts[0]?.toLowerCase());
   const type = before?.type ?? named.data ?? 'marker';
   const [label = '', ...rest] = named.success || before ? parts.slice(1) : parts;
-  const radius = Number(/^([\d.]+) ?km$/.exec(rest.at(-1) ?? '')?.[1]);
-  const places = (radius ? rest.slice(0, -1) : rest).filter(Boolean);
-  const fields = { ...before, type, label, ...(radius && type === 'circle' && { radiusKm: radius }) };
+  const radius = Number(rest.map((part) => /^([\d.]+) ?km$/.exec(part)?.[1]).find(Boolean));
+  const colour = colourNames.find((name) => rest.includes(name));
+  const places = rest.filter((part) => part && part !== colour && !/^[\d.]+ ?km$/.test(part));
+  const fields = {
+    ...before,
+    type,
+    label,
+    ...(radius && type === 'circle' && { radiusKm: radius }),
+    ...(colour && { color: shapeColors[colour] }),
+  };
   // Only other places lead elsewhere.
   const isSame = before && verticesOf(before).length > 0 && (places.length === 0 || String(places) === String(before.places));
   return isSame ? fields : { ...fields, places: places.length > 0 ? places : [label], coordinates: undefined };

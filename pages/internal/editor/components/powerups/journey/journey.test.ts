@@ -195,6 +195,7 @@ test('a panel closes and says so when its stage is deleted elsewhere', async () 
   map.openEditor();
   const [{ id: stageId } = { id: '' }] = shown().stages;
   await map.edit({ kind: 'cell', sectionId: shown().sections[0]?.id ?? '', stageId });
+  await expect.element(page.getByRole('textbox', { name: 'Text' })).toHaveFocus();
   await userEvent.keyboard('Kept');
   map.change('deletestage', { stageId });
   await expect.element(page.getByText('This cell is gone.')).toBeVisible();
