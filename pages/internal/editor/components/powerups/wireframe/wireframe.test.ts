@@ -87,6 +87,19 @@ test('what cannot be read stays as it is, and says so', async () => {
   expect([powerUp.wireframeData, powerUp.getTemplatePage()]).toEqual(['%7Bbroken', undefined]);
 });
 
+test('what has no widgets is not imported, and whoever may only look imports nothing', async () => {
+  const data = phone(node('a', 0, 0));
+  const { powerUp } = await open(data);
+  powerUp.applyImport('{"nodes": []}');
+  await expect.element(screen.getByText('Import failed: the file has no widgets')).toBeVisible();
+  expect(powerUp.wireframeData).toBe(data);
+  powerUp.applyImport(JSON.stringify({ device: 'tablet', title: 'Hours', nodes: [node('b', 0, 0)] }));
+  expect([powerUp.device, powerUp.text, powerUp.document?.nodes.map(({ id }) => id)]).toEqual(['tablet', 'Hours', ['b']]);
+  const { powerUp: shown } = await open(data, 'Reviewer');
+  shown.applyImport({ nodes: [node('b', 0, 0)] });
+  expect(shown.wireframeData).toBe(data);
+});
+
 test('two frames take another device together, and one undo gives both back', async () => {
   const data = phone(node('a', 16, 20, { w: 358 }), node('t', 0, 716, { type: 'tabbar', w: 390, h: 64 }));
   const { editor, powerUp } = await openPowerUp<QZ_Wireframe_ID>(stored(data) + stored(data, { eid: 'l' }));

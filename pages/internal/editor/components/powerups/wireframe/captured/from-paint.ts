@@ -1,6 +1,7 @@
 import type { PaintObject } from '../../../../../../../contract/paint-object.ts';
 import type { WireframeNode, WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
 import { deviceOr, inset } from '../drawing/devices.ts';
+import { newBatch } from '../import/new-ids.ts';
 import { hexOn, lum } from './colors.ts';
 import { controlNode } from './controls.ts';
 import { areaOf, backdrop, elementsOf, groundReader, holds, isSeen, type PageElement, pageGround, pageWidth, shows } from './elements.ts';
@@ -63,8 +64,10 @@ export function fromPaint(objects: readonly PaintObject[], { address, title }: P
   }
   const device = deviceFor(width);
   const { l, t, r, b } = inset(deviceOr(device));
-  const nodes = nested(parts);
-  if (ground) nodes.unshift(groundNode(ground, page));
+  // Edits are merged by ids: those of the screen before must not come back.
+  const batch = newBatch();
+  const nodes = nested(parts, batch);
+  if (ground) nodes.unshift({ id: `${batch}-0`, ...groundNode(ground, page) });
   return {
     ...{ device, w: width + l + r, h: height + t + b, nodes, ...(title && { title }) },
     ...{ theme: 'hifi', mode: isDark(ground) ? 'dark' : 'light', accent: '', font },
@@ -80,8 +83,8 @@ function deviceFor(width: number): string {
 }
 
 /** Nobody moves it by accident. */
-const groundNode = (surface: string, { w, h }: { w: number; h: number }): WireframeNode => ({
-  ...{ id: 'ground', type: 'box', x: 0, y: 0, w, h, name: 'Background', locked: true },
+const groundNode = (surface: string, { w, h }: { w: number; h: number }): Made => ({
+  ...{ type: 'box', x: 0, y: 0, w, h, name: 'Background', locked: true },
   ...{ props: { border: 'none' }, style: { surface, radius: 0 } },
 });
 
@@ -97,12 +100,12 @@ function mainFont(paragraphs: readonly Paragraph[]): string {
 }
 
 /** Back to front, each in the smallest box around it that lies beneath it. */
-function nested(parts: readonly Part[]): WireframeNode[] {
+function nested(parts: readonly Part[], batch: string): WireframeNode[] {
   const boxes: { readonly node: WireframeNode; readonly area: number }[] = [];
   return parts
     .toSorted((one, other) => one.at - other.at)
     .map((part, index) => {
-      const node: WireframeNode = { id: `p${index + 1}`, ...part.node };
+      const node: WireframeNode = { id: `${batch}-${index + 1}`, ...part.node };
       const area = areaOf(node);
       let holder: (typeof boxes)[number] | undefined;
       for (const box of boxes) if (box.area > area && (!holder || box.area <= holder.area) && holds(box.node, node)) holder = box;

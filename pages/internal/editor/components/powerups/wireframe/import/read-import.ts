@@ -11,6 +11,7 @@ import { WIDGETS } from '../drawing/registry.ts';
 import { num } from '../drawing/values.ts';
 import { propsOf } from '../layout/described.ts';
 import { flow } from '../layout/flow.ts';
+import { withNewIds } from './new-ids.ts';
 
 export interface Imported {
   readonly page: WireframePage & { readonly device: string; readonly w: number; readonly h: number };
@@ -128,7 +129,7 @@ const sideOf = (value: unknown): number | undefined => {
 /** Everything that enters a document goes through its reader. */
 function finish(page: WireframePage, notes: readonly string[]): Imported {
   const { device = 'none', title } = page;
-  const all = readWireframe({ nodes: page.nodes }).nodes;
+  const all = withNewIds(readWireframe({ nodes: page.nodes }).nodes);
   if (all.length === 0) throw new ImportProblem('There are no widgets in this text.');
   const nodes = all.slice(0, mostWidgets);
   const cut =
