@@ -75,9 +75,8 @@ export class PageServer {
     if (!file) return void response.writeHead(404).end();
     // A project file can hold a script, which 'self' would let a page or a worker run.
     const isForeignScript = path.startsWith('/folders/') && typeOf(file).includes('javascript');
-    response.setHeaders(
-      new Headers({ 'content-type': isForeignScript ? 'text/plain' : typeOf(file), 'x-content-type-options': 'nosniff' }),
-    );
+    response.setHeader('content-type', isForeignScript ? 'text/plain' : typeOf(file));
+    response.setHeader('x-content-type-options', 'nosniff');
     if (file.startsWith(this.pagesFolder) && file.endsWith('.html')) return this.sendPage(file, response);
     // What others made may be shown, but runs no script beside our pages.
     if (!file.startsWith(this.pagesFolder)) response.setHeader('content-security-policy', 'sandbox');
