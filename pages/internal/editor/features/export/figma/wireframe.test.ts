@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
+import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
 import { look } from '../../../components/powerups/wireframe/drawing/looks/themes.ts';
 import { WIDGETS } from '../../../components/powerups/wireframe/drawing/registry.ts';
 import { layers } from '../../../components/powerups/wireframe/export/layers.ts';
 import type { Words } from '../../../components/powerups/wireframe/export/words.ts';
+import type { QZ_Component } from '../../../model/QZ_Component.ts';
+import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { convert } from './converters.ts';
 import { embedImages } from './embed-images.ts';
 import { figmaTree, figPaint, figText } from './wireframe.ts';
 
@@ -97,4 +101,13 @@ test('a picture that does not come leaves its place, and is counted', async () =
     [undefined, undefined],
     [undefined, undefined],
   ]);
+});
+
+test('on an exported page a wireframe has its words and boxes, below its title', async () => {
+  const data = encodeDocument({ version: 1, nodes: [{ id: 'a', type: 'button', x: 16, y: 20, w: 140, h: 40 }], device: 'phone' });
+  const { powerUp } = await openPowerUp<QZ_Component>(storedPowerUp('QZ_Wireframe_ID', 'wireframeData', data, { w: 390, h: 872 }));
+  const node = convert(powerUp);
+  expect(node).toMatchObject({ type: 'FRAME', x: 20, y: 88, width: 390 });
+  const widget = node.children?.find(({ name }) => name === 'Button');
+  expect(widget?.children).toMatchObject([{ type: 'RECTANGLE' }, { type: 'TEXT', characters: 'Button' }]);
 });

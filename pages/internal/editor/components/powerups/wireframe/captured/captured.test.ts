@@ -106,9 +106,9 @@ test('a form becomes fields and buttons, and what is cut off stays away', async 
     <p>These words run over so many lines that the last of them are cut off by the paragraph around them</p><a href="#">Sign up</a> <b>New</b></main>`;
   const objects = JSON.parse(await measureHTML(html, 400)) as PaintObject[];
   await loadPageFonts(objects);
-  const { nodes, device, mode } = fromPaint(objects, { title: 'Join' });
+  const { nodes, device, mode, accent } = fromPaint(objects, { title: 'Join' });
   const shown = nodes.map(({ type, props = {} }) => [type, props.text ?? props.placeholder ?? props.name ?? ''].join(' ').trim());
-  expect([device, mode]).toEqual(['phone', 'dark']);
+  expect([device, mode, accent]).toEqual(['phone', 'light', '#00795a']);
   expect(shown).toEqual([
     ...['box', 'box', 'image', 'heading Join us', 'input Your name', 'input', 'icon chevron-down', 'checkbox Stay'],
     ...['text These words run over so many lines that the last of', 'button Sign up', 'chip New'],

@@ -1,6 +1,7 @@
 import type { PaintObject } from '../../../../../../../contract/paint-object.ts';
 import type { WireframeNode, WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
 import { deviceOr, inset } from '../drawing/devices.ts';
+import { isHexColor } from '../drawing/looks/colors.ts';
 import { newBatch } from '../import/new-ids.ts';
 import { hexOn, lum } from './colors.ts';
 import { controlNode } from './controls.ts';
@@ -62,6 +63,10 @@ export function fromPaint(objects: readonly PaintObject[], { address, title }: P
     const at = Math.max(...paragraph.map(({ order }) => order)) + 0.5;
     if (!labelled.has(paragraph)) parts.push({ at, node: textNode(paragraph, font) });
   }
+  // All else has colours of its own, but fields take theirs from the theme.
+  const fields = all.filter((el) => controls.get(el)?.some(({ type }) => type === 'input' || type === 'textarea'));
+  const dark = fields.filter((el) => isDarkColor(hexOn(el.fill?.c, under(el)) ?? under(el)));
+  const isDark = fields.length > 0 ? 2 * dark.length > fields.length : isDarkColor(ground);
   const device = deviceFor(width);
   const { l, t, r, b } = inset(deviceOr(device));
   // Edits are merged by ids: those of the screen before must not come back.
@@ -70,7 +75,7 @@ export function fromPaint(objects: readonly PaintObject[], { address, title }: P
   if (ground) nodes.unshift({ id: `${batch}-0`, ...groundNode(ground, page) });
   return {
     ...{ device, w: width + l + r, h: height + t + b, nodes, ...(title && { title }) },
-    ...{ theme: 'hifi', mode: isDark(ground) ? 'dark' : 'light', accent: '', font },
+    ...{ theme: 'hifi', mode: isDark ? 'dark' : 'light', accent: mainAccent(parts), font },
   };
 }
 
@@ -88,15 +93,30 @@ const groundNode = (surface: string, { w, h }: { w: number; h: number }): Made =
   ...{ props: { border: 'none' }, style: { surface, radius: 0 } },
 });
 
-const isDark = (ground: string | undefined) =>
-  ground !== undefined && lum(((Number.parseInt(ground.slice(1), 16) << 8) | 0xff) >>> 0) < 0.4;
+const isDarkColor = (hex = '#ffffff') => lum(((Number.parseInt(hex.slice(1), 16) << 8) | 0xff) >>> 0) < 0.4;
 
-/** The font of most letters. */
-function mainFont(paragraphs: readonly Paragraph[]): string {
-  const letters = new Map<string, number>();
-  for (const line of paragraphs.flat()) letters.set(line.type.font, (letters.get(line.type.font) ?? 0) + wordsOf(line).length);
-  const [[font] = ['']] = [...letters].filter(([name]) => name).toSorted(([, one], [, other]) => other - one);
-  return font;
+/** The colour of most buttons, which ticks take too. */
+const mainAccent = (parts: readonly Part[]) =>
+  mostOf(
+    parts.flatMap(({ node: { type, style } }) => (type === 'button' && isHexColor(String(style?.accent)) ? String(style?.accent) : [])),
+  );
+
+/** The font of most words. */
+const mainFont = (paragraphs: readonly Paragraph[]) =>
+  mostOf(
+    paragraphs.flat().flatMap((line) =>
+      line.type.font
+        ? wordsOf(line)
+            .split(' ')
+            .map(() => line.type.font)
+        : [],
+    ),
+  );
+
+function mostOf(texts: readonly string[]): string {
+  const counts = new Map<string, number>();
+  for (const text of texts) counts.set(text, (counts.get(text) ?? 0) + 1);
+  return [...counts].toSorted(([, one], [, other]) => other - one)[0]?.[0] ?? '';
 }
 
 /** Back to front, each in the smallest box around it that lies beneath it. */
