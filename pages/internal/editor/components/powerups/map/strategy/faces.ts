@@ -32,7 +32,8 @@ function drawFace(map: QZ_StrategyMap_ID, shape: Shape, camera: Camera): Templat
   const press = (event: PointerEvent) => {
     if (event.button === 0 && map.isLive) pencil.drag(id, event, (pointer) => map.placeAt(pointer));
   };
-  const click = () => pencil.isDragged || map.toggleShapePopup(id, at);
+  // A key has moved nothing.
+  const click = ({ detail }: MouseEvent) => (detail > 0 && pencil.isDragged) || map.toggleShapePopup(id, at);
   const isText = type === 'text';
   return html`<button
     class="map-anchor ${isText ? 'strategy-text' : 'map-pin'}"
