@@ -4,8 +4,10 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '../contract/managers/QZ_AtelionShareManager.ts';
 import type { UserRecord } from '../contract/records/UserRecord.ts';
 import { startTestModel, type TestRequest } from '../service/ai/startTestModel.ts';
+import { openWorkspace } from './harness/open-workspace.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const pictures = join(tmpdir(), 'quazel-ai-starts');
@@ -41,7 +43,13 @@ test('a sentence becomes the first turn of a new board, as it was typed, in the 
   await openSpace(page, 'Research');
   await page.getByRole('button', { name: 'Start with AI' }).click();
   await shoot(page, 'overlay');
-  await page.locator('[data-category=diagrams]').hover();
+  const category = page.locator('[data-category=diagrams]');
+  await category.focus();
+  await page.keyboard.press('ArrowDown');
+  await page.locator('.start-ai-popup button:focus').first().waitFor();
+  await page.keyboard.press('Escape');
+  expect(await category.evaluate((card) => card === document.activeElement)).toBe(true);
+  await category.hover();
   await shoot(page, 'types');
   await page.locator('[data-ex=mindmap]').click();
   const box = page.locator('#qzStartAIPromptInput');
@@ -51,6 +59,8 @@ test('a sentence becomes the first turn of a new board, as it was typed, in the 
   const words = 'What is prompt-cached**t1, fileai::x & "<b>"\n🚀?';
   await box.fill(words);
   await box.press('Enter');
+  // Still on its way out.
+  await page.keyboard.press('Enter');
   const board = await app.page('mindcove-editorview');
   await board.getByText('Here you are.').waitFor();
   await shoot(board, 'board');
@@ -93,14 +103,17 @@ test('a file becomes the first turn too; one of another kind is refused, and the
   const { app, page, model } = await start();
   await openSpace(page, 'Research');
   await page.getByRole('button', { name: 'Start with AI' }).click();
-  await page.locator('[data-action=transcript]').click();
   const dialog = page.getByRole('dialog', { name: 'Convert a transcript' });
   const choose = async (name: string, mimeType: string, content: string) => {
     const chooser = page.waitForEvent('filechooser');
     await dialog.getByRole('button', { name: 'Choose a file…' }).click();
     await (await chooser).setFiles({ name, mimeType, buffer: Buffer.from(content) });
   };
-  await choose('Sales.csv', 'text/csv', 'a,b');
+  await page.locator('[data-action=transcript]').evaluate((card) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(['a,b'], 'Sales.csv', { type: 'text/csv' }));
+    card.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true }));
+  });
   await page.getByRole('alertdialog', { name: 'Only .txt, .md or .pdf transcripts are supported' }).getByRole('button').click();
   expect(await dialog.getByRole('button', { name: 'Convert to board' }).isDisabled()).toBe(true);
   await choose('Interview with the whole team.md', '', 'Ada: The price is too high.');
@@ -130,7 +143,7 @@ test('without a model the wish stands in the dialog with the reason, and no proj
   expect(await page.locator('#qzStartAIPromptInput').inputValue()).toBe('A mind map about bees');
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: 'More…' }).click();
-  await page.getByRole('button', { name: 'Start with AI' }).last().click();
+  await page.getByRole('dialog', { name: 'New project' }).getByRole('button', { name: 'Start with AI' }).click();
   await shoot(page, 'create');
 });
 
@@ -193,4 +206,53 @@ test('a photo of a sketch becomes a wireframe: the model of the new window sees 
   expect(await editor.locator('.qz-said').innerText()).toBe('Convert to wireframe');
   expect(JSON.stringify(model.asked.at(-1)?.messages.at(-1))).toContain('data:image/png;base64,');
   expect(await projectsIn('Research')).toEqual(['Wireframe']);
+});
+
+test('a colleague sees the board arrive, and who only reviews a workspace starts in a new one, also with a UI pack', async () => {
+  const { app, page, projectsIn } = await start();
+  const second = await startApplication({ signedIn: true, serviceUrl: await app.serviceUrl() });
+  const members = (await app.service()).manager<QZ_AtelionShareManager>('QZ_AtelionShareManager');
+  await members.addCollaborator(app.user as UserRecord, 'Research', (second.user as UserRecord).username, 'Reviewer');
+  const grace = await second.page('dashboard');
+  await grace.reload();
+  await openSpace(grace, 'Research');
+  await openSpace(page, 'Research');
+  await page.getByRole('button', { name: 'Start with AI' }).click();
+  await page.locator('#qzStartAIPromptInput').fill('A mind map about bees');
+  await page.keyboard.press('Enter');
+  await grace.getByRole('main').getByText('Board', { exact: true }).waitFor();
+  await shoot(grace, 'colleague');
+
+  const chat = grace.getByRole('dialog', { name: 'Veka' });
+  const say = async (words: string) => {
+    await grace.locator('#qzVekaLauncher').click();
+    await chat.locator('textarea').fill(words);
+    await grace.keyboard.press('Enter');
+  };
+  await say('A wireframe for a bakery called Crumbs');
+  await (await second.page('editor')).getByText('Here you are.').waitFor();
+  await grace.getByRole('heading', { name: 'Atelion' }).waitFor();
+  await shoot(grace, 'own-space');
+  expect(await projectsIn('Research')).toEqual(['Board']);
+
+  await say('Which UI kits are there for mobile screens?');
+  await chat.locator('.qzHVOUIPackCls').first().click();
+  await shoot(grace, 'pack');
+  await grace.getByRole('button', { name: 'Create', exact: true }).click();
+  await expect.poll(() => grace.getByRole('main').getByText('Wireframe', { exact: true }).count()).toBeGreaterThan(0);
+});
+
+test('in the new layout a new board offers the same', async () => {
+  const model = await startTestModel(answer);
+  onTestFinished(() => model.close());
+  const { page } = await openWorkspace(await startApplication({ signedIn: true, settings: { QZ_AI: model.url } }), ['Themes']);
+  await page.getByRole('button', { name: 'New board', exact: true }).click();
+  await page.getByLabel('Board name').waitFor();
+  await shoot(page, 'starter');
+  await page.getByRole('button', { name: 'Start with AI' }).click();
+  await page.locator('#qzHalvoroInput:focus').waitFor();
+  await shoot(page, 'started');
+  await page.keyboard.type('A mind map about bees');
+  await page.keyboard.press('Enter');
+  await page.getByText('Here you are.').waitFor();
 });

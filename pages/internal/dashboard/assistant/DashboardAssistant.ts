@@ -72,7 +72,7 @@ export class DashboardAssistant {
     const isShown = this.chat?.isShown ?? false;
     const loader = html`<i id="qzVekaLauncherLoader" class="qz-spinner" role="status" aria-label="Veka is thinking"></i>`;
     return html`<button id="qzVekaLauncher" class="qz-row" aria-pressed=${isShown} @click=${() => this.toggle()}>
-      ${this.thinking && !isShown ? loader : icon('sparkles')}Veka
+      ${this.thinking && this.chat?.isHidden ? loader : icon('sparkles')}Veka
     </button>`;
   }
 

@@ -26,8 +26,9 @@ export class QZ_QuazelActionController {
     return name === 'create_project' ? this.handleCreateProject(Object(result), reply) : undefined;
   }
 
-  private handleCreateProject({ data }: DashboardCalls['create_project'], { answer }: Reply): string | undefined {
+  private async handleCreateProject({ data }: DashboardCalls['create_project'], { answer }: Reply): Promise<string | undefined> {
     if (!data) return answer ? undefined : "Sorry, I couldn't start that project. Please try again.";
+    if ((await this.creator()).isOpen) return 'You are making another project just now. Ask me again when that is done.';
     this.hideChat();
     const { projectType, creationMethod, projectTitle, templateId, aiPrompt, uikitType } = data;
     if (projectType === 'wireframe')

@@ -60,15 +60,24 @@ export class VekaChat {
     return this.element.classList.contains('active');
   }
 
+  /** Gone for good, unlike while it is on its way out. */
+  get isHidden(): boolean {
+    return this.element.hidden;
+  }
+
   openChat(): void {
-    const { element, view } = this;
     if (this.isShown) return;
+    this.show();
+    this.view.box.focus();
+  }
+
+  private show(): void {
+    const { element, view } = this;
     element.hidden = false;
     element.classList.remove('closing');
     element.classList.add('active');
     this.renderNow();
     view.following.restore();
-    view.box.focus();
     this.changed();
   }
 
@@ -132,8 +141,8 @@ export class VekaChat {
     if (news === 'words') return;
     if (news) this.ping.play();
     this.wasThinking = conversation.thinking;
-    // The dots beside its name have given way to an answer, which is there to be read.
-    if (wasThinking && !conversation.thinking && this.element.hidden && conversation.lastXResponse) this.openChat();
+    // The dots beside its name have given way to an answer, which is there to be read. The focus stays where the user works.
+    if (wasThinking && !conversation.thinking && this.isHidden && conversation.lastXResponse) this.show();
     view.renderNow();
     if (!news) view.following.toEnd();
     this.changed();

@@ -18,8 +18,9 @@ export class ExperienceDialog {
     private readonly convert: (file: File, instructions: string) => Promise<boolean>,
   ) {}
 
-  async openExpModal(): Promise<void> {
-    await openDialog({
+  /** With a file that was dropped already, or none. */
+  async openExpModal(file?: File): Promise<void> {
+    const closed = openDialog({
       title: experienceConvertKinds[this.expKind].title,
       width: 480,
       body: (dialog) => {
@@ -30,6 +31,8 @@ export class ExperienceDialog {
         html`<span class="qz-grow qz-quiet create-caption">A convert uses AI credits</span>
           <button class="qz-btn is-main is-large" ?disabled=${!this.expFile} @click=${() => this.runExpConvert()}>Convert to board</button>`,
     });
+    void this.stageExpFile(file);
+    await closed;
   }
 
   /** A file that cannot be converted leaves all as it was. */
@@ -69,11 +72,7 @@ export class ExperienceDialog {
   private dropZone(): TemplateResult {
     const { expFile } = this;
     const { formats, accept } = experienceConvertKinds[this.expKind];
-    const drag = (event: DragEvent) => {
-      event.preventDefault();
-      (event.currentTarget as Element).toggleAttribute('data-takes-files', event.type === 'dragover');
-      if (event.type === 'drop') void this.stageExpFile(event.dataTransfer?.files[0]);
-    };
+    const drag = dropping((file) => this.stageExpFile(file));
     const pick = async () => this.stageExpFile((await pickFiles({ accept }))[0]);
     const content = expFile
       ? html`<span class="qz-line">
@@ -84,5 +83,12 @@ export class ExperienceDialog {
     return html`<div class="start-ai-drop" @dragover=${drag} @dragleave=${drag} @drop=${drag}>${content}</div>`;
   }
 }
+
+/** For the drag events of what takes a file. */
+export const dropping = (take: (file: File | undefined) => unknown) => (event: DragEvent) => {
+  event.preventDefault();
+  (event.currentTarget as Element).toggleAttribute('data-takes-files', event.type === 'dragover');
+  if (event.type === 'drop') take(event.dataTransfer?.files[0]);
+};
 
 const shortName = (name: string) => (name.length > 34 ? `${name.slice(0, 32)}...` : name);

@@ -6,7 +6,7 @@ import { closePopovers } from '../../common/widgets/popover.ts';
 import { MessageBox } from '../../subjects/mentions/MessageBox.ts';
 import { type ConvertKind, experienceConvertKinds } from '../../subjects/workspaces/create/ai/convert-kinds.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
-import { ExperienceDialog } from './ExperienceDialog.ts';
+import { dropping, ExperienceDialog } from './ExperienceDialog.ts';
 import { PromptExamples } from './PromptExamples.ts';
 import { TypeCards } from './TypeCards.ts';
 
@@ -38,6 +38,8 @@ export class StartAIOverlayController {
       event.preventDefault();
       this.close();
     });
+    // The second Escape in a row asks nobody.
+    element.addEventListener('close', () => this.close());
   }
 
   open(): void {
@@ -73,6 +75,8 @@ export class StartAIOverlayController {
   async sendPrompt(): Promise<void> {
     const words = this.box.text.trim();
     if (!words) return this.box.focus();
+    // It still has the keys on its way out.
+    if (!this.element.classList.contains('is-open')) return;
     this.close();
     await (await this.main.dashboardController.projectController.creator()).startWithAI({ words });
   }
@@ -86,21 +90,22 @@ export class StartAIOverlayController {
     box.field.dispatchEvent(new Event('input', { bubbles: true }));
   }
 
-  private async convert(kind: ConvertKind): Promise<void> {
+  private async convert(kind: ConvertKind, file?: File): Promise<void> {
     const creator = await this.main.dashboardController.projectController.creator();
     const dialog = new ExperienceDialog(kind, async (file, instructions) => {
       const hasStarted = await creator.runExperienceConvert(kind, file, instructions);
       if (hasStarted) this.close();
       return hasStarted;
     });
-    await dialog.openExpModal();
+    await dialog.openExpModal(file);
   }
 
   private renderNow(): void {
     const { box, types, examples } = this;
     const experience = (kind: ConvertKind) => {
       const { label, desc, icon: name } = experienceConvertKinds[kind];
-      return html`<button class="qz-entry" data-action=${kind} @click=${() => this.convert(kind)}>
+      const drag = dropping((file) => this.convert(kind, file));
+      return html`<button class="qz-entry" data-action=${kind} @click=${() => this.convert(kind)} @dragover=${drag} @dragleave=${drag} @drop=${drag}>
         ${icon(name, 'large')}<span><b>${label}</b><small>${desc}</small></span>
       </button>`;
     };

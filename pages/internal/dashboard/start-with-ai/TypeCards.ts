@@ -18,13 +18,14 @@ export class TypeCards {
     this.element.addEventListener('focusout', ({ relatedTarget }) => {
       if (!this.element.contains(relatedTarget as Node | null)) this.hideCategory();
     });
+    this.element.addEventListener('keydown', (event) => this.pressKey(event));
     this.renderTypeExplorer();
   }
 
   renderTypeExplorer(): void {
     const card = ({ id, name, short, icon: picture }: AICategory) => {
       const show = ({ currentTarget }: Event) => this.showCategory(id, currentTarget as HTMLElement);
-      return html`<button class="qzHVOTypeCard" data-category=${id} aria-haspopup="true" aria-pressed=${id === this.activeCategory && !this.popup.hidden}
+      return html`<button class="qzHVOTypeCard" data-category=${id} aria-haspopup="true" aria-expanded=${id === this.activeCategory && !this.popup.hidden}
         @pointerenter=${show} @focus=${show} @click=${show}>
         ${icon(picture, 'large')}<span class="qzHVOTypeCardLabel">${short ?? name}</span>
       </button>`;
@@ -59,6 +60,19 @@ export class TypeCards {
     const middle = left - around.left + width / 2 - offsetWidth / 2;
     popup.style.left = `${Math.max(0, Math.min(middle, around.width - offsetWidth))}px`;
     popup.style.top = `${bottom - around.top + 8}px`;
+  }
+
+  /** The Tab key goes along the categories, the arrows into the types of one. */
+  private pressKey(event: KeyboardEvent): void {
+    if (this.popup.hidden) return;
+    const card = this.element.querySelector<HTMLElement>('[aria-expanded="true"]');
+    const types = [...this.popup.querySelectorAll('button')];
+    const at = types.indexOf(event.target as HTMLButtonElement);
+    const next = { ArrowDown: types[at + 1], ArrowUp: types[at - 1] ?? card, Escape: card }[event.key];
+    if (!next || next === event.target) return;
+    // Nor does Escape close the whole layer.
+    event.preventDefault();
+    next.focus();
   }
 
   private drawTypes({ name, icon: usual, children }: AICategory): void {

@@ -64,6 +64,7 @@ export class NoticeChannel {
 
   /** Sends what is meant for the service alone. Answers why that has not taken it; one that never says has. */
   async ask(cmd: string, fields: object): Promise<string | undefined> {
+    if (!this.sessionID) await this.firstJoin();
     if (!this.socket?.connected) return 'There is no connection to the service.';
     const sending = this.socket.timeout(15_000).emitWithAck('sendmsg', { ...fields, cmd, sessionID: this.sessionID });
     return (await sending.catch((): { refused?: string } => ({})))?.refused;
@@ -86,6 +87,14 @@ export class NoticeChannel {
   /** The connection is lost, and comes back by itself. */
   onLeave(listener: () => void, lifetime: AbortSignal = this.lifetime): void {
     this.events.addEventListener('leave', listener, { signal: lifetime });
+  }
+
+  /** Whoever is quick asks before the window has connected. Nobody waits long for a service that is not there. */
+  private firstJoin(): Promise<void> {
+    return new Promise((resolve) => {
+      this.onJoin(() => resolve());
+      setTimeout(resolve, 5000);
+    });
   }
 
   private join(): void {

@@ -22,6 +22,7 @@ declare global {
 /** Each presses a button of the window, and is offered where that is. */
 const STARTS: readonly { label: string; hint: string; icon: IconName; button?: string }[] = [
   { label: 'Blank board', hint: 'Start with an empty canvas', icon: 'square' },
+  { label: 'Start with AI', hint: 'From a sentence or a file', icon: 'sparkles', button: 'qzVekaLauncher' },
   { label: 'Template', hint: 'Workshops and plans', icon: 'template', button: 'qzTemplatesBtn' },
   { label: 'Add anything', hint: 'Search all components', icon: 'search', button: 'qzAddAnythingBtn' },
 ];

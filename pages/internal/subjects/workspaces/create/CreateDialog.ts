@@ -55,7 +55,7 @@ export class CreateDialog {
     // The entry for boards shows only when there are some, so they are fetched now.
     if (this.section && !this.isNarrowed) this.controller.listings.boards.open();
     return openDialog<QZ_Project>({
-      title: this.section ? 'New project' : this.chosen.isTemplate ? this.chosen.name : `New ${this.chosen.name.toLowerCase()}`,
+      title: this.section ? 'New project' : this.chosen.isTemplate ? this.chosen.name : `New ${defaultTitle(this.chosen).toLowerCase()}`,
       width: this.section ? 960 : this.chosen.isTemplate ? 680 : 520,
       body: (dialog) => {
         this.dialog = dialog;
@@ -262,7 +262,7 @@ export class CreateDialog {
     const fileButton = html`<button class="qz-btn is-large" ?disabled=${!start} @click=${toFile}>Create as a file…</button>`;
     const caption = start?.kind === 'wire' && start.name !== 'Wireframe' ? `Wireframe - ${start.name}` : start?.name;
     return html`${createFile && this.section === 'blank' ? fileButton : nothing}
-      <span class="qz-grow create-caption ${problem ? 'qz-error' : 'qz-quiet qz-clip'}" role="status">${problem || (this.section && caption)}</span>
+      <span class="qz-grow create-caption ${problem ? 'qz-error' : 'qz-quiet qz-clip'}" role="status">${problem || ((this.section || start?.tradeloft) && caption)}</span>
       <button class="qz-btn is-large" @click=${() => this.close()}>Cancel</button>
       <button class="qz-btn is-main is-large" ?disabled=${!start || this.isCreating} @click=${() => this.create()}>
         ${this.isCreating ? html`<i class="qz-spinner"></i>` : nothing}Create

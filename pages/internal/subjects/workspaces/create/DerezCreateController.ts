@@ -56,6 +56,10 @@ export class DerezCreateController {
     return this.show(new CreateDialog(this, start));
   }
 
+  get isOpen(): boolean {
+    return this.dialog !== undefined;
+  }
+
   closeCreateDialog(): void {
     this.dialog?.close();
   }
@@ -111,6 +115,8 @@ export class DerezCreateController {
     wish: StartWish,
     { start = blankBoard, title = '' }: { start?: Start; title?: string } = {},
   ): Promise<QZ_Project | undefined> {
+    // Enter was pressed twice.
+    if (this.isOpen) return undefined;
     const refusal = refusalOfWish(wish);
     if (refusal) await alert(refusal);
     if (refusal || !requireAI()) return undefined;
