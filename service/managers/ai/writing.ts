@@ -18,18 +18,20 @@ type Tool = (asking: Asking) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
 /** All that can be asked for, by classes of components and by `aitype`. */
 export const writes: readonly string[] = [...[...kinds.values()].flatMap(({ asked }) => asked), 'QZ_ImageComp'];
 
-/** The fields that a component of this class reads. */
-export async function writeComponent(comptype: string, asking: Asking): Promise<Record<string, unknown>> {
+/** The fields that a component of this class reads. `more` goes with the instructions of its kind. */
+export async function writeComponent(comptype: string, asking: Asking, more = ''): Promise<Record<string, unknown>> {
   if (comptype === 'QZ_ImageComp') return drawPicture(asking);
   const name = findKind(comptype);
   if (!name) throw new Refusal(unknownKind);
   const { model, data, signal } = asking;
   const illustrate = data.enableImages === true && Object.hasOwn(illustrators, comptype) && illustrators[comptype];
   if (illustrate) requirePictures(asking);
-  const { userPrompt: words = data.prompt, present, content, instructions, modeltype } = data;
+  const { userPrompt = data.prompt, present, content, instructions: skill, modeltype } = data;
+  // Before the words a small model minds it. Among the instructions it would follow the examples instead.
+  const words = [skill, userPrompt].filter(Boolean).join('\n\n');
   const picture = data.imageurl && (await readPicture(asking, data.imageurl));
   const pictures = picture ? [picture] : [];
-  const request = { asked: comptype, words, present, content, instructions, pictures, model: modeltype, data, signal };
+  const request = { asked: comptype, words, present, content, instructions: more, pictures, model: modeltype, data, signal };
   const written = await writeKind(model, name, request);
   if (!illustrate) return written;
   try {
@@ -95,8 +97,8 @@ async function drawDiagram(asking: Asking, wanted?: DiagramKind): ReturnType<Too
 /** A screen for a frame of its own, for the device that a frame looks like, or what changes in one. */
 async function drawWireframe(asking: Asking): ReturnType<Tool> {
   const known = asking.data.present || asking.data.reference ? undefined : deviceOf(asking.data);
-  const wanted = known ? { ...asking.data, instructions: `The device is "${known.device}".` } : asking.data;
-  const { html, title, device, viewportWidth, ...changes } = await writeComponent('genwireframelite', { ...asking, data: wanted });
+  const more = known && `The device is "${known.device}".`;
+  const { html, title, device, viewportWidth, ...changes } = await writeComponent('genwireframelite', asking, more);
   const data = html === undefined ? changes : { html, wireframeTitle: title, ...(viewportWidth !== undefined && { viewportWidth }) };
   return { aitype: 'genwireframelite', comp: 'QZ_WireframeLite_ID', apptype: device, data };
 }

@@ -13,7 +13,7 @@ export const aiBox: Feature = {
   notOffline: true,
   parts: {
     barLeft: ({ isEditing }) =>
-      isEditing
+      isEditing && !qz_main.FILEMODE
         ? html`<button id="qzMindcoveAIBoxBtn" class="qz-btn is-plain" aria-haspopup="dialog" @click=${({ currentTarget }: Event) => toggle(currentTarget as HTMLElement)}>
             ${icon('wand')}Create
           </button>`
