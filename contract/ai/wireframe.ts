@@ -38,6 +38,8 @@ export interface WidgetWords {
   readonly text: string;
   readonly items: readonly string[];
   readonly icon?: string;
+  /** Of the project's library. */
+  readonly picture?: string;
 }
 
 /** A screen as the AI is told of it: its widgets as one reads them. */

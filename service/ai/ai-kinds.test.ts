@@ -221,6 +221,39 @@ test('a changed design keeps what no line speaks of, and its words can be read o
   expect(JSON.parse(String(misplaced.generateddesign)).page).toMatchObject({ bg: '#ffffff', els: [{}, {}, { text: 'Free entry' }, {}] });
 });
 
+test('a changed wireframe is a list of steps: a field stands above the button of its form, and the bar has the new title', () => {
+  const { changes } = kinds.get('wireframe') ?? {};
+  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const widget = (id: string, widget: string, text: string, items: string[] = []) => ({ id, widget, text, items });
+  const widgets = [
+    widget('bar', 'appbar', 'Book'),
+    widget('name', 'input', 'Name', ['Ada']),
+    widget('go', 'button', 'Go'),
+    widget('x', 'text', 'Old'),
+  ];
+  const present = { title: 'Book', accentColor: '#1f2933', widgets };
+  const { lines } = changes.read(present);
+  expect(lines.map(({ text }) => text)).toEqual(['input: Name | Ada', 'button: Go', 'text: Old', 'Accent colour: #1f2933']);
+  const [name, go, , accent] = lines as [(typeof lines)[0], (typeof lines)[0], (typeof lines)[0], (typeof lines)[0]];
+  const changed = [
+    name,
+    { ...go, text: 'Send | colour: #c62828' },
+    { text: 'input: Phone' },
+    { ...accent, text: 'Accent colour: #2e7d32' },
+  ];
+  expect(JSON.parse(String(changes.write({ title: 'Reserve', lines: changed }, present).generatedwireframe))).toEqual({
+    title: 'Reserve',
+    steps: [
+      { do: 'write', id: 'go', widget: 'button', text: 'Send', items: [] },
+      { do: 'style', id: 'go', color: '#c62828' },
+      { do: 'add', id: expect.any(String), after: 'name', widget: 'input', text: 'Phone', items: [] },
+      { do: 'style', color: '#2e7d32' },
+      { do: 'write', id: 'bar', widget: 'appbar', text: 'Reserve', items: [] },
+      { do: 'remove', id: 'x' },
+    ],
+  });
+});
+
 test('all that the AI writes for a page lies on it, whatever its size', () => {
   const words = {
     heading: 'A long heading about our summer party',

@@ -26,9 +26,12 @@ function deviceFor({ device, userPrompt, prompt }: Readonly<Record<string, unkno
 
 function read(present: unknown): Lines {
   const { title = '', accentColor: color, widgets = [] } = (isRecord(present) ? present : {}) as Partial<ToldScreen>;
-  const lines: Line[] = widgets.map((widget) => ({ text: lineOf(widget), of: widget }));
+  const lines: Line[] = widgets.filter((widget) => !saysTitle(widget, title)).map((widget) => ({ text: lineOf(widget), of: widget }));
   return { title, lines: [...lines, ...(color ? [{ text: accent + color, of: accent }] : [])] };
 }
+
+/** The bar that says what the screen is called: told twice, it would lead a small model to count wrongly. */
+const saysTitle = ({ widget, text, items }: WidgetWords, title: string) => widget === 'appbar' && items.length === 0 && text === title;
 
 /** As in "input: Phone | 0151 2345", and with a colour of its own "button: Delete | colour: #c62828". */
 const lineOf = ({ widget, text, items, color }: ToldScreen['widgets'][number]): string =>
@@ -72,6 +75,8 @@ function write({ title, lines }: Lines, present: unknown): Record<string, unknow
     after = id;
     if (isField) field = id;
   }
+  const bars = title === before.title ? [] : ((present as ToldScreen).widgets ?? []).filter((widget) => saysTitle(widget, before.title));
+  for (const { id, widget } of bars) steps.push({ do: 'write', id, widget, text: title, items: [] });
   const stays = new Set(lines.map(({ of }) => of));
   for (const { of } of before.lines) if (isRecord(of) && !stays.has(of)) steps.push({ do: 'remove', id: String(of.id) });
   return { generatedwireframe: JSON.stringify({ ...(title !== before.title && { title }), steps }) };

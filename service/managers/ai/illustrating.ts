@@ -1,6 +1,6 @@
 import { marked } from 'marked';
 import { z } from 'zod';
-import type { ScreenStep } from '../../../contract/ai/wireframe.ts';
+import type { ScreenStep, WireframeAnswer } from '../../../contract/ai/wireframe.ts';
 import { longText, text } from '../../../contract/shapes.ts';
 import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
 import { findKind, writeKind } from '../../ai/kinds.ts';
@@ -20,6 +20,7 @@ export const illustrators: Readonly<Record<string, (asking: Asking, written: Fie
   QZ_Markdown2_ID: illustrateDocument,
   QZ_Document_ID: illustrateDocument,
   gendesigner2: illustrateLayout,
+  QZ_Wireframe_ID: illustrateWireframe,
   genmoodboard: illustrateLayout,
 
   /** Each event without a cover gets one. */
@@ -36,6 +37,15 @@ export const illustrators: Readonly<Record<string, (asking: Asking, written: Fie
 };
 
 type Fields = Record<string, unknown>;
+
+/** A new screen names what its pictures show. */
+async function illustrateWireframe(asking: Asking, written: Fields): Promise<Fields> {
+  const answer = JSON.parse(String(written.generatedwireframe)) as Partial<WireframeAnswer>;
+  const pictures = (answer.sections ?? []).flatMap(({ rows }) => rows.flat().filter(({ widget, text }) => widget === 'image' && text));
+  for (const picture of pictures.slice(0, mostPictures))
+    Object.assign(picture, { picture: await draw(asking, `${picture.text}, ${answer.title}`) });
+  return { ...written, generatedwireframe: JSON.stringify(answer) };
+}
 
 /** Has the empty pictures of a wireframe drawn, whose window says what each of them could show. */
 export async function fillWireframe(asking: Asking): Promise<Fields> {

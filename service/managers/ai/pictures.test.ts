@@ -45,6 +45,7 @@ const model = await startTestModel(({ messages }) =>
           photos: ['A kite', 'A beach', 'Hands with string'],
           events: ['First kite', 'Last kite'].map((title) => ({ title, date: '1901', description: 'It flew.' })),
           markdown: '# Kites\n\n- Paper\n- String\n\nFly.',
+          ...{ device: 'phone', menu: [], sections: [{ rows: [[{ widget: 'image', text: 'A kite', items: [], icon: '' }]] }] },
         },
   ),
 );
@@ -137,4 +138,25 @@ test('a mood board has its pictures drawn when that is asked for', async () => {
   const pictures = JSON.parse(String(data?.generatedui)).c.filter(({ t }: { t: string }) => t === 'QZ_ImageComp');
   expect(pictures).toHaveLength(3);
   expect(pictures[0]).toMatchObject({ iid: expect.stringMatching(/^[\w-]+$/), oes: { width: expect.any(Number) }, showAltText: false });
+});
+
+test('a wireframe gets its pictures with the screen or later, those that can be had, and is rendered with its words', async () => {
+  const { data: made } = await draw(ada, { prompt: 'Kites', enableImages: true }, 'QZ_Wireframe_ID');
+  expect(JSON.parse(String(made?.generatedwireframe)).sections[0].rows[0][0].picture).toMatch(/^[\w-]+$/);
+  const pictures = ['A kite', 'A beach'].map((shows, index) => ({ id: `${index}`, shows }));
+  const fill = () => draw(ada, { prompt: '', userPrompt: 'at night', fillPictures: true, pictures }, 'QZ_Wireframe_ID');
+  const { data: filled } = await fill();
+  const step = (id: string) => ({ do: 'picture', id, image: expect.stringMatching(/^[\w-]+$/) });
+  expect(JSON.parse(String(filled?.generatedwireframe))).toEqual({ steps: [step('0'), step('1')] });
+  expect(asked.at(-1)?.body).toContain('A beach. at night');
+  isBroken = true;
+  onTestFinished(() => {
+    isBroken = false;
+  });
+  expect(await fill()).toHaveProperty('error');
+  isBroken = false;
+  const wireframeDoc = { title: 'Kites', widgets: [{ id: 'a', widget: 'button', text: 'Fly', items: [] }] };
+  const { data } = await draw(ada, { prompt: 'in snow', wireframeDoc, renderStyle: 'dark' }, 'genwireframerender');
+  for (const words of ['It says: \\"Fly\\".', 'Light words on a dark ground', 'in snow']) expect(asked.at(-1)?.body).toContain(words);
+  expect(data).toMatchObject({ generatedwireframerender: expect.stringContaining(String(data?.renderImageID)), renderReferenced: false });
 });

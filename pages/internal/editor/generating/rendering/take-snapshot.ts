@@ -25,7 +25,9 @@ export async function takeSnapshot(editor: EditorController, component: Renderab
   const scale = Math.min(SNAPSHOT_MAX / Math.max(area.width, area.height), 2);
   const items = page.frames?.withContents([component]) ?? [component];
   const file = pictureFile(await drawPicture(editor, { ...itemsSheet(items, page), area, background: '#ffffff' }, scale));
-  const { width, height } = await createImageBitmap(file);
+  const { width, height } = await createImageBitmap(file).catch(() => {
+    throw new Error('The picture could not be loaded. Close and try again.');
+  });
   const { imageUrl: url } = await uploadPicture(new File([file], 'snapshot.png', { type: file.type }), project.id, project.company);
   return { shown: URL.createObjectURL(file), url, width, height };
 }

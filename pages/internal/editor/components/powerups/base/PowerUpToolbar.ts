@@ -11,7 +11,7 @@ import { PropertiesPanel } from '../../base/PropertiesPanel.ts';
 import type { Settings } from '../../base/Settings.ts';
 
 /** What the controls need of any power-up. */
-type Controlled = Generated & {
+export type Controlled = Generated & {
   readonly presence: { readonly isInUse: boolean; enter(): void };
   /** What the export menu offers: each label with what it does. */
   readonly exports?: Readonly<Record<string, () => unknown>>;

@@ -1,13 +1,8 @@
 import { html } from 'lit';
 import { preset, type SizePreset } from '../../../../../../contract/powerups/design.ts';
 import { icon } from '../../../../common/icons.ts';
-import { pictureAddress } from '../../../../common/media/picture-address.ts';
-import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import { pickFiles } from '../../../../common/utils/pick-files.ts';
-import { toggleButton } from '../../../../common/widgets/controls.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
-import type { Owner } from '../../../model/PropertyStore.ts';
-import { menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import { AttachingToolbar } from '../base/AttachingToolbar.ts';
+import { menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
 import { openSizeMenu, sizeText } from './formats.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
@@ -37,15 +32,13 @@ const examples: readonly (readonly [label: string, words: string, preset: string
   ['Poster', 'A poster that looks for helpers for the book sale', 'poster'],
 ];
 
-const fromPicture = 'Make a design like the attached picture';
-/** In bytes. */
-const largestPicture = 10 * 1024 * 1024;
-
-export class QZ_Design_IDQuickSettings extends PowerUpToolbar<QZ_Design_ID> {
+export class QZ_Design_IDQuickSettings extends AttachingToolbar<QZ_Design_ID> {
   /** The format of the example that was taken, for a design that has no size yet. */
   private examplePreset: SizePreset | undefined;
-  /** A picture of the library that goes with the prompt. */
-  private attachedImage: Pick<QZ_Image, 'id' | 'name'> | undefined;
+  protected override readonly attaching = {
+    label: 'Attach a design or sketch to recreate',
+    words: 'Make a design like the attached picture',
+  };
 
   override controls() {
     const [design, other] = this.components;
@@ -62,48 +55,17 @@ export class QZ_Design_IDQuickSettings extends PowerUpToolbar<QZ_Design_ID> {
         this.suggest(words);
       },
     });
-    const { attachedImage } = this;
-    const label = attachedImage ? `Picture attached: ${attachedImage.name} (click to remove)` : 'Attach a design or sketch to recreate';
-    const attach = { value: attachedImage !== undefined, write: () => void this.attach() };
-    return [menuTool('Example prompts', 'bulb', examples.map(example)), this.canIllustrate ? toggleButton(label, attach, 'paperclip') : ''];
+    return [menuTool('Example prompts', 'bulb', examples.map(example)), this.attachTool()];
   }
 
   protected override requestFields(prompt: string, isConversion: boolean): object {
-    const { examplePreset, attachedImage, components } = this;
+    const { examplePreset, components } = this;
     const size = examplePreset && !components[0]?.page ? { page: { id: '', w: examplePreset.w, h: examplePreset.h } } : {};
-    return {
-      ...super.requestFields(prompt, isConversion),
-      ...(!isConversion && { ...size, ...(attachedImage && { imageurl: pictureAddress(attachedImage.id) }) }),
-    };
+    return { ...super.requestFields(prompt, isConversion), ...(!isConversion && size) };
   }
 
-  override show(items: readonly Owner[]): void {
-    if (items[0] !== this.items[0]) this.forget();
-    super.show(items);
-  }
-
-  /** A request that failed comes back with all that went with it. */
-  override close(): void {
-    this.forget();
-    super.close();
-  }
-
-  private forget(): void {
-    Object.assign(this, { examplePreset: undefined, attachedImage: undefined });
-  }
-
-  private async attach(): Promise<void> {
-    const hadPicture = this.attachedImage !== undefined;
-    this.attachedImage = undefined;
-    const [file] = hadPicture ? [] : await pickFiles({ accept: 'image/*' });
-    if (file && !file.type.startsWith('image/')) await alert('Please choose an image file (PNG, JPG or WebP).');
-    else if (file && file.size > largestPicture) await alert('The picture must be under 10MB.');
-    else if (file) {
-      const library = await this.editor.use('imageController');
-      this.attachedImage = (await library?.addFiles([file], ['image'])[0])?.image;
-      if (this.attachedImage && !this.element.querySelector<HTMLInputElement>('.editor-prompt > input')?.value.trim())
-        this.suggest(fromPicture);
-    }
-    this.renderNow();
+  protected override forget(): void {
+    super.forget();
+    this.examplePreset = undefined;
   }
 }

@@ -411,6 +411,15 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
     return { noun: 'wireframe', hint, onlyCreates: isBlank, fields: isBlank ? {} : { device } };
   }
 
+  /** Of an empty one, a change is its first screen. */
+  override get MODIFYAI(): boolean {
+    return true;
+  }
+
+  override get CONVERTAI(): boolean {
+    return !this.isBlank;
+  }
+
   get moreForAI() {
     return pictureItems(this);
   }

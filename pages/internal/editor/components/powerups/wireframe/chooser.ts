@@ -27,8 +27,8 @@ export function chooser(wireframe: QZ_Wireframe_ID): unknown {
       <button aria-haspopup="menu" @click=${more}>${icon('dots')}<span>More</span><small>All devices</small></button>
     </div>
     <div class="qz-line">
-    ${templatesButton(wireframe)}
-    ${qz_main.FILEMODE ? nothing : html`<button class="qz-btn" @click=${() => wireframe.openAIMenu()}>${icon('sparkles')}Start with AI</button>`}
+      ${templatesButton(wireframe)}
+      ${qz_main.FILEMODE ? nothing : html`<button class="qz-btn" @click=${() => wireframe.openAIMenu()}>${icon('sparkles')}Start with AI</button>`}
     </div>
   </div>`;
 }

@@ -5,7 +5,8 @@ import { choiceItems } from '../../../../common/widgets/fields/choices.ts';
 import { openColorPicker } from '../../../../common/widgets/fields/color-picker.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
 import type { Settings } from '../../base/Settings.ts';
-import { menuTool, opaqueColor, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import { AttachingToolbar } from '../base/AttachingToolbar.ts';
+import { menuTool, opaqueColor, PowerUpPanel } from '../base/PowerUpToolbar.ts';
 import { DEVICE_TURN, deviceIcon, deviceItems, isLandscapeDevice, sizeModes } from './devices.ts';
 import { deviceOr } from './drawing/devices.ts';
 import { look, lookSpec } from './drawing/looks/themes.ts';
@@ -85,12 +86,30 @@ export class QZ_Wireframe_IDSettings extends PowerUpPanel<QZ_Wireframe_ID> {
   }
 }
 
+const examples = [
+  'A booking form for a barber, with name, phone number and date',
+  'The start page of a bike shop with search, offers and opening hours',
+  'Settings of a music player',
+  'A dashboard for the sales of an ice cream shop, with a chart and a table',
+];
+
 const sizeLabels = { scroll: sizeModes.scroll.label, fit: sizeModes.fit.label, free: sizeModes.free.label };
 
-export class QZ_Wireframe_IDQuickSettings extends PowerUpToolbar<QZ_Wireframe_ID> {
+export class QZ_Wireframe_IDQuickSettings extends AttachingToolbar<QZ_Wireframe_ID> {
+  protected override readonly attaching = {
+    label: 'Attach a screenshot or sketch to recreate',
+    words: 'The screen in the attached picture',
+  };
+
+  protected override promptOptions(isNew: boolean): unknown {
+    if (!isNew) return '';
+    return [this.examplePrompts(examples), this.attachTool(), this.canIllustrate ? this.imagesToggle() : ''];
+  }
+
   /** The words of the screen come beside those of the user, and not among them. */
   protected override requestFields(prompt: string, isConversion: boolean): object {
-    return { ...super.requestFields(prompt, isConversion), prompt };
+    const enableImages = !isConversion && this.enableImages && this.canIllustrate;
+    return { ...super.requestFields(prompt, isConversion), prompt, ...(enableImages && { enableImages }) };
   }
 
   override controls() {

@@ -2,6 +2,7 @@ import type { WidgetWords, WireframeAnswer } from '../../../../../../../contract
 import type { Size } from '../../../../../../../contract/powerups/wireframe.ts';
 import { commonWidgets } from '../drawing/catalogue.ts';
 import { iconNamed } from '../drawing/icons.ts';
+import { picture } from '../drawing/props.ts';
 import { WIDGETS } from '../drawing/registry.ts';
 import type { DescribedScreen, Item, Section } from '../layout/described.ts';
 import { isList, isWordless, propsFor } from './words.ts';
@@ -10,8 +11,13 @@ import { isList, isWordless, propsFor } from './words.ts';
 const wide = 600;
 const widestField = 480;
 
+/** A new screen, some of whose pictures are drawn already. */
+export type Described = Pick<WireframeAnswer, 'title' | 'menu'> & {
+  readonly sections: readonly { readonly rows: readonly (readonly WidgetWords[])[] }[];
+};
+
 /** What a model has written, as widgets that fit into a room: with the bars that the room usually has, and a heading for each list that has a name. */
-export function describedScreen({ title, menu, sections }: Omit<WireframeAnswer, 'device'>, room: Size): DescribedScreen {
+export function describedScreen({ title, menu, sections }: Described, room: Size): DescribedScreen {
   const usual = new Set(commonWidgets(room));
   const labels = menu.map(({ text }) => text);
   const icons = menu.map(({ icon }) => iconNamed(icon.trim()) || 'circle');
@@ -59,7 +65,8 @@ export function itemFor(words: WidgetWords): Item | undefined {
     if (items.length < 2) return choice(text || (items[0] ?? ''), 0);
     return { gap: 8, items: [...(text ? [{ type: 'text', props: { text } }] : []), ...items.map(choice)] };
   }
-  if (!isList(type)) return { type, props: { ...propsFor(words), ...plain[type] }, ...(isWordless(type) && text && { layer: text }) };
+  const shown = words.picture && { [picture]: words.picture };
+  if (!isList(type)) return { type, props: { ...propsFor(words), ...shown }, ...(isWordless(type) && text && { layer: text }) };
   const list: Item = { type, props: { ...propsFor({ ...words, text: '' }), ...plain[type] } };
   if (items.length === 0) return text ? heading : undefined;
   return text ? { gap: 8, items: [heading, list] } : list;

@@ -1,4 +1,4 @@
-import type { ScreenStep, WireframeAnswer } from '../../../../../../../contract/ai/wireframe.ts';
+import type { ScreenStep, WidgetWords, WireframeAnswer } from '../../../../../../../contract/ai/wireframe.ts';
 import type { WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
 import { lastingAddress } from '../../../../../common/media/picture-address.ts';
 import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
@@ -7,7 +7,7 @@ import { screenOf } from '../document/screen.ts';
 import { deviceKey, deviceOr } from '../drawing/devices.ts';
 import { flow } from '../layout/flow.ts';
 import type { QZ_Wireframe_ID } from '../QZ_Wireframe_ID.ts';
-import { describedScreen } from './described-screen.ts';
+import { type Described, describedScreen } from './described-screen.ts';
 
 /** A screen in words, what changes on the present one, or the widgets of a screen with their places, as agents write them. */
 type Answer = Partial<WireframeAnswer> & Partial<WireframePage> & { readonly steps?: readonly ScreenStep[] };
@@ -16,6 +16,8 @@ type Answer = Partial<WireframeAnswer> & Partial<WireframePage> & { readonly ste
 export function takeAnswer(wireframe: QZ_Wireframe_ID, given: unknown): void {
   const answer = parsed(given);
   const { steps, sections, menu = [], title = '' } = answer;
+  // The user may have lost the right to edit while the AI wrote.
+  if (wireframe.isReadonly) return;
   if (steps) {
     takeSteps(wireframe, steps, title);
     return;
@@ -43,12 +45,15 @@ function takeSteps(wireframe: QZ_Wireframe_ID, given: readonly ScreenStep[], tit
 }
 
 /** An empty frame takes the device that the words ask for; any other keeps its own, and its size. */
-function pageFor(wireframe: QZ_Wireframe_ID, words: Omit<WireframeAnswer, 'device'>, wanted: string | undefined): WireframePage {
+function pageFor(wireframe: QZ_Wireframe_ID, { sections, ...words }: Described, wanted: string | undefined): WireframePage {
   const { isBlank, setting, wireLook } = wireframe;
   const device = isBlank ? (deviceKey(wanted) ?? 'phone') : wireframe.device;
   const { fluid, w, h } = deviceOr(device);
-  const size = fluid && !isBlank ? setting.hand : { w, h };
-  return flow({ ...describedScreen(words, screenOf({ device, size })), device, size }, wireLook);
+  const isSizedByHand = !isBlank && (fluid || wireframe.getSizeMode() === 'free');
+  const size = isSizedByHand ? setting.hand : { w, h };
+  const withAddress = (each: WidgetWords) => (each.picture ? { ...each, picture: lastingAddress(each.picture) } : each);
+  const illustrated = sections.map(({ rows }) => ({ rows: rows.map((row) => row.map(withAddress)) }));
+  return flow({ ...describedScreen({ ...words, sections: illustrated }, screenOf({ device, size })), device, size }, wireLook);
 }
 
 /** A model that was told the size of a screen says that again, and not the one of the frame around it. */
