@@ -9,6 +9,9 @@ import { placeInFrame } from './place-in-frame.ts';
 
 const artwork = () => qz_main.editorController?.use('artworkController');
 
+/** Of each set, in a search of all. */
+const mostIcons = 12;
+
 export const packsOf = (kind: ArtworkKind, isOffered = (_pack: string) => true): LibraryPack[] =>
   artworkPacks[kind]
     .filter(({ n }) => isOffered(n))
@@ -24,7 +27,7 @@ export async function listArtwork<Payload>(
   const library = (await artwork())?.packs;
   if (!library) throw new Error('The pictures could not be loaded.');
   const names = new Map(packs.map(({ id, name }) => [id, name]));
-  const found = await (allPacks ? library.searchAll(kind, query) : library.list(kind, pack));
+  const found = await (allPacks ? library.searchAll(kind, query, kind === 'icons' ? mostIcons : undefined) : library.list(kind, pack));
   return found
     .filter(({ setid }) => names.has(setid))
     .map((entry) => ({

@@ -16,8 +16,8 @@ export class Packs {
     return list;
   }
 
-  async searchAll(kind: ArtworkKind, text: string): Promise<ArtworkEntry[]> {
-    return (await source()).listArtwork(text, kind, true, mostFound);
+  async searchAll(kind: ArtworkKind, text: string, most = mostFound): Promise<ArtworkEntry[]> {
+    return (await source()).listArtwork(text, kind, true, most);
   }
 }
 

@@ -11,6 +11,7 @@ import type { LibraryItem } from '../../components/library/LibraryProvider.ts';
 import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
 import { choosePack, packPicture } from './choose-pack.ts';
 import { openFrameList } from './frame-list.ts';
+import { followMotion } from './motion.ts';
 import { placePanel } from './place-panel.ts';
 import type { QZ_FramePaletteController } from './QZ_FramePaletteController.ts';
 
@@ -37,6 +38,7 @@ export class LibraryView implements Drawn {
           : '',
       nearEnd: () => void browser.fetchMore(),
     });
+    followMotion(this.grid.element);
     addEventListener('resize', () => placePanel(this.element), { signal: editor.lifetime });
     // The frame may get another name.
     let title = '';
@@ -159,10 +161,10 @@ export class LibraryView implements Drawn {
     return tab.opensFirstGroup && !search.trim() ? this.groups().flatMap(({ title }, index) => (index > 0 && title) || []) : [];
   }
 
-  private face({ thumb, label, payload }: LibraryItem): unknown {
+  private face({ thumb, thumbMotion, label, payload }: LibraryItem): unknown {
     const { browser, provider } = this.panel;
     const { hasCaption } = browser.shownPack?.tile ?? browser.tab.tile;
-    const picture = thumb.startsWith('<') ? unsafeHTML(thumb) : thumb ? packPicture(thumb) : provider?.face?.(payload);
+    const picture = thumb.startsWith('<') ? unsafeHTML(thumb) : thumb ? packPicture(thumb, thumbMotion) : provider?.face?.(payload);
     return html`${picture}${hasCaption ? html`<span class="qz-clip">${label}</span>` : nothing}`;
   }
 }

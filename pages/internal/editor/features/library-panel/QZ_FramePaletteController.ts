@@ -69,6 +69,7 @@ export class QZ_FramePaletteController implements Shop {
     this.awaited = undefined;
     if (!provider) display_ActionIndicator('The library could not be loaded. Try again');
     if (provider && config) this.openWithProvider({ comp, provider, palette, config, templates }, packId);
+    if (!this.comp) this.giveRoomBack();
     this.editor.redraw();
     this.redraw();
     requestAnimationFrame(() => this.comp && uncover(this.comp.element, this.view.element, this.editor.canvas.holder));
@@ -80,9 +81,13 @@ export class QZ_FramePaletteController implements Shop {
     this.browser.stop();
     Object.assign(this, { comp: null, config: undefined, provider: undefined, palette: undefined, awaited: undefined });
     this.tellToolbars();
+    this.giveRoomBack();
+    this.editor.redraw();
+  }
+
+  private giveRoomBack(): void {
     if (this.foldedSide && !this.editor.sidebarShow) this.editor.openNavBarContent(this.foldedSide);
     this.foldedSide = '';
-    this.editor.redraw();
   }
 
   /** Two panels side by side would leave the canvas too little. */
@@ -123,6 +128,8 @@ export class QZ_FramePaletteController implements Shop {
 
   /** Drawn with the window. */
   part(): unknown {
+    // The frame may have gone, by whomever.
+    if (this.comp && !this.mayFill(this.comp)) queueMicrotask(() => this.followView());
     return this.isOpen() ? this.view.element : nothing;
   }
 

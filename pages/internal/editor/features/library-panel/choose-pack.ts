@@ -31,5 +31,5 @@ const hide = ({ currentTarget }: Event) => {
 };
 
 /** What does not load leaves its name. */
-export const packPicture = (address: string): unknown =>
-  html`<img src=${address} alt="" draggable="false" loading="lazy" decoding="async" @error=${hide} />`;
+export const packPicture = (address: string, motion?: string): unknown =>
+  html`<img src=${address} data-motion=${motion ?? nothing} alt="" draggable="false" loading="lazy" decoding="async" @error=${hide} />`;

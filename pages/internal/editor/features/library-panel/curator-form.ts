@@ -59,6 +59,11 @@ export async function openCuratorForm(
     const names = record && !own.includes(record) ? [...own, record] : own;
     return { '': 'No group', ...Object.fromEntries(names.map((name) => [name, name])), [newEntry]: 'New group…' };
   };
+  /** The groups of another category are not those of this one. */
+  const moveTo = (redraw: () => void) => () => {
+    if (!(values.group in groups())) values.group = '';
+    redraw();
+  };
   const setStatus = async (redraw: () => void) => {
     if (!t || !status) return;
     const next = status === 'published' ? 'draft' : 'published';
@@ -109,7 +114,7 @@ export async function openCuratorForm(
       redrawForm = redraw;
       const list = { ...Object.fromEntries(categories.map(({ id, name }) => [id, name])), [newEntry]: 'New category…' };
       return html`${textField('Name', fieldOf(values, 'name'), { maxLength: 120 })}
-        <div class="qz-label">Category${dropDown<string>('Category', fieldOf(values, 'category', redraw), list)}</div>
+        <div class="qz-label">Category${dropDown<string>('Category', fieldOf(values, 'category', moveTo(redraw)), list)}</div>
         ${values.category === newEntry ? textField('New category', fieldOf(values, 'newCategory'), { maxLength: 80 }) : nothing}
         <div class="qz-label">Group${dropDown<string>('Group', fieldOf(values, 'group', redraw), groups())}</div>
         ${values.group === newEntry ? textField('New group', fieldOf(values, 'newGroup'), { maxLength: 80 }) : nothing}

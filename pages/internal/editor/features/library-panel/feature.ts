@@ -9,7 +9,6 @@ const controller = new Lazy(
 /** What can go into a frame, beside it. */
 export const libraryPanel: Feature = {
   controller,
-  notInSuggestMode: true,
   parts: { foot: () => qz_main.framePaletteController?.part() },
   selectionChanged: () => qz_main.framePaletteController?.followSelection(),
   viewChanged: () => qz_main.framePaletteController?.followView(),

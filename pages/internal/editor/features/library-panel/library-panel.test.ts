@@ -1,6 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { encodeDocument } from '../../../../../contract/powerups/document.ts';
 import type { LibraryItem, LibraryPage, LibraryTab } from '../../components/library/LibraryProvider.ts';
+import type { QZ_Wireframe_ID } from '../../components/powerups/wireframe/QZ_Wireframe_ID.ts';
+import { openPowerUp, storedPowerUp } from '../../testing/open-power-up.ts';
 import { Browser } from './Browser.ts';
+import { libraryPanel } from './feature.ts';
 import { recordUse, usedItems, withUsed } from './usage.ts';
 
 const item = (label: string, group = '', thumb = ''): LibraryItem => ({ label, group, thumb, payload: { key: label } });
@@ -87,4 +91,26 @@ test('what is used most comes first, as its provider draws it now', () => {
     ...[expect.stringContaining('Card data:'), 'Text ', 'List new.png', 'Box '],
   ]);
   expect(withUsed('wireframe', common, { isAlone: true })).toHaveLength(3);
+});
+
+test('the panel follows its frame: it closes when a co-editor deletes it, and a late provider opens nothing', async () => {
+  const data = encodeDocument({ version: 1, nodes: [], device: 'none', frame: { w: 400, h: 300 } });
+  const other = storedPowerUp('QZ_Wireframe_ID', 'wireframeData', data, { eid: 'l', x: 700 });
+  const { editor, powerUp } = await openPowerUp<QZ_Wireframe_ID>(storedPowerUp('QZ_Wireframe_ID', 'wireframeData', data) + other);
+  Object.assign(editor, { features: [libraryPanel] });
+  const library = await editor.use('framePaletteController');
+  const second = editor.page?.getComponentByCID('l') as QZ_Wireframe_ID;
+  // The second frame is asked for before the first has what it needs.
+  await Promise.all([library?.open(powerUp), library?.open(second)]);
+  expect(library?.comp).toBe(second);
+  const late = library?.open(powerUp);
+  library?.close();
+  await late;
+  expect(library?.isOpen()).toBe(false);
+  await library?.open(second);
+  library?.take({ label: 'Button', thumb: '', payload: { key: 'button' } });
+  expect(second.document?.nodes).toHaveLength(1);
+  editor.removeComponent(second);
+  library?.part();
+  await expect.poll(() => library?.isOpen()).toBe(false);
 });

@@ -1,4 +1,5 @@
 import type { TemplateCategory, TemplateReference } from '../../../../../contract/frame-templates.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import {
   type TemplateSize,
   takesTemplates,
@@ -34,7 +35,7 @@ const longPatience = 1600;
 /** Nothing where a frame takes no templates, or their categories come too late. */
 export async function templatesTab(comp: QZ_Component, config: LibraryConfig, savedPack?: string): Promise<LibraryTab | undefined> {
   const { templates: frame, templatesAlways = false } = config;
-  if (!frame || !takesTemplates(comp)) return undefined;
+  if (!frame || !takesTemplates(comp) || !QZ_UserSession.isSignedIn()) return undefined;
   const size = comp.getTemplateSize?.();
   const asked = templates.categories(frame, size).then(
     ({ categories, fits, staff }) => ({
