@@ -1,38 +1,28 @@
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { encodeDocument } from '../contract/powerups/document.ts';
 import { openProject } from './harness/open-project.ts';
+import { openStranger } from './harness/open-stranger.ts';
+import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';
 
-const shots = process.env.SHOTS;
-
 test('a sign-up screen leaves for a page, for Figma and for whoever writes the code, and one that was written comes in', async () => {
+  const green = await sharp({ create: { width: 300, height: 200, channels: 3, background: '#2f6b4f' } })
+    .png()
+    .toBuffer();
   const nodes = [
     { id: 'bar', type: 'appbar', x: 0, y: 0, w: 390, h: 56, props: { title: 'Join us' } },
-    { id: 'photo', type: 'image', x: 16, y: 72, w: 358, h: 140, props: { src: 'PHOTO' } },
+    { id: 'photo', type: 'image', x: 16, y: 72, w: 358, h: 140, props: { src: `data:image/png;base64,${green.toString('base64')}` } },
     { id: 'name', type: 'input', x: 16, y: 230, w: 358, h: 64, props: { label: 'Name', placeholder: 'Ada Lovelace' } },
     { id: 'news', type: 'checkbox', x: 16, y: 310, w: 358, h: 24, props: { text: 'Send me news' } },
     { id: 'go', type: 'button', x: 16, y: 350, w: 358, h: 44, props: { text: 'Sign up' } },
   ];
   const app = await startApplication();
-  const green = await sharp({ create: { width: 300, height: 200, channels: 3, background: '#2f6b4f' } })
-    .png()
-    .toBuffer();
-  const data = JSON.stringify(nodes).replace('PHOTO', `data:image/png;base64,${green.toString('base64')}`);
   const { editor } = await openProject(app, [
     `<component type="QZ_Wireframe_ID" eid="w" cid="w" x="40" y="20" w="390" h="872"><settings>
-      <property name="wireframeData" type="String">${encodeDocument({ version: 1, nodes: JSON.parse(data), device: 'phone' })}</property></settings></component>`,
+      <property name="wireframeData" type="String">${encodeDocument({ version: 1, nodes, device: 'phone' })}</property></settings></component>`,
   ]);
-  editor.on('console', (message) => message.type() === 'error' && console.log(message.text()));
-  const shot = async (name: string) => {
-    if (!shots) return;
-    for (const theme of ['light', 'dark'] as const) {
-      await editor.emulateMedia({ colorScheme: theme });
-      await editor.waitForTimeout(300);
-      await editor.screenshot({ path: `${shots}/${name}-${theme}.png` });
-    }
-    await editor.emulateMedia({ colorScheme: 'light' });
-  };
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   const select = () =>
     editor.evaluate(() => {
@@ -40,15 +30,16 @@ test('a sign-up screen leaves for a page, for Figma and for whoever writes the c
       const wireframe = editorController?.page?.getComponentByCID('w');
       if (wireframe) editorController?.selectItems([wireframe]);
     });
-  const clipboard = () => editor.evaluate(() => navigator.clipboard.readText());
+  const clipboard = async () => {
+    await editor.getByText('✓ Copied to clipboard').waitFor();
+    return editor.evaluate(() => navigator.clipboard.readText());
+  };
   await select();
   await editor.getByRole('button', { name: 'Export', exact: true }).last().click();
   await editor.getByRole('menuitem', { name: 'Export…' }).click();
-  await shot('formats');
   const pick = async (name: RegExp) => {
     await editor.getByRole('dialog').getByRole('button', { name }).click();
     await editor.getByRole('dialog').getByRole('button', { name: 'Back', exact: true }).waitFor();
-    await shot(String(name).replaceAll('/', ''));
   };
   const preview = editor.getByRole('textbox', { name: 'Preview' });
   const back = editor.getByRole('button', { name: 'Back', exact: true });
@@ -76,26 +67,42 @@ test('a sign-up screen leaves for a page, for Figma and for whoever writes the c
       return all.map((component) => `${component.NAME} ${Reflect.get(component, 'text') ?? ''}`.trim());
     });
   await expect.poll(pasted).toEqual(expect.arrayContaining(['QZ_TextInput2 Ada Lovelace', 'QZ_CheckBox2 Send me news', 'QZ_Text Sign up']));
-  await shot('pasted');
 
   await select();
   await editor.getByRole('button', { name: 'Import', exact: true }).last().click();
   const dialog = editor.getByRole('dialog', { name: 'Import a wireframe' });
-  await shot('import');
   const read = async (text: string) => {
     await dialog.getByRole('textbox').fill(text);
     await dialog.getByRole('button', { name: 'Continue' }).click();
   };
   await read('no wireframe');
   await dialog.getByRole('alert').waitFor();
-  await shot('refused');
   const title = { type: 'heading', x: 16, y: 20, w: 300, h: 40, text: 'Opening hours' };
   await read(`Here it is:\n${JSON.stringify({ device: 'Tablet', title: 'Hours', nodes: [title, { type: 'hologram', x: 0, y: 0 }] })}`);
   expect(await dialog.locator('p[role=status]').textContent()).toBe('1 widgets · Tablet 834 × 1112 · "Hours"');
   await dialog.getByText('Left out, as there are no such widgets: hologram.').waitFor();
   await dialog.locator('.wireframe-preview svg').waitFor();
-  await shot('preview');
   await dialog.getByRole('button', { name: 'Replace the screen' }).click();
   await editor.locator('#w').getByText('Opening hours').waitFor();
-  await shot('imported');
 }, 240_000);
+
+test('a Reviewer and a visitor may take a screen along', async () => {
+  const nodes = [{ id: 'go', type: 'button', x: 16, y: 20, w: 140, h: 40, props: { text: 'Sign up' } }];
+  const { app, grace, user, project } = await openTogether('Reviewer', [
+    `<component type="QZ_Wireframe_ID" eid="w" cid="w" x="40" y="20" w="390" h="872"><settings>
+      <property name="wireframeData" type="String">${encodeDocument({ version: 1, nodes, device: 'phone' })}</property></settings></component>`,
+  ]);
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
+  const visitor = await openStranger();
+  await visitor.goto(`${await app.serviceUrl()}view/${project.id}`);
+  for (const window of [grace, visitor]) {
+    await window.locator('#w').getByRole('button', { name: 'Export' }).click();
+    await window
+      .getByRole('dialog')
+      .getByRole('button', { name: /^Outline/ })
+      .click();
+    const preview = window.getByRole('textbox', { name: 'Preview' });
+    await expect.poll(() => preview.inputValue()).toBe('- Button [button] at 16,20 size 140x40: Sign up');
+  }
+});
