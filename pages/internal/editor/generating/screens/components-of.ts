@@ -5,6 +5,7 @@ import { isKnownFont } from '../../../common/fonts/local-fonts.ts';
 import { htmlEncode } from '../../../common/utils/escaping.ts';
 import { twins } from '../../components/base/twins.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';
+import { markupOf } from '../write-text.ts';
 import { chartComponent, chartText } from './charts.ts';
 import { groundsOf, intToHexColor, RGBToHex, readableIconColor, surfaceUnder } from './paints.ts';
 import { withCover } from './reuse-pictures.ts';
@@ -187,7 +188,7 @@ function textsOf(container: PaintedElement, webFonts: Look['webFonts']): Compact
     const align = isBroken ? alignments[styles.textAlign ?? 0] : 'left';
     const look = {
       ...fontOf(container, webFonts),
-      text: htmlEncode(text),
+      text: markupOf(text),
       textAlign: align,
       ...(lineHeight > 0 && { lh: Math.round(lineHeight * 100) / 100 }),
     };
