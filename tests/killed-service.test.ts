@@ -68,7 +68,8 @@ test('two people draw on while the service is killed, and both have all of it in
   const count = (window: Page) =>
     expect.poll(() => window.evaluate(() => qz_main.editorController?.page?.childComponents.data.length), { timeout: 30_000 });
   for (const window of [ada, grace]) await count(window).toBe(drawn);
-  expect(await ada.evaluate(() => qz_main.editorController?.saveProject())).toBe(true);
+  // Grace may have had the last edit from a service that was killed before it told Ada: until the next one has, nothing can be saved.
+  await expect.poll(() => ada.evaluate(() => qz_main.editorController?.saveProject()), { timeout: 30_000 }).toBe(true);
   const { data = '' } = (await projects.getPageData(user, project.id, project.company, 'first', false, null)) ?? {};
   expect(data.split('type="QZ_Rectangle2"').length - 1).toBe(drawn);
 });
