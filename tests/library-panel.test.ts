@@ -86,6 +86,32 @@ test('shapes go into a diagram, and a co-editor sees each; the panel follows to 
   expect(isOpen).toBe(false);
 });
 
+test('who clicks two widgets into a wireframe moves and deletes the second one by keys at once', async () => {
+  const data = encodeDocument({ version: 1, nodes: [], device: 'none', frame: { w: 400, h: 400 } });
+  const { editor } = await openProject(await startApplication(), [
+    frame('QZ_Wireframe_ID', 'wire', 40, { wireframeData: data, device: 'none' }),
+  ]);
+  const nodes = () =>
+    editor.evaluate(() => {
+      const wire = qz_main.editorController?.page?.getComponentByID('wire') as unknown as {
+        document: { nodes: { type: string; x: number }[] };
+      };
+      return wire?.document.nodes.map(({ type, x }) => ({ type, x }));
+    });
+  await openLibrary(editor, 'wire');
+  const tile = (name: string) => panel(editor).getByRole('button', { name, exact: true }).first();
+  await tile('Box').click();
+  await expect.poll(nodes).toHaveLength(1);
+  await tile('Heading').click();
+  await expect.poll(nodes).toHaveLength(2);
+  await editor.getByRole('toolbar', { name: 'Wireframe tools' }).waitFor();
+  const before = (await nodes())[1]?.x ?? 0;
+  await editor.keyboard.press('ArrowRight');
+  await expect.poll(async () => (await nodes())[1]?.x).toBeGreaterThan(before);
+  await editor.keyboard.press('Delete');
+  await expect.poll(nodes).toMatchObject([{ type: 'box' }]);
+});
+
 test('staff make a template of a frame and publish it; another user finds it in the panel and in the store of a board', async () => {
   const app = await startApplication({ settings: { QZ_STORE_ADMINISTRATORS: 'staff@example.com' } });
   const service = await app.service();

@@ -142,6 +142,9 @@ export class ArtworkController {
   }
 
   private activePack(kind: ArtworkKind): string {
+    // A frame keeps its own set, whichever library it was chosen in.
+    const frame: { lastIconPack?: string } | null | undefined = qz_main.componentList?.activeShapeFrame as object | null | undefined;
+    if (kind === 'icons') return frame?.lastIconPack ?? '';
     const xml = this.editor.projectSections.get(sections[kind]?.toLowerCase() ?? '') ?? '';
     return parseMarkup(xml).firstElementChild?.getAttribute('activepack') ?? '';
   }

@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { icon } from '../../../common/icons.ts';
 import { problemText } from '../../../common/problems.ts';
+import { leaveControl } from '../../../common/widgets/canvas-focus.ts';
 import { checkBox, searchField, toolButton } from '../../../common/widgets/controls.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
 import { focusByArrow } from '../../../common/widgets/lists/arrow-keys.ts';
@@ -30,7 +31,7 @@ export class LibraryView implements Drawn {
       label: 'What can go into the frame',
       name: ({ label }) => label,
       face: (item) => this.face(item),
-      take: (item) => panel.take(item),
+      take: (item) => this.take(item),
       press: (event, item) => panel.press(event, item),
       tool: (item) =>
         browser.tab.staff
@@ -63,6 +64,13 @@ export class LibraryView implements Drawn {
     if (this.listing === browser.listing) this.grid.update(this.groups());
     else this.grid.show(this.groups(), this.folded());
     this.listing = browser.listing;
+  }
+
+  /** Who clicked goes on with what came into the frame: the keys belong there. */
+  private take(item: LibraryItem): void {
+    const { activeElement } = document;
+    this.panel.take(item);
+    if (activeElement && activeElement === document.activeElement && this.grid.element.contains(activeElement)) leaveControl(activeElement);
   }
 
   private head(): unknown {

@@ -105,11 +105,15 @@ export class QZ_FramePaletteController implements Shop {
   private openWithProvider({ templates, ...bound }: Bound, packId?: string): void {
     Object.assign(this, bound);
     const { config, palette } = bound;
+    const { savedPack, savedTab } = palette;
+    const has = ({ packs }: LibraryTab) => packs.some(({ id }) => id === savedPack);
     const [first, ...others] = config.tabs;
-    const tabs = [first, templates, ...others].filter((tab) => tab !== undefined);
-    // Who was among the templates comes back there.
-    const isAmongTemplates = !packId && templates && palette.savedTab === templatesTabId;
-    this.browser.start(tabs, palette.savedTab, packId || (isAmongTemplates ? '' : palette.savedPack));
+    const tabs = [first, templates, ...others]
+      .filter((tab) => tab !== undefined)
+      .map((tab) => (savedPack && has(tab) ? { ...tab, savedPack } : tab));
+    // A pack that was asked for opens its tab; otherwise the user comes back to the tab where they were.
+    const last = tabs.find(({ id }) => id === savedTab);
+    this.browser.start(tabs, savedTab, packId || (!last || has(last) ? savedPack : ''));
     this.tellToolbars();
   }
 

@@ -1,4 +1,5 @@
 import { html, nothing, render } from 'lit';
+import { icon } from '../../../common/icons.ts';
 import { checkBox } from '../../../common/widgets/controls.ts';
 import { closePopover, openPopover, popoverElement } from '../../../common/widgets/popover.ts';
 import type { LibraryFrame } from '../../components/base/library-frame.ts';
@@ -38,7 +39,7 @@ export function openFrameList(panel: QZ_FramePaletteController, anchor: HTMLElem
       action?.run(frames.filter((frame) => ticked.has(frame)));
     };
     const foot = action
-      ? html`<button class="qz-btn is-main" title=${action.title} ?disabled=${ticked.size === 0} @click=${run}>${action.label}</button>`
+      ? html`<button class="qz-btn is-main" title=${action.title} ?disabled=${ticked.size === 0} @click=${run}>${icon('sparkles')}${action.label}</button>`
       : nothing;
     render([html`<div class="qz-scroll">${frames.map(row)}</div>`, foot], element);
   };

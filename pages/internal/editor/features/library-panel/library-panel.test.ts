@@ -114,3 +114,28 @@ test('the panel follows its frame: it closes when a co-editor deletes it, and a 
   library?.part();
   await expect.poll(() => library?.isOpen()).toBe(false);
 });
+
+test('a frame opens on the tab and the pack where it was left, and a pack that is asked for opens its own tab', async () => {
+  const data = encodeDocument({ version: 1, nodes: [], device: 'none', frame: { w: 400, h: 300 } });
+  const lite = `<component type="QZ_WireframeLite_ID" eid="lite" cid="lite" x="700" y="60" w="300" h="300"><settings></settings></component>`;
+  const { editor } = await openPowerUp<QZ_Wireframe_ID>(storedPowerUp('QZ_Wireframe_ID', 'wireframeData', data) + lite);
+  Object.assign(editor, { features: [libraryPanel] });
+  const library = await editor.use('framePaletteController');
+  const frame = editor.page?.getComponentByCID('lite') as never;
+  const shown = () => [library?.browser.tab.id, library?.browser.pack];
+  const undone = editor.page?.undo.length;
+  await library?.open(frame);
+  expect(shown()).toEqual(['components', 'featured']);
+  library?.browser.choosePack('elements');
+  library?.browser.chooseTab('icons');
+  library?.browser.choosePack('phosphor');
+  library?.close();
+  await library?.open(frame);
+  expect(shown()).toEqual(['icons', 'phosphor']);
+  library?.browser.chooseTab('components');
+  expect(shown()).toEqual(['components', 'elements']);
+  await library?.open(frame, 'bootstrap5');
+  expect(shown()).toEqual(['icons', 'bootstrap5']);
+  // Looking around is nothing that one could take back.
+  expect(editor.page?.undo.length).toBe(undone);
+});
