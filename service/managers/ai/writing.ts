@@ -1,12 +1,15 @@
 import { drawnForms } from '../../../contract/ai/conversions.ts';
+import { creating } from '../../../contract/ai/hands.ts';
 import type { AIAnswer } from '../../../contract/ai/requests.ts';
+import type { ThingName } from '../../../contract/ai/things.ts';
 import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '../../../contract/diagram.ts';
 import { formFor } from '../../ai/diagrams.ts';
 import { describe, thingsIn } from '../../ai/kinds/selection.ts';
-import { contentOf, findKind, kinds, writeKind } from '../../ai/kinds.ts';
+import { contentOf, findKind, instructionsOf, kinds, writeKind } from '../../ai/kinds.ts';
 import type { Asking } from '../../ai/Requests.ts';
 import { deviceOf } from '../../ai/screen-look.ts';
 import { Refusal } from '../../Refusal.ts';
+import { askedFor, askedForThing } from '../skills/output-types.ts';
 import { fillWireframe, illustrateScreen, illustrators, requirePictures } from './illustrating.ts';
 import { drawPicture, readPicture, sketchPicture } from './pictures.ts';
 import { renderDesign, renderWireframe } from './rendering.ts';
@@ -190,10 +193,29 @@ const byType: Record<string, Tool> = {
     if (form) return tools(form)({ ...asking, data });
     const aitype = frames.get(comp);
     if (aitype) return { aitype, data: { ...(await writeComponent(aitype, { ...asking, data })), container: true } };
-    const written = await writeComponent(comp, { ...asking, data });
-    return { aitype: 'gencomp', comp, charts: 'generatedcharts' in written, data: written };
+    return makeComponent(comp, { ...asking, data });
+  },
+
+  /** What a prompt box makes: something of its output type, or what the model finds to fit the words. */
+  async genprompt(asking) {
+    const { outputType } = asking.data;
+    const asked = askedFor(String(outputType)) ?? askedForThing(await thingWanted(asking)) ?? '';
+    return asked.startsWith('QZ_') ? makeComponent(asked, asking) : tools(asked)(asking);
   },
 };
+
+async function makeComponent(comp: string, asking: Asking): ReturnType<Tool> {
+  const written = await writeComponent(comp, asking);
+  return { aitype: 'gencomp', comp, charts: 'generatedcharts' in written, data: written };
+}
+
+/** A picture or a text that came along may say what is wanted, too. */
+async function thingWanted({ model, data, signal }: Asking): Promise<ThingName> {
+  const { userPrompt: words = data.prompt, content = '', modeltype } = data;
+  const request = { words, content: content.slice(0, 2000), signal, ...(modeltype && { model: modeltype }) };
+  const { answer } = await model.fill(creating, { ...(await instructionsOf('creating')), ...request });
+  return answer.items[0]?.kind ?? 'notes';
+}
 
 /** As the examples of the kind say it. */
 const rewrites: Record<string, string> = {

@@ -77,3 +77,17 @@ export function thingFor(key: string): ThingName | undefined {
   const askedFor = (name: ThingName) => thingOf(name).comp ?? thingOf(name).aitype ?? '';
   return thingNames.find((name) => described[findKind(askedFor(name)) ?? '']?.[0] === key);
 }
+
+/** What is asked of the AI for an output type on a board: a class of components, or an `aitype`. Nothing for one that is unknown. */
+export function askedFor(key: string): string | undefined {
+  if (key === 'image') return 'QZ_ImageComp';
+  const thing = thingFor(key);
+  if (thing) return askedForThing(thing);
+  const kind = [...kinds].find(([name]) => (described[name]?.[0] ?? name) === key && outputTypes()[key]);
+  return kind?.[1].asked[0];
+}
+
+export function askedForThing(name: ThingName): string | undefined {
+  const { onBoard, comp, aitype } = thingOf(name);
+  return onBoard ?? comp ?? aitype;
+}

@@ -3,6 +3,7 @@ import { alert } from '../../common/widgets/questions.ts';
 import { accountFields } from '../../subjects/account/account-fields.ts';
 import type { Renderable } from '../components/base/rendering.ts';
 import type { Frame } from '../components/sections/Frame.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { RoomController } from '../room/RoomController.ts';
 import { aiTools } from './ai-tools.ts';
@@ -54,15 +55,14 @@ export const askingOperations = {
   },
 
   /** Asks for anything else by its `aitype`, and ends when what came is on the page. `component` or `fromconvert` says what it is about. */
-  async aiToolSync(data: Asked, aitype: string, signal?: AbortSignal): Promise<AIAnswer> {
+  async aiToolSync(data: Asked, aitype: string, signal?: AbortSignal): Promise<AIAnswer & { readonly made: readonly QZ_Component[] }> {
     this.checkCredits();
     const { page } = this.editor;
     return this.glowing(String(data.component ?? data.fromconvert ?? ''), async () => {
       // How a screen is drawn is no matter of the model; who draws it reads the user's own words.
       const words = aitype === 'genui' ? { prompt: withoutLook(data.prompt) } : {};
       const answer = await this.askAI('aitool', { aitype, data: { ...data, ...words } }, `aitool:${aitype}`, signal);
-      await this.showAnswer(answer, data, page);
-      return answer;
+      return { ...answer, made: await this.showAnswer(answer, data, page) };
     });
   },
 
@@ -92,9 +92,9 @@ export const askingOperations = {
   },
 
   /** Brings onto the page what an answer has a builder for; `data` says what it was asked for. */
-  async showAnswer(answer: AIAnswer, data: object, page: QZ_Page | null): Promise<void> {
+  async showAnswer(answer: AIAnswer, data: object, page: QZ_Page | null): Promise<readonly QZ_Component[]> {
     const { aitype } = answer;
-    if (aitype) await (await aiTools(this.editor)).showResults({ ...answer, aitype, data: { ...data, ...answer.data } }, page);
+    return aitype ? (await aiTools(this.editor)).showResults({ ...answer, aitype, data: { ...data, ...answer.data } }, page) : [];
   },
 
   /** Lets a component glow while the work on it goes on. */
@@ -123,7 +123,8 @@ export const askingOperations = {
   /** With the user's choice of models, and with what skills and the like add. */
   async joinAll(data: Asked): Promise<Asked> {
     const models = Object.entries(qz_main.hvoController?.selectedModels ?? {}).filter(([, model]) => model);
-    let joined: Asked = { ...data, ...Object.fromEntries(models) };
+    // A prompt box has a model of its own.
+    let joined: Asked = { ...Object.fromEntries(models), ...data };
     for (const join of this.joins) joined = await join(joined);
     return joined;
   },

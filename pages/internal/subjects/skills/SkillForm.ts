@@ -4,14 +4,13 @@ import { QZ_WireframeStoreManager } from '../../common/managers.ts';
 import { problemText } from '../../common/problems.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
-import { pickFiles } from '../../common/utils/pick-files.ts';
-import { dropDown, switchBox, textArea, textField, toolButton } from '../../common/widgets/controls.ts';
+import { dropDown, switchBox, textArea, textField } from '../../common/widgets/controls.ts';
 import { fieldOf } from '../store/form.ts';
-import { skillIcon } from './list-pane.ts';
+import { iconField } from './icon-field.ts';
 import type { SkillDraft } from './SkillHost.ts';
 import type { SkillLibrary } from './SkillLibrary.ts';
 import { type LoadedSkill, loadOutputTypes, outputTypeOptions } from './skill.ts';
-import { iconTypes, refuseIcon, uploadSkillIcon } from './skill-icon.ts';
+import { uploadSkillIcon } from './skill-icon.ts';
 
 export const skillTypes = { write: 'Writes something new', read: 'Reads what is selected' } as const;
 
@@ -106,18 +105,7 @@ export class SkillForm {
       values.titleIcon = titleIcon;
       library.redraw();
     };
-    const upload = async () => {
-      const [file] = await pickFiles({ accept: iconTypes.join() });
-      const refusal = file && (await refuseIcon(file));
-      if (refusal) display_ActionIndicator(refusal);
-      else if (file) take('', file);
-    };
-    const choose = ({ currentTarget }: Event) => library.host.pickIcon(currentTarget as HTMLElement, (address) => take(address));
-    return html`<div class="skills-icon" role="group" aria-label="Icon">
-      ${skillIcon(shown)}
-      ${toolButton('Choose an icon', 'mood-smile', choose)}${toolButton('Upload an icon', 'upload', upload)}
-      ${shown ? toolButton('Remove the icon', 'x', () => take('')) : nothing}
-    </div>`;
+    return iconField(shown, library.host, take);
   }
 
   private preview = '';

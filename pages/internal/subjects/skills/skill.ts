@@ -13,6 +13,8 @@ export interface Skill {
   readonly skillType: 'write' | 'read';
   readonly placeholderText: string;
   readonly outputType: string;
+  /** All that it keeps, for a prompt box that takes it over. */
+  readonly settings?: SkillSettings & { readonly titleIcon: string };
 }
 
 /** A skill of the library with its settings. */
@@ -49,6 +51,7 @@ export const skillOf = ({ record, settings }: LoadedSkill, outputType: string = 
   skillType: settings.skillType ?? 'write',
   placeholderText: settings.placeholderText ?? '',
   outputType: settings.outputType || outputType,
+  settings: { ...settings, titleIcon: record.titleIcon ?? '' },
 });
 
 export const recentOf = ({ record, settings }: LoadedSkill): RecentSkill => ({

@@ -27,6 +27,8 @@ export interface Generated extends QZ_Component {
         readonly words?: string;
         readonly fields?: object;
         readonly onlyCreates?: boolean;
+        /** The AI reads it, and cannot write one. */
+        readonly onlyConverts?: boolean;
       }
     | undefined;
   /** What its content is made of, by the fields of a request that name a model; without it, text. */
@@ -141,9 +143,10 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   }
 
   private itemsForAI(noun = ''): MenuItem[] {
+    const { onlyCreates, onlyConverts } = this.components[0]?.generating ?? {};
     return [
-      { label: `Generate new ${noun}`, run: () => this.ask({ type: 'createai' }) },
-      !this.components[0]?.generating?.onlyCreates && { label: `Modify current ${noun}`, run: () => this.ask({ type: 'modifyai' }) },
+      !onlyConverts && { label: `Generate new ${noun}`, run: () => this.ask({ type: 'createai' }) },
+      !onlyCreates && !onlyConverts && { label: `Modify current ${noun}`, run: () => this.ask({ type: 'modifyai' }) },
       this.components[0]?.generating?.similarHint !== undefined && {
         label: `Generate another ${noun} like this`,
         run: () => this.ask({ type: 'createsimilar' }),

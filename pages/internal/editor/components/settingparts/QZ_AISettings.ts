@@ -18,15 +18,15 @@ export class QZ_AISettings extends SettingsPart<Pick<Generated, 'generating' | '
   override controls() {
     const { editor, components, settingsHolder } = this;
     const { generating, moreForAI = [] } = components[0] ?? {};
-    const { noun, onlyCreates } = generating ?? {};
+    const { noun, onlyCreates, onlyConverts } = generating ?? {};
     const items = settingsHolder.items ?? components;
     const ask = (type: 'createai' | 'modifyai') => () => askingToolbar(editor, items)?.ask?.({ type });
     const conversion = convertItem(editor, items);
     const convert = ({ currentTarget }: Event) =>
       openMenu(currentTarget as HTMLElement, conversion?.items ?? [], { search: conversion?.search });
     return [
-      html`<button class="qz-btn is-wide" @click=${ask('createai')}>Generate new ${noun}</button>`,
-      !onlyCreates && html`<button class="qz-btn is-wide" @click=${ask('modifyai')}>Modify current ${noun}</button>`,
+      !onlyConverts && html`<button class="qz-btn is-wide" @click=${ask('createai')}>Generate new ${noun}</button>`,
+      !onlyCreates && !onlyConverts && html`<button class="qz-btn is-wide" @click=${ask('modifyai')}>Modify current ${noun}</button>`,
       conversion && html`<button class="qz-btn is-wide" @click=${convert}>Convert with AI…</button>`,
       ...moreForAI.map(({ label, run }) => html`<button class="qz-btn is-wide" @click=${run}>${label}</button>`),
     ];

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../../../contract/plain-data.ts';
+import type { SkillSettings } from '../../../../../contract/skills.ts';
 import { artworkURL } from '../../../common/records/asset-addresses.ts';
 import { isInApplication } from '../../../common/shell.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
@@ -27,8 +28,11 @@ export class SkillsController<Editor extends EditorController = EditorController
   /** Where the prompts of components take skills. */
   openSkillsForQuickPrompt?(component: QZ_Component): Promise<Skill | undefined>;
 
-  /** For questions that come before something is planned. */
+  /** For whatever takes one: questions that come before something is planned, or a prompt box. */
   openSkillsForIntake?(): Promise<Skill | undefined>;
+
+  /** Saves the settings of a prompt box as a skill for coding agents. */
+  downloadRecipeAsAgentSkill?(skill: SkillDraft & SkillSettings): Promise<void>;
 
   /** For a pack of components that leads to a skill. */
   async applySkillByID(id: string): Promise<void> {

@@ -3,7 +3,8 @@ import type { QZ_UndoDAO } from './QZ_UndoDAO.ts';
 
 /** Edits that are made one after the other, as of a text while it is written, and that one undo takes back. */
 export class OneStep {
-  private step: QZ_UndoDAO | undefined;
+  /** Given a step, what is added joins that, as long as it is still the last one. */
+  constructor(private step?: QZ_UndoDAO) {}
 
   /** `undo` are the steps of the page. */
   add(undo: QZ_UndoDAO[], edit: () => void): void {

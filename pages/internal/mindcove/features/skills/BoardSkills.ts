@@ -24,7 +24,7 @@ export class BoardSkills extends SkillsController<BoardController> {
   }
 
   /** Saves a skill that is in no library, such as that of a prompt box, for coding agents. */
-  async downloadRecipeAsAgentSkill({ name, description, tags, ...settings }: SkillDraft & SkillSettings): Promise<void> {
+  override async downloadRecipeAsAgentSkill({ name, description, tags, ...settings }: SkillDraft & SkillSettings): Promise<void> {
     const record = Object.assign(new QZ_AIPromptBoxTemplate(), { name, description, tags });
     const skill = { record, settings };
     const folder = folderNameOf(skill);

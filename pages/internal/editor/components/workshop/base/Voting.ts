@@ -12,16 +12,13 @@ import {
 } from '../../../../../../contract/rooms/tally.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { Owned } from './Owned.ts';
 import { getCurrentUserId } from './people.ts';
-import { Widget } from './Widget.ts';
 
 type Recount = Omit<Act<'recount'>, 'type'>;
 
-/** The properties of a kind that has an owner. */
-export const owned = { ownerUserId: '', ownerCid: '' };
-
 /** A widget that collects votes. A vote is nobody's undo step, and what an undo does to votes leaves newer ones alone. */
-export abstract class Voting extends Widget {
+export abstract class Voting extends Owned {
   protected abstract readonly rules: TallyRules;
   abstract override readonly mergedTexts: readonly string[];
 
@@ -38,23 +35,6 @@ export abstract class Voting extends Widget {
     return this.tally.get(String(key))?.length ?? 0;
   }
 
-  /** One without an owner is everybody's. */
-  isOwner(): boolean {
-    const { ownerUserId } = this as Partial<typeof owned>;
-    return !ownerUserId || ownerUserId === getCurrentUserId();
-  }
-
-  /** A copy belongs to whoever has made it. */
-  checkAndUpdateOwner(): void {
-    const { ownerCid } = this as Partial<typeof owned>;
-    if (ownerCid && ownerCid !== this.eid) this.claim();
-  }
-
-  /** Only the window that makes a copy comes here, and the others get it with its new owner. */
-  override renewOwnIds(): void {
-    this.checkAndUpdateOwner();
-  }
-
   override ownInInstance(): readonly string[] {
     return [...this.mergedTexts, ...ownersOwn];
   }
@@ -65,11 +45,6 @@ export abstract class Voting extends Widget {
       const widget = (this.e2xml.current?.owner ?? this) as this;
       return [...widget.tally.keys()].some((key) => widget.isHeldByOthers(key, known));
     };
-  }
-
-  override prepare(): void {
-    this.claim();
-    super.prepare();
   }
 
   override textAfter(name: string, text: string, act: Act): string | undefined {
@@ -123,10 +98,5 @@ export abstract class Voting extends Widget {
 
   private get tallyText(): string {
     return String(Reflect.get(this, this.rules.name));
-  }
-
-  private claim(): void {
-    const ownerUserId = getCurrentUserId();
-    if (ownerUserId && 'ownerUserId' in this) Object.assign(this, { ownerUserId, ownerCid: this.eid });
   }
 }

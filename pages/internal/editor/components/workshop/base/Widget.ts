@@ -154,8 +154,8 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
     QZ_ChangeManager.addUndo({ obj: this, undoChange });
   }
 
-  protected heading(aside: unknown = nothing): TemplateResult {
-    return html`<header class="widget-head"><div class="widget-title" dir="auto" data-words>${Reflect.get(this, 'text')}</div>${aside}</header>`;
+  protected heading(aside: unknown = nothing, sign: unknown = nothing): TemplateResult {
+    return html`<header class="widget-head">${sign}<div class="widget-title" dir="auto" data-words>${Reflect.get(this, 'text')}</div>${aside}</header>`;
   }
 
   /** False where another user sees more of it, whose height then counts. */

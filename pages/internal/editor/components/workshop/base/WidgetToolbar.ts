@@ -6,7 +6,7 @@ import { confirm } from '../../../../common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { type Generated, GeneratingToolbar } from '../../base/GeneratingToolbar.ts';
 import { colorTool } from '../../powerups/base/PowerUpToolbar.ts';
-import type { Voting } from './Voting.ts';
+import type { Owned } from './Owned.ts';
 import type { Widget } from './Widget.ts';
 
 type Flags<C> = { [Name in keyof C]: C[Name] extends boolean ? Name : never }[keyof C];
@@ -79,7 +79,7 @@ export class WidgetToolbar<C extends Widget> extends GeneratingToolbar<C & Gener
   /** One undo step over all that is selected. */
   protected async command({ refusal, question, run, done }: Command<C>): Promise<void> {
     const { components } = this;
-    if (refusal && !components.every((widget) => (widget as unknown as Voting).isOwner())) return display_ActionIndicator(refusal);
+    if (refusal && !components.every((widget) => (widget as unknown as Owned).isOwner())) return display_ActionIndicator(refusal);
     if (question && !(await confirm(question[0], { action: question[1], danger: true }))) return;
     this.editor.stopEditingText();
     QZ_ChangeManager.edit(

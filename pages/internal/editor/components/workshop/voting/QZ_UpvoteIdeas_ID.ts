@@ -11,9 +11,10 @@ import { confirm } from '../../../../common/widgets/questions.ts';
 import { convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { toolButton, withProperties } from '../../base/kind.ts';
 import { modifyPrompt, type Reply, takeAnswer } from '../base/generating.ts';
+import { owned } from '../base/Owned.ts';
 import { action, addingField, face, Rewriting } from '../base/parts.ts';
 import { getCurrentUserId, getCurrentUserName, getMemberName, getMemberProfileImage, isAnonymous } from '../base/people.ts';
-import { owned, Voting } from '../base/Voting.ts';
+import { Voting } from '../base/Voting.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
 

@@ -1,0 +1,285 @@
+import './prompt-box.css';
+import { html, nothing, type TemplateResult } from 'lit';
+import { anything, type OutputType } from '../../../../../../contract/skills.ts';
+import { icon } from '../../../../common/icons.ts';
+import { tellProblem } from '../../../../common/problems.ts';
+import { isPromptTooLong, requireAI } from '../../../../common/utils/ai.ts';
+import { counted } from '../../../../common/utils/amounts.ts';
+import { lightenColor } from '../../../../common/utils/colours.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { focusCanvas, restShortcuts, wakeShortcuts } from '../../../../common/widgets/canvas-focus.ts';
+import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
+import { confirm } from '../../../../common/widgets/questions.ts';
+import { QZ_AIAttachWidget } from '../../../../subjects/assistant/QZ_AIAttachWidget.ts';
+import { loadOutputTypes } from '../../../../subjects/skills/skill.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { getConvertIcon, jobs } from '../../base/converting.ts';
+import { toolButton, withProperties } from '../../base/kind.ts';
+import { Owned, owned } from '../base/Owned.ts';
+import { action } from '../base/parts.ts';
+import { getCurrentUserId, getMemberName, isAnonymous } from '../base/people.ts';
+import { panelWith } from '../base/WidgetPanel.ts';
+import { WidgetToolbar } from '../base/WidgetToolbar.ts';
+import { configure } from './configure.ts';
+import { generate } from './generate.ts';
+import { type Generation, getTimeAgo, newGenerationId, readHistory } from './history.ts';
+import { iconAddress } from './icon-address.ts';
+import { getModelLabel, type ModelProperty, modelPropertyFor, offeredModels } from './models.ts';
+import { browse, submit } from './templates.ts';
+
+const promptBox = {
+  text: 'AI Prompt Box',
+  titleIcon: '',
+  systemPrompt: '',
+  outputType: anything as string,
+  placeholderText: '',
+  showModelSelect: false,
+  ...{ modelType: '', imageModelType: '', audioModelType: '', videoModelType: '', threeDModelType: '' },
+  enableAttachments: false,
+  historyJson: '[]',
+  esize: { width: 420, height: 230 },
+};
+
+/** What skills can make, once a box has asked for it. */
+let types: Readonly<Record<string, OutputType>> = {};
+
+/** A prompt that everybody can use again: whoever types into it gets something of its type beside it. */
+export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
+  override readonly kindTitle = 'AI Prompt Box';
+  override readonly mergedTexts = ['historyJson'];
+  override readonly writtenText = 'systemPrompt';
+  readonly generating = { noun: 'prompt box', onlyConverts: true };
+  /** For what is asked next. */
+  private chosenModel: { readonly prop: ModelProperty; readonly id: string } | undefined;
+  private readonly attaching = document.createElement('span');
+  private readonly attached = document.createElement('span');
+  private attachments: QZ_AIAttachWidget | undefined;
+
+  override get MODIFYAI(): boolean {
+    return false;
+  }
+
+  override get CONVERTAI(): boolean {
+    return true;
+  }
+
+  override ownInInstance(): readonly string[] {
+    return ['historyJson', ...Object.keys(owned)];
+  }
+
+  /** One undo step. */
+  set(values: object): void {
+    if (this.onPage && this.canEdit) this.edit(() => Object.assign(this, values));
+  }
+
+  /** Opens the skills: to take over the settings of one, or to make one of this box. */
+  _openTemplatesDialog(mode: 'browse' | 'submit'): Promise<void> {
+    return mode === 'browse' ? browse(this) : submit(this);
+  }
+
+  /** As it leaves for coding agents. */
+  get asSkill() {
+    const { text, systemPrompt, placeholderText, titleIcon } = this;
+    const outputType = this.outputType || anything;
+    return { name: text || 'AI Prompt Box', description: text, systemPrompt, outputType, placeholderText, titleIcon, tags: '' };
+  }
+
+  addHistoryRecord(prompt: string, outputType: string, generatedEid: string): void {
+    const timestamp = Date.now();
+    const record = { id: newGenerationId(timestamp), prompt, userId: getCurrentUserId() ?? '', timestamp, outputType, generatedEid };
+    this.saveHistory([...this.history, record]);
+  }
+
+  /** One undo step, which leaves the box selected; none when nothing changes. */
+  saveHistory(history: readonly Generation[]): void {
+    const historyJson = JSON.stringify(history);
+    QZ_ChangeManager.edit([this], () => Object.assign(this, { historyJson }), { reselect: true });
+  }
+
+  async resetGenerations(): Promise<void> {
+    if (!this.isOwner()) return display_ActionIndicator('Only the owner can reset generations');
+    if (!(await confirm('Are you sure you want to reset all generations?', { action: 'Reset', danger: true }))) return;
+    if (!this.canEdit) return;
+    this.saveHistory([]);
+    display_ActionIndicator('Generations have been reset');
+  }
+
+  navigateToComponent(eid: string): void {
+    const { editor } = this;
+    if (!eid || !editor) return;
+    const component = editor.getComponentById(eid);
+    if (component) {
+      editor.selectItems([component]);
+      editor.scrollToComponent(component);
+    }
+    display_ActionIndicator(component ? 'Navigated to component' : 'Component not found on canvas');
+  }
+
+  /** The model for the next request, by the name of its property. */
+  getActiveModelInfo(): { readonly prop: ModelProperty; readonly id: string } {
+    const prop = modelPropertyFor(this.outputType);
+    return this.chosenModel?.prop === prop ? this.chosenModel : { prop, id: this[prop] };
+  }
+
+  get generatedContent() {
+    const { text, systemPrompt, outputType } = this;
+    return { title: text, instructions: systemPrompt, outputType };
+  }
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    const data = `${this.text} : system prompt: ${this.systemPrompt}, output type: ${this.outputType}`;
+    const own = prompt.trim() && ` use this prompt while converting: '${prompt}' `;
+    return `Convert it to ${toCompName} ${own} from this existing AI Prompt Box data: '${data}' `;
+  }
+
+  protected content(): unknown {
+    const { canEdit, history } = this;
+    const sign = this.titleIcon
+      ? html`<img class="prompt-box-icon" src=${iconAddress(this.titleIcon)} alt="" draggable="false" />`
+      : nothing;
+    const settings = canEdit ? action('Configure', 'settings', () => configure(this)) : nothing;
+    const counter = counted(history.length, 'generation');
+    return html`${this.heading(settings, sign)}
+      ${qz_main.FILEMODE ? html`<p class="widget-quiet">A prompt box needs the service: it works on boards in a workspace.</p>` : this.prompt()}
+      <footer class="widget-foot prompt-box-foot">
+        <span class="qz-clip">${this.typeLabel}</span>
+        ${
+          history.length > 0 && !isAnonymous()
+            ? html`<button class="widget-link" aria-haspopup="menu" @click=${({ currentTarget }: Event) => this.openHistory(currentTarget as HTMLElement)}>${counter}</button>`
+            : html`<span>${counter}</span>`
+        }
+      </footer>`;
+  }
+
+  private get history(): readonly Generation[] {
+    return readHistory(this.historyJson);
+  }
+
+  private get typeLabel(): string {
+    const { outputType } = this;
+    void loadOutputTypes().then((loaded) => {
+      if (types === loaded) return;
+      types = loaded;
+      this.render();
+    });
+    return types[outputType]?.label ?? anyLabel;
+  }
+
+  /** What somebody types stays in the field through later drawings. */
+  private prompt(): TemplateResult {
+    const { canEdit } = this;
+    const job = jobs.get(this);
+    if (!this.showModelSelect) this.chosenModel = undefined;
+    if (this.enableAttachments && canEdit) this.mountAttachments();
+    const press = (event: KeyboardEvent) => {
+      const isEnter = event.key === 'Enter' && !event.shiftKey;
+      if (event.isComposing || !(isEnter || event.key === 'Escape')) return;
+      event.preventDefault();
+      if (isEnter) void this.send();
+      else focusCanvas(event.currentTarget as HTMLElement);
+    };
+    return html`<div class="prompt-box-prompt">
+      <textarea class="widget-field" dir="auto" aria-label="Prompt" placeholder=${this.placeholderText || 'Type a prompt'} ?disabled=${!canEdit}
+        @keydown=${press} @focus=${restShortcuts} @blur=${wakeShortcuts}></textarea>
+      ${
+        canEdit
+          ? html`<div class="prompt-box-tools">
+              ${this.enableAttachments ? [this.attaching, this.attached] : nothing}${this.showModelSelect ? this.modelButton() : nothing}
+              <span class="qz-grow"></span>
+              ${
+                job
+                  ? html`<span class="widget-quiet" role="status">Generating</span>${action('Cancel', 'player-stop', () => job.abort())}`
+                  : html`<button class="widget-button prompt-box-send" aria-label="Generate" @click=${() => this.send()}>${icon('arrow-up')}</button>`
+              }
+            </div>`
+          : nothing
+      }
+    </div>`;
+  }
+
+  private mountAttachments(): void {
+    const { attaching: buttonContainer, attached: indicatorContainer } = this;
+    const input = () => this.element.querySelector('textarea');
+    this.attachments ??= new QZ_AIAttachWidget({ buttonContainer, indicatorContainer, input, features: { attachFiles: true } });
+    this.attachments.mount();
+  }
+
+  private modelButton(): TemplateResult {
+    const { prop, id } = this.getActiveModelInfo();
+    const open = async ({ currentTarget }: Event) => {
+      const { [prop]: models = [] } = await offeredModels();
+      const choose = (model: string) => {
+        this.chosenModel = { prop, id: model };
+        this.render();
+      };
+      const item = (model: string) => ({ label: getModelLabel(model), checked: model === id, run: () => choose(model) });
+      openMenu(currentTarget as HTMLElement, ['', ...models].map(item));
+    };
+    return html`<button class="widget-button prompt-box-model" aria-label="Model" aria-haspopup="menu" @click=${open}>
+      <span class="qz-clip">${getModelLabel(id).replace(' (Best for task)', '')}</span>${icon('chevron-down')}
+    </button>`;
+  }
+
+  private openHistory(anchor: HTMLElement): void {
+    const items = this.history.toReversed().map(({ prompt, userId, timestamp, outputType, generatedEid }) => {
+      const by = userId ? getMemberName(userId) : 'Unknown';
+      const hint = [types[outputType]?.label ?? anyLabel, by, getTimeAgo(timestamp)].join(' · ');
+      const icon = getConvertIcon(types[outputType]?.comp ?? '');
+      return {
+        icon,
+        label: prompt.length > 60 ? `${prompt.slice(0, 58)}…` : prompt,
+        hint,
+        run: () => this.navigateToComponent(generatedEid),
+      };
+    });
+    const reset: MenuItem = this.canEdit && {
+      ...({ label: 'Reset generations', icon: 'restore', danger: true } as const),
+      run: () => void this.resetGenerations(),
+    };
+    openMenu(anchor, [...items, 'line', reset]);
+  }
+
+  /** Words that had no answer come back, unless others stand there by then. */
+  private async send(): Promise<void> {
+    const field = this.element.querySelector('textarea');
+    const prompt = field?.value.trim() ?? '';
+    if (!field || !this.canEdit || jobs.has(this) || isPromptTooLong(prompt) || !requireAI()) return;
+    if (!prompt) return display_ActionIndicator('Prompt cannot be empty.');
+    const job = new AbortController();
+    jobs.set(this, job);
+    field.value = '';
+    this.render();
+    try {
+      await generate(this, prompt, this.enableAttachments ? this.attachments?.getPending()?.file : undefined, job.signal);
+      this.attachments?.clearPending();
+    } catch (error) {
+      tellProblem(error);
+      field.value ||= prompt;
+    } finally {
+      jobs.delete(this);
+      this.render();
+    }
+  }
+}
+
+const anyLabel = 'Any (AI decides)';
+
+export class QZ_AIPromptBox_IDQuickSettings extends WidgetToolbar<QZ_AIPromptBox_ID> {
+  override controls() {
+    const [box] = this.components;
+    const tint = (color: string) => lightenColor(color, 90);
+    return [
+      this.accent((each, color) => Object.assign(each, { fillColors: [tint(color), tint(color)] })),
+      this.borderToggle(),
+      ...(this.components.length === 1 && box && !qz_main.FILEMODE
+        ? [
+            toolButton('Configure', 'settings', () => configure(box)),
+            toolButton('Take the settings of a skill', 'wand', () => box._openTemplatesDialog('browse')),
+            toolButton('Submit as a skill', 'upload', () => box._openTemplatesDialog('submit')),
+          ]
+        : []),
+    ];
+  }
+}
+
+export const QZ_AIPromptBox_IDSettings = panelWith(QZ_AIPromptBox_IDQuickSettings);

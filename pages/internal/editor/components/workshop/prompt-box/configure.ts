@@ -1,0 +1,92 @@
+import { html } from 'lit';
+import { anything, type OutputType } from '../../../../../../contract/skills.ts';
+import { icon } from '../../../../common/icons.ts';
+import { tellProblem } from '../../../../common/problems.ts';
+import { dropDown, type Property, switchBox, textArea, textField } from '../../../../common/widgets/controls.ts';
+import { type Dialog, openDialog } from '../../../../common/widgets/dialog.ts';
+import { openMenu } from '../../../../common/widgets/menu.ts';
+import { iconField } from '../../../../subjects/skills/icon-field.ts';
+import type { SkillHost } from '../../../../subjects/skills/SkillHost.ts';
+import { loadOutputTypes, outputTypeOptions } from '../../../../subjects/skills/skill.ts';
+import { uploadSkillIcon } from '../../../../subjects/skills/skill-icon.ts';
+import { followers } from '../../../model/render-queue.ts';
+import { iconAddress } from './icon-address.ts';
+import { getModelLabel, type ModelProperty, modelNames, offeredModels } from './models.ts';
+import type { QZ_AIPromptBox_ID } from './QZ_AIPromptBox_ID.ts';
+import { _sanitizeSystemPrompt, longestSystemPrompt } from './system-prompt.ts';
+
+/** Shows the settings of a box. Each acts at once, and is an undo step of its own. */
+export async function configure(box: QZ_AIPromptBox_ID): Promise<void> {
+  const manager = await box.editor?.use('aiManagerController');
+  if (!manager) return;
+  const [types, offered] = await Promise.all([loadOutputTypes(), offeredModels()]);
+  await openDialog({
+    title: 'Prompt box',
+    width: 560,
+    body: (dialog) => {
+      follow(box, dialog);
+      return html`<div class="skills-form">${[settings(box, types, manager.host), models(box, offered)]}</div>`;
+    },
+    footer: (dialog) => html`
+      <button class="qz-btn is-large" @click=${() => manager.downloadRecipeAsAgentSkill?.(box.asSkill).catch(tellProblem)}>${icon('download')}Download as agent skill</button>
+      <span class="qz-grow"></span>
+      <button class="qz-btn is-large is-main" @click=${() => dialog.close()}>Done</button>`,
+  });
+}
+
+/** Others may change the box meanwhile, or delete it. */
+function follow(box: QZ_AIPromptBox_ID, dialog: Dialog<void>): void {
+  if (shown.has(dialog)) return;
+  shown.add(dialog);
+  const follower = { followed: [box], renderNow: () => (box.onPage ? dialog.redraw() : dialog.close()) };
+  followers.add(follower);
+  dialog.lifetime.addEventListener('abort', () => followers.delete(follower));
+}
+
+const shown = new WeakSet<Dialog<void>>();
+
+function settings(box: QZ_AIPromptBox_ID, types: Readonly<Record<string, OutputType>>, host: SkillHost): unknown {
+  const takeIcon = async (address: string, file?: File) => {
+    const titleIcon = file ? await uploadSkillIcon(file, host).catch(tellProblem) : address;
+    if (titleIcon !== undefined) box.set({ titleIcon });
+  };
+  const options = outputTypeOptions(types);
+  const openTypes = ({ currentTarget }: Event) => {
+    const item = ([outputType, label]: [string, string]) => ({
+      ...{ label, checked: outputType === box.outputType, run: () => box.set({ outputType }) },
+    });
+    openMenu(currentTarget as HTMLElement, Object.entries(options).map(item), { search: 'Search types' });
+  };
+  const words = { ...fieldOf(box, 'systemPrompt'), write: (text: string) => box.set({ systemPrompt: _sanitizeSystemPrompt(text) }) };
+  return html`<div class="qz-line">
+      ${iconField(iconAddress(box.titleIcon), host, (address, file) => void takeIcon(address, file))}
+      ${textField('Title', fieldOf(box, 'text'), { maxLength: 200 })}
+    </div>
+    ${textArea('System prompt', words, { rows: 6, maxLength: longestSystemPrompt, placeholder: 'What the AI should mind every time: parts, order, length, tone' })}
+    <div class="qz-line">
+      ${textField('Placeholder', fieldOf(box, 'placeholderText'), { placeholder: 'Such as “What do you launch?”', maxLength: 200 })}
+      <div class="qz-label">What it makes
+        <button class="qz-select prompt-box-type" aria-haspopup="menu" @click=${openTypes}>${options[box.outputType] ?? options[anything]}</button>
+      </div>
+    </div>
+    ${switchBox('Show model selector', fieldOf(box, 'showModelSelect'))}
+    ${switchBox('Enable attachments', fieldOf(box, 'enableAttachments'))}`;
+}
+
+/** Only those of which there are any. */
+function models(box: QZ_AIPromptBox_ID, offered: Readonly<Partial<Record<ModelProperty, readonly string[]>>>): unknown {
+  const lists = (Object.keys(modelNames) as ModelProperty[])
+    .filter((name) => offered[name]?.length || box[name])
+    .map((name) => {
+      const known = [...new Set([...(offered[name] ?? []), box[name]])].filter(Boolean);
+      const options = { auto: getModelLabel(''), ...Object.fromEntries(known.map((model) => [model, model])) };
+      const choice = { value: box[name] || 'auto', write: (id: string) => box.set({ [name]: id === 'auto' ? '' : id }) };
+      return html`<div class="qz-label">${modelNames[name]}${dropDown<string>(modelNames[name], choice, options)}</div>`;
+    });
+  return html`<div class="qz-line" ?hidden=${lists.length === 0}>${lists}</div>`;
+}
+
+const fieldOf = <Name extends 'text' | 'systemPrompt' | 'placeholderText' | 'showModelSelect' | 'enableAttachments'>(
+  box: QZ_AIPromptBox_ID,
+  name: Name,
+): Property<QZ_AIPromptBox_ID[Name]> => ({ value: box[name], write: (value) => box.set({ [name]: value }) });

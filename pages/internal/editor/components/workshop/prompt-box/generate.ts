@@ -1,0 +1,55 @@
+import { readDocument } from '../../../../subjects/assistant/read-document.ts';
+import { uploadPicture } from '../../../../subjects/assistant/upload-picture.ts';
+import { boxAround, outerBox } from '../../../model/box-around.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../../model/QZ_Page.ts';
+import { OneStep } from '../../../model/undo/OneStep.ts';
+import { freeSpotBeside } from '../../sections/designs/free-spot.ts';
+import { rootGroupOf } from '../../sections/holding.ts';
+import { modelFields } from './models.ts';
+import type { QZ_AIPromptBox_ID } from './QZ_AIPromptBox_ID.ts';
+
+/** Has something made from a prompt, beside the box. One undo takes it back with its record. */
+export async function generate(box: QZ_AIPromptBox_ID, words: string, file: File | undefined, signal: AbortSignal): Promise<void> {
+  const { rtc } = qz_main;
+  const { eid, cid, systemPrompt, outputType, onPage: page } = box;
+  if (!rtc || !page) throw new Error('There is no connection to the service.');
+  const { prop, id } = box.getActiveModelInfo();
+  const request = {
+    ...{ prompt: words, userPrompt: words, outputType, fromconvert: eid, container: true },
+    ...(systemPrompt && { instructions: systemPrompt }),
+    ...(id && { [modelFields[prop]]: id }),
+    ...(file && (await materialOf(box, file))),
+  };
+  signal.throwIfAborted();
+  const { made } = await rtc.aiToolSync(request, 'genprompt', signal);
+  const [first] = made;
+  const asking = page.getComponentByCID(cid) as QZ_AIPromptBox_ID | null;
+  if (!first || !asking) return;
+  // The last step is that in which it was made.
+  new OneStep(page.undo.at(-1)).add(page.undo, () => {
+    const finish = () => {
+      if (first.onPage === page) moveBeside(page, asking, made);
+      asking.addHistoryRecord(words, outputType, first.eid);
+    };
+    QZ_ChangeManager.edit([asking], finish, { page, reselect: true });
+  });
+}
+
+/** What the user has attached, as a request has it. */
+async function materialOf({ editor }: QZ_AIPromptBox_ID, file: File): Promise<{ imageurl: string } | { content: string }> {
+  if (!file.type.startsWith('image/')) return { content: await readDocument(file) };
+  const { id = '', company = '' } = editor?.projectObj ?? {};
+  return { imageurl: (await uploadPicture(file, id, company)).imageUrl };
+}
+
+function moveBeside(page: QZ_Page, box: QZ_AIPromptBox_ID, made: readonly QZ_Component[]): void {
+  const items = [...new Set(made.map((component) => rootGroupOf(component) ?? component))];
+  const components = page.groupManager.componentsOf(page.frames?.withContents(items) ?? items);
+  const moved = new Set([...components, ...page.connections.between(components)]);
+  const present = boxAround(items.map(outerBox));
+  const others = page.childComponents.data.filter((each) => !moved.has(each) && !each.CONNECTOR);
+  const { x, y } = freeSpotBeside(outerBox(box), present, others);
+  for (const component of moved) component.moveBy(Math.round(x - present.x), Math.round(y - present.y));
+}

@@ -1,0 +1,40 @@
+import type { OfferedModels } from '../../../../../../contract/ai/requests.ts';
+
+/** Where a box keeps its model for each kind of content, and the field of a request that names it. */
+export const modelFields = {
+  modelType: 'modeltype',
+  imageModelType: 'imagemodeltype',
+  audioModelType: 'audiomodeltype',
+  videoModelType: 'videomodeltype',
+  threeDModelType: 'threeDmodeltype',
+} as const satisfies Readonly<Record<string, keyof OfferedModels>>;
+
+export type ModelProperty = keyof typeof modelFields;
+
+export const modelNames: Readonly<Record<ModelProperty, string>> = {
+  modelType: 'Text model',
+  imageModelType: 'Image model',
+  audioModelType: 'Audio model',
+  videoModelType: 'Video model',
+  threeDModelType: '3D model',
+};
+
+const special: Readonly<Record<string, ModelProperty>> = {
+  image: 'imageModelType',
+  audio: 'audioModelType',
+  video: 'videoModelType',
+  '3dmodel': 'threeDModelType',
+};
+
+/** The kind of model that makes this. */
+export const modelPropertyFor = (outputType: string): ModelProperty =>
+  Object.hasOwn(special, outputType) ? (special[outputType] as ModelProperty) : 'modelType';
+
+/** An empty choice leaves it to the service. */
+export const getModelLabel = (id: string): string => id || 'Auto (Best for task)';
+
+/** What the servers of the AI offer, by the property that keeps the choice. */
+export async function offeredModels(): Promise<Partial<Record<ModelProperty, readonly string[]>>> {
+  const offered = await qz_main.rtc?.offeredModels().catch(() => undefined);
+  return Object.fromEntries(Object.entries(modelFields).map(([name, field]) => [name, offered?.[field] ?? []]));
+}
