@@ -48,7 +48,7 @@ test('a prompt takes a skill for what its component shows', { timeout: 120_000 }
 test('the AI box begins a prompt, and Veka takes it', { timeout: 120_000 }, async () => {
   const { board } = await openBoard();
   board.setDefaultTimeout(6000);
-  await press(board, 'Create');
+  await press(board, 'Create with AI');
   await press(board, 'Mind map');
   await press(board, 'Mind map prompts');
   await board.getByRole('menuitem', { name: 'Holiday' }).click();

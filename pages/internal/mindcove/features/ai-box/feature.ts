@@ -14,8 +14,8 @@ export const aiBox: Feature = {
   parts: {
     barLeft: ({ isEditing }) =>
       isEditing && !qz_main.FILEMODE
-        ? html`<button id="qzMindcoveAIBoxBtn" class="qz-btn is-plain" aria-haspopup="dialog" @click=${({ currentTarget }: Event) => toggle(currentTarget as HTMLElement)}>
-            ${icon('wand')}Create
+        ? html`<button id="qzMindcoveAIBoxBtn" class="qz-btn is-plain" aria-label="Create with AI" aria-haspopup="dialog" @click=${({ currentTarget }: Event) => toggle(currentTarget as HTMLElement)}>
+            ${icon('wand')}<span>Create with AI</span>
           </button>`
         : nothing,
   },
