@@ -11,6 +11,7 @@ import {
   templateFolder,
   type templateQuery,
 } from '../../../contract/frame-templates.ts';
+import { slugOf } from '../../../contract/slug.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -212,11 +213,3 @@ export class FrameTemplates {
     }
   }
 }
-
-const slugOf = (name: string) =>
-  name
-    .normalize('NFKD')
-    .toLowerCase()
-    .replaceAll(/[^a-z\d]+/g, '-')
-    .replaceAll(/^-+|-+$/g, '')
-    .slice(0, 60);

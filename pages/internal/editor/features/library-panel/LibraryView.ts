@@ -59,7 +59,10 @@ export class LibraryView implements Drawn {
   renderNow(): void {
     const { panel } = this;
     const { browser } = panel;
-    render([this.head(), panel.comp ? this.content() : html`<div class="qz-tiles-note">${skeleton()}</div>`], this.element);
+    render(
+      [this.head(), panel.comp && !panel.awaited ? this.content() : html`<div class="qz-tiles-note">${skeleton()}</div>`],
+      this.element,
+    );
     placePanel(this.element);
     if (this.listing === browser.listing) this.grid.update(this.groups());
     else this.grid.show(this.groups(), this.folded());

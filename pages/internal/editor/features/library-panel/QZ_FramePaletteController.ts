@@ -58,7 +58,8 @@ export class QZ_FramePaletteController implements Shop {
     const palette = hasLibrary(comp) ? comp.getPaletteConfig() : undefined;
     if (!palette?.provider || !this.mayFill(comp)) return;
     const opening = ++this.opening;
-    if (!this.isOpen()) this.makeRoom();
+    const wasOpen = this.isOpen();
+    if (!wasOpen) this.makeRoom();
     this.awaited = palette;
     this.editor.redraw();
     this.redraw();
@@ -72,7 +73,8 @@ export class QZ_FramePaletteController implements Shop {
     if (!this.comp) this.giveRoomBack();
     this.editor.redraw();
     this.redraw();
-    requestAnimationFrame(() => this.comp && uncover(this.comp.element, this.view.element, this.editor.canvas.holder));
+    // Later the user may be about to click what would move.
+    if (!wasOpen) requestAnimationFrame(() => this.comp && uncover(this.comp.element, this.view.element, this.editor.canvas.holder));
   }
 
   close(): void {

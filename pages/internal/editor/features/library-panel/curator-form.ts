@@ -6,6 +6,7 @@ import type {
   TemplateReference,
   TemplateStatus,
 } from '../../../../../contract/frame-templates.ts';
+import { slugOf } from '../../../../../contract/slug.ts';
 import { problemText } from '../../../common/problems.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { dropDown, textField } from '../../../common/widgets/controls.ts';
@@ -144,10 +145,3 @@ function readForm(frame: TemplateFrame, values: Values, categories: readonly Cur
   if (values.group === newEntry && !group) throw new Error('Name the new group.');
   return { frame, name, category, group, tags, slug: '', ...(isNew && { categoryName }) };
 }
-
-const slugOf = (name: string) =>
-  name
-    .normalize('NFKD')
-    .toLowerCase()
-    .replaceAll(/[^a-z\d]+/g, '-')
-    .replaceAll(/^-+|-+$/g, '');
