@@ -99,6 +99,8 @@ test.each(['present', 'former'] as const)(
     for (const [editor, window] of Object.entries({ lattico: wireframe, mindcove: board })) {
       const agent = await connectors[version](address(editor));
       const { tools } = await agent.listTools();
+      // Both have the same page open: what was taken back in the other window goes here a moment later.
+      await expect.poll(() => cidsOn(window)).toEqual([]);
       for (const { name, inputSchema } of tools) {
         // What both editors have was tried on both by the other client.
         if (version === 'former' && called.size === called.add(name).size) continue;
