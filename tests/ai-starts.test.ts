@@ -197,10 +197,31 @@ test('a photo of a sketch becomes a wireframe: the model of the new window sees 
   await shoot(page, 'create');
   await dialog.getByRole('button', { name: 'Wireframe from a photo…' }).click();
   await shoot(page, 'photo');
-  const chooser = page.waitForEvent('filechooser');
-  await page.getByRole('button', { name: 'Choose a photo' }).click();
   const buffer = await page.screenshot();
-  await (await chooser).setFiles({ name: 'Sketch.png', mimeType: 'image/png', buffer });
+  const choose = async () => {
+    const chooser = page.waitForEvent('filechooser');
+    await page.getByRole('button', { name: 'Choose a photo' }).click();
+    await (await chooser).setFiles({ name: 'Sketch.png', mimeType: 'image/png', buffer });
+  };
+  // Whoever gives up while the photo is sent gets no project.
+  let send = () => {};
+  await page.route('**/startupload', async (route) => {
+    await new Promise<void>((resolve) => (send = resolve));
+    await route.continue();
+  });
+  const sending = page.waitForRequest('**/startupload');
+  await choose();
+  await sending;
+  await shoot(page, 'sending');
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  const sent = page.waitForResponse('**/startupload');
+  send();
+  await sent;
+  await page.unroute('**/startupload');
+  await page.getByRole('button', { name: 'More…' }).click();
+  await dialog.getByRole('button', { name: 'Start with AI' }).click();
+  await dialog.getByRole('button', { name: 'Wireframe from a photo…' }).click();
+  await choose();
   const editor = await app.page('editor');
   await editor.getByText('Here you are.').waitFor();
   expect(await editor.locator('.qz-said').innerText()).toBe('Convert to wireframe');

@@ -16,7 +16,9 @@ export function newProjectButton(main: AtelionPage): TemplateResult {
 }
 
 const startWithAIButton = ({ dashboardController: { projectController } }: AtelionPage, size = '') =>
-  html`<button class="qz-btn ${size}" @click=${() => projectController.startWithAI()}>${icon('sparkles')}Start with AI</button>`;
+  html`<button class="qz-btn ${size}" aria-label="Start with AI" title="From a sentence or a file" @click=${() => projectController.startWithAI()}>
+    ${icon('sparkles')}<span>Start with AI</span>
+  </button>`;
 
 /** What an empty place offers: to draw at once, or to choose from the catalogue. */
 export function firstSteps(main: AtelionPage): TemplateResult {

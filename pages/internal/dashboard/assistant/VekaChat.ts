@@ -86,6 +86,7 @@ export class VekaChat {
     const { element, view } = this;
     if (!this.isShown) return;
     view.following.leave();
+    if (element.contains(document.activeElement)) document.getElementById('qzVekaLauncher')?.focus();
     element.classList.replace('active', 'closing');
     await Promise.allSettled(element.getAnimations().map(({ finished }) => finished));
     // It may have been opened again.

@@ -40,6 +40,8 @@ export class CreateDialog {
   private isCreating = false;
   private problem = '';
   private readonly box: AIBox;
+  /** Ends when it closes. */
+  private readonly lifetime = new AbortController();
 
   constructor(
     private readonly controller: DerezCreateController,
@@ -62,7 +64,7 @@ export class CreateDialog {
         return this.section ? this.catalogue() : this.preview();
       },
       footer: () => this.footer(),
-    });
+    }).finally(() => this.lifetime.abort());
   }
 
   redraw(): void {
@@ -116,7 +118,7 @@ export class CreateDialog {
     if (refusal) return alert(refusal);
     this.change(() => (this.isCreating = true));
     try {
-      this.close(await this.controller.create(start, this.title, this.spaceFor(start)));
+      this.close(await this.controller.create(start, this.title, this.spaceFor(start), this.lifetime.signal));
     } catch (error) {
       // Or else the user has been told.
       if (Object(error).name !== 'AbortError') this.problem = problemText(error);

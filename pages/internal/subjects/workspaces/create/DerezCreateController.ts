@@ -98,10 +98,14 @@ export class DerezCreateController {
     return wish && open && !offered.includes(open) ? [] : offered;
   }
 
-  /** Makes the project and opens it; where no workspace can take it, one is made first. Rejects with the reason. */
-  async create(start: Start, title: string, space = this.placesFor(start)[0]): Promise<QZ_Project> {
+  /**
+   * Makes the project and opens it; where no workspace can take it, one is made first. Rejects with the reason, also when the user has given up
+   * while a file was read or sent.
+   */
+  async create(start: Start, title: string, space = this.placesFor(start)[0], signal?: AbortSignal): Promise<QZ_Project> {
     // Where no model could answer, there is no project either.
     const key = start.wish && (await keepStart(start.wish));
+    signal?.throwIfAborted();
     const project = await createProject(start, title, space ?? (await (this.host.createSpace ?? createSpace)('Atelion')));
     await this.host.openProject(project, key);
     return project;
