@@ -1,0 +1,67 @@
+import type { FastifyReply } from 'fastify';
+import { brandActions } from '../../../contract/brand-kit-calls.ts';
+import { brandKitsPath } from '../../../contract/brand-kits.ts';
+import { id } from '../../../contract/shapes.ts';
+import { form, type Manager, signedIn } from '../../base/manager.ts';
+import { sendFile } from '../../base/send-file.ts';
+import { Refusal } from '../../Refusal.ts';
+import { BrandKits, KitRefusal, logoPath } from './BrandKits.ts';
+
+/** The brands that teams keep for what the AI makes. Who asks is known by the proof of the request, not by its fields. */
+export default {
+  tables: {
+    brandKits: `
+      CREATE TABLE brandKits (
+        id TEXT PRIMARY KEY,
+        company TEXT NOT NULL REFERENCES companies (id) ON DELETE CASCADE,
+        name TEXT NOT NULL,
+        headingFont TEXT NOT NULL,
+        bodyFont TEXT NOT NULL,
+        notes TEXT NOT NULL,
+        colors TEXT NOT NULL,
+        logos TEXT NOT NULL
+      )`,
+  },
+
+  paths: {
+    [`POST ${brandKitsPath}list`]: form(
+      brandActions.list,
+      signedIn((caller, { projectid }) => caller.service.use(BrandKits).list(caller, projectid)),
+    ),
+
+    [`POST ${brandKitsPath}place`]: form(
+      brandActions.place,
+      signedIn((caller, fields) => asJSON(fields.reply, () => caller.service.use(BrandKits).place(caller, fields))),
+    ),
+
+    [`POST ${brandKitsPath}save`]: form(
+      brandActions.save,
+      signedIn((caller, fields) => asJSON(fields.reply, async () => ({ kit: await caller.service.use(BrandKits).save(caller, fields) }))),
+    ),
+
+    [`POST ${brandKitsPath}delete`]: form(
+      brandActions.delete,
+      signedIn((caller, { id, reply }) =>
+        asJSON(reply, async () => {
+          caller.service.use(BrandKits).remove(caller, id);
+          return { id };
+        }),
+      ),
+    ),
+
+    'GET /files/brandkits/:kit/:logo': form(
+      { kit: id, logo: id },
+      signedIn(({ service, user }, { kit, logo, reply }) =>
+        sendFile(reply, service.use(BrandKits).find(user, kit) && service.files.find(logoPath(kit, logo))),
+      ),
+    ),
+  },
+} satisfies Manager;
+
+/** These paths answer a refusal as JSON too. */
+const asJSON = (reply: FastifyReply, work: () => Promise<object>) =>
+  work().catch((error) => {
+    if (!(error instanceof Refusal)) throw error;
+    const { message, status } = error;
+    return reply.code(status).send({ error: message, ...(error instanceof KitRefusal && { field: error.field }) });
+  });
