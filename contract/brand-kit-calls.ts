@@ -3,7 +3,13 @@ import { type BrandKit, mostBrandColors } from './brand-kits.ts';
 import type { ImageRecord } from './records/ImageRecord.ts';
 import { flag, id, longText, projectId, text } from './shapes.ts';
 
-const color = z.object({ name: z.string().max(60), hex: z.string().regex(/^#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i) });
+const color = z.object({
+  name: z.string().max(60),
+  hex: z
+    .string()
+    .regex(/^#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i)
+    .meta({ examples: ['#0a7ea4'] }),
+});
 
 /** One that the kit has already, by its id, or a new one as a data address. */
 const logo = z.union([
