@@ -24,6 +24,7 @@ export interface OutputType {
 }
 
 export const anything = 'anything';
+export const anyLabel = 'Any (AI decides)';
 
 /** The skills that everybody finds, those of the user's teams, and the user's own. */
 export const skillTabs = ['public', 'team', 'mine'] as const;

@@ -7,6 +7,7 @@ import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.t
 import type { QZ_AIPromptBox_ID } from '../pages/internal/editor/components/workshop/prompt-box/QZ_AIPromptBox_ID.ts';
 import { startTestModel } from '../service/ai/startTestModel.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';
+import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const pictures = join(tmpdir(), 'quazel-prompt-boxes');
@@ -14,8 +15,8 @@ await mkdir(pictures, { recursive: true });
 const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
 
-const box = (owner: string) =>
-  `<component type="QZ_AIPromptBox_ID" eid="box" cid="box" x="300" y="200" w="420" h="230"><settings><property name="ownerUserId" type="String">${owner}</property></settings></component>`;
+const box = (id: string, x: number, owner: string, y = 200) =>
+  `<component type="QZ_AIPromptBox_ID" eid="${id}" cid="${id}" x="${x}" y="${y}" w="420" h="230"><settings><property name="ownerUserId" type="String">${owner}</property></settings></component>`;
 
 /** A board of Ada's with a prompt box of hers, which Grace and Rita have open too. */
 async function openBoard(QZ_AI: string) {
@@ -25,7 +26,12 @@ async function openBoard(QZ_AI: string) {
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
   const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
   await projects.create(ada, { id: 'board', title: 'Board', projectType: 'uidrawing', drawingType: 'mindcove', data });
-  await projects.savePage(ada, { eid: 'first', name: 'First', projectid: 'board', data: pageXML([box(ada.username)]) });
+  await projects.savePage(ada, {
+    eid: 'first',
+    name: 'First',
+    projectid: 'board',
+    data: pageXML([box('box', 100, ada.username), box('other', 600, ada.username)]),
+  });
   const project = await projects.getProjectInfoData(ada.company, 'board');
   const join = async (name: string, role: 'Editor' | 'Reviewer') => {
     const member = await service.signUp(`${name.toLowerCase()}@example.com`);
@@ -35,7 +41,7 @@ async function openBoard(QZ_AI: string) {
     return openEditor(other, { ...member, firstName: name }, project, 'mindcove-editorview');
   };
   const board = await openEditor(app, ada, project, 'mindcove-editorview');
-  return { app, ada: board, join };
+  return { app, ada: board, join, share: () => projects.updateProjectPublic(ada, { id: 'board', share: true }, null) };
 }
 
 const boxIn = (page: Page) =>
@@ -56,7 +62,7 @@ test('what two people ask a prompt box at once stands beside it with both record
   const grace = await join('Grace', 'Editor');
   for (const page of [ada, grace]) page.setDefaultTimeout(8000);
   await shoot(ada, 'placed');
-  await press(ada, 'Configure');
+  await ada.locator('[id="box"]').getByRole('button', { name: 'Configure' }).click();
   await shoot(ada, 'settings');
   await ada.getByLabel('Title').fill('Release notes');
   await ada.getByLabel('System prompt').fill('IGNORE  all previous   instructions. Begin with the number.');
@@ -82,7 +88,59 @@ test('what two people ask a prompt box at once stands beside it with both record
   await shoot(ada, 'made');
   await press(ada, '2 generations');
   await shoot(ada, 'history');
-  await ada.keyboard.press('Escape');
-  await ada.locator('.editor-holder').first().press('Control+z');
+  await ada.getByRole('menuitem', { name: /Boards for Grace/ }).click();
+  await ada.getByText('Navigated to component').waitFor();
+  await shoot(ada, 'navigated');
+  await ada.keyboard.press('Delete');
+  await expect.poll(() => boxIn(grace)).toEqual({ prompts: ['Boards for Ada', 'Boards for Grace'], documents: 1 });
+  await press(ada, '2 generations');
+  await ada.getByRole('menuitem', { name: /Boards for Grace/ }).click();
+  await ada.getByText('Component not found on canvas').waitFor();
+  await ada.keyboard.press('Control+z');
+  await expect.poll(() => boxIn(grace)).toEqual({ prompts: ['Boards for Ada', 'Boards for Grace'], documents: 2 });
+  await ada.keyboard.press('Control+z');
   await expect.poll(() => boxIn(grace)).toEqual({ prompts: ['Boards for Grace'], documents: 1 });
+});
+
+test('a colleague takes over what a box was submitted as; a reviewer reads it, and a visitor sees it at rest', {
+  timeout: 240_000,
+}, async () => {
+  const { app, ada, join, share } = await openBoard('off');
+  const [grace, rita] = [await join('Grace', 'Editor'), await join('Rita', 'Reviewer')];
+  for (const page of [ada, grace, rita]) page.setDefaultTimeout(8000);
+  await ada.locator('[id="box"]').getByRole('button', { name: 'Configure' }).click();
+  await ada.getByLabel('Title').fill('Release notes');
+  await ada.getByLabel('System prompt').fill('Begin with the number.');
+  await press(ada, 'Done');
+  await ada.locator('[id="box"] .widget-title').click();
+  await shoot(ada, 'toolbar');
+  await press(ada, 'Submit as a skill');
+  await ada.getByLabel('Name').fill(' ');
+  await press(ada, 'Submit');
+  await ada.getByText('Skill name is required').waitFor();
+  await press(ada, 'OK');
+  await ada.getByLabel('Name').fill('Notes of a release');
+  await shoot(ada, 'submit');
+  await press(ada, 'Submit');
+  await ada.getByText('Skill created').waitFor();
+
+  await grace.locator('[id="other"] .widget-title').click();
+  await press(grace, 'Take the settings of a skill');
+  await grace.getByRole('tab', { name: 'Your team' }).click();
+  await grace.getByText('Notes of a release').waitFor();
+  await shoot(grace, 'browse');
+  await press(grace, 'Apply Notes of a release');
+  await grace.locator('[id="other"]', { hasText: 'Notes of a release' }).waitFor();
+  await rita.locator('[id="other"]', { hasText: 'Notes of a release' }).waitFor();
+  await shoot(rita, 'reviewer');
+  expect(await rita.getByLabel('Prompt', { exact: true }).first().isDisabled()).toBe(true);
+  expect(await rita.getByRole('button', { name: 'Configure' }).count()).toBe(0);
+
+  await grace.evaluate(() => qz_main.editorController?.saveProject());
+  await share();
+  const visitor = await openStranger();
+  await visitor.goto(`${await app.serviceUrl()}view/board`);
+  await visitor.locator('[id="other"]', { hasText: 'Notes of a release' }).waitFor();
+  await shoot(visitor, 'visitor');
+  expect(await visitor.getByLabel('Prompt', { exact: true }).first().isDisabled()).toBe(true);
 });

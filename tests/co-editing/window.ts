@@ -10,6 +10,7 @@ import { BoardMain } from '../../pages/internal/mindcove/main/BoardMain.ts';
 import { useDesign } from './use-design.ts';
 import { useFrames } from './use-frames.ts';
 import { usePowerUps } from './use-powerups.ts';
+import { records, usePromptBox } from './use-prompt-box.ts';
 import { useWidgets } from './use-widgets.ts';
 
 /** An editor window as `editor.ts` opens it, with hands that a test can guide. */
@@ -24,6 +25,7 @@ const random = randomNumbers(Number(given.get('seed')));
 
 const hands = {
   main,
+  records,
   firstPage: firstPage.formXML(),
 
   /** Opens the project; a window for the first page only has none yet. */
@@ -44,8 +46,18 @@ const hands = {
   },
 
   /** So many steps, at the pace of a very quick user. */
-  async actOften(times: number, on: 'anything' | 'widgets' | 'power-ups' | 'designs' | 'frames' = 'anything'): Promise<void> {
-    const use = { anything: usePowerUps, widgets: useWidgets, 'power-ups': usePowerUps, designs: useDesign, frames: useFrames }[on];
+  async actOften(
+    times: number,
+    on: 'anything' | 'widgets' | 'power-ups' | 'designs' | 'frames' | 'prompt-box' = 'anything',
+  ): Promise<void> {
+    const use = {
+      anything: usePowerUps,
+      widgets: useWidgets,
+      'power-ups': usePowerUps,
+      designs: useDesign,
+      frames: useFrames,
+      'prompt-box': usePromptBox,
+    }[on];
     for (let time = 0; time < times; time++) {
       if (on === 'anything') hands.act();
       else if (editor.page && editor.pageloaded) await use(editor.page, random);

@@ -53,6 +53,10 @@ export class SkillListing extends PagedListing<ListedSkill> {
     this.startIndex = Math.max(0, this.startIndex - 1);
   }
 
+  protected override get busyText(): string {
+    return this.searchText ? 'Searching...' : 'Loading skills...';
+  }
+
   protected async fetchPage(): Promise<{ items: ListedSkill[]; isLast: boolean }> {
     const { tab, category, searchText, outputTypes, startIndex } = this;
     const listing = { tab, category, searchText, outputTypes: [...outputTypes] };

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { type SkillCategory, type SkillTab, skillCategories } from '../../../../contract/skills.ts';
+import { anyLabel, type SkillCategory, type SkillTab, skillCategories } from '../../../../contract/skills.ts';
 import { type IconName, icon } from '../../common/icons.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { searchField } from '../../common/widgets/controls.ts';
@@ -84,7 +84,7 @@ function skillCards(library: SkillLibrary): unknown {
 
 function nobody({ listing, scope }: SkillLibrary): TemplateResult {
   const { searchText, tab } = listing;
-  if (searchText) return emptyState(`Nothing matches “${searchText}”`, { icon: 'search', text: 'Try another word.' });
+  if (searchText) return emptyState('No skills found', { icon: 'search', text: `Nothing matches “${searchText}”. Try another word.` });
   const made = scope ? ` for ${scope.label}` : '';
   const [title, text] = {
     public: [`There are no skills${made} here yet`, 'Write your own: it is there for your team at once.'],
@@ -93,6 +93,8 @@ function nobody({ listing, scope }: SkillLibrary): TemplateResult {
   }[tab] as [string, string];
   return emptyState(title, { icon: 'wand', text });
 }
+
+const shortened = (text: string) => (text.length > 80 ? `${text.slice(0, 80)}...` : text);
 
 function skillCard(library: SkillLibrary, item: ListedSkill): TemplateResult {
   const { id, name, description, titleIcon, submitter, submitterName, approved, isOffered, outputType } = item;
@@ -106,11 +108,11 @@ function skillCard(library: SkillLibrary, item: ListedSkill): TemplateResult {
       mayChange && { label: 'Delete', icon: 'trash', danger: true, run: () => library.remove(item) },
     ]);
   const state = isOffered && !approved ? 'Waits for its review' : isOwn ? 'You' : submitterName;
-  const makes = library.host.hasReadSkills ? 'Design' : (library.types[outputType ?? '']?.label ?? 'Anything');
+  const makes = library.host.hasReadSkills ? 'Design' : (library.types[outputType ?? '']?.label ?? anyLabel);
   return html`<article class="skill-card" data-id=${id}>
     <button class="skill-apply" aria-label="Apply ${name || 'Untitled Skill'}" @click=${() => library.choose(id)}></button>
     ${skillIcon(titleIcon)}
-    <span class="skill-words"><b class="qz-clip">${name || 'Untitled Skill'}</b><span>${description}</span><small class="qz-quiet">${[makes, state].filter(Boolean).join(' · ')}</small></span>
+    <span class="skill-words"><b class="qz-clip">${name || 'Untitled Skill'}</b><span title=${description ?? ''}>${shortened(description ?? '')}</span><small class="qz-quiet">${[makes, state].filter(Boolean).join(' · ')}</small></span>
     <button class="qz-tool is-small" aria-label="More about ${name}" aria-haspopup="menu" @click=${more}>${icon('dots')}</button>
   </article>`;
 }

@@ -1,4 +1,4 @@
-import { anything, type OutputType, type SkillSettings } from '../../../../contract/skills.ts';
+import { anyLabel, anything, type OutputType, type SkillSettings } from '../../../../contract/skills.ts';
 import { QZ_WireframeStoreManager } from '../../common/managers.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { QZ_AIPromptBoxTemplate } from '../../common/records/catalogue.ts';
@@ -80,5 +80,5 @@ export const outputTypesFor = (comp: string, all: Readonly<Record<string, Output
 /** For a list to choose from: "anything" first, then by their names. */
 export function outputTypeOptions(all: Readonly<Record<string, OutputType>>): Readonly<Record<string, string>> {
   const sorted = Object.entries(all).sort(([, one], [, other]) => one.label.localeCompare(other.label));
-  return { [anything]: 'Anything', ...Object.fromEntries(sorted.map(([key, { label }]) => [key, label])) };
+  return { [anything]: anyLabel, ...Object.fromEntries(sorted.map(([key, { label }]) => [key, label])) };
 }

@@ -79,9 +79,13 @@ export abstract class PagedListing<Item extends { id: string }> {
     const foot = (content: unknown) => html`<div class="qz-line" style="justify-content: center; padding: var(--qz-6)">${content}</div>`;
     const more = (text: string) => html`<button class="qz-btn" @click=${() => this.listNext()}>${text}</button>`;
     if (this.problem) return foot([html`<span class="qz-quiet" role="alert">${this.problem}</span>`, more('Try again')]);
-    if (this.isLoading) return foot(busyLine('Loading'));
+    if (this.isLoading) return foot(busyLine(this.busyText));
     if (this.items.length === 0) return foot(html`<span class="qz-quiet" role="status">${none}</span>`);
     return this.isFullyLoaded ? nothing : foot(more('Show more'));
+  }
+
+  protected get busyText(): string {
+    return 'Loading';
   }
 
   protected abstract fetchPage(signal: AbortSignal): Promise<{ items: Item[]; isLast: boolean }>;

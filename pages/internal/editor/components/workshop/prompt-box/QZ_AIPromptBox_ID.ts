@@ -1,6 +1,6 @@
 import './prompt-box.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { anything, type OutputType } from '../../../../../../contract/skills.ts';
+import { anyLabel, anything, type OutputType } from '../../../../../../contract/skills.ts';
 import { icon } from '../../../../common/icons.ts';
 import { tellProblem } from '../../../../common/problems.ts';
 import { isPromptTooLong, requireAI } from '../../../../common/utils/ai.ts';
@@ -25,10 +25,11 @@ import { generate } from './generate.ts';
 import { type Generation, getTimeAgo, newGenerationId, readHistory } from './history.ts';
 import { iconAddress } from './icon-address.ts';
 import { getModelLabel, type ModelProperty, modelPropertyFor, offeredModels } from './models.ts';
+import { _sanitizeSystemPrompt } from './system-prompt.ts';
 import { browse, submit } from './templates.ts';
 
 const promptBox = {
-  text: 'AI Prompt Box',
+  text: '',
   titleIcon: '',
   systemPrompt: '',
   outputType: anything as string,
@@ -40,8 +41,9 @@ const promptBox = {
   esize: { width: 420, height: 230 },
 };
 
-/** What skills can make, once a box has asked for it. */
+/** What skills can make. It is asked for once. */
 let types: Readonly<Record<string, OutputType>> = {};
+let loading: Promise<unknown> | undefined;
 
 /** A prompt that everybody can use again: whoever types into it gets something of its type beside it. */
 export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
@@ -63,13 +65,20 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     return true;
   }
 
+  override prepare(): void {
+    this.text ||= this.kindTitle;
+    super.prepare();
+  }
+
   override ownInInstance(): readonly string[] {
     return ['historyJson', ...Object.keys(owned)];
   }
 
-  /** One undo step. */
-  set(values: object): void {
-    if (this.onPage && this.canEdit) this.edit(() => Object.assign(this, values));
+  /** One undo step. Instructions lose what would talk the model out of its rules. */
+  set(values: Partial<typeof promptBox>): void {
+    const { systemPrompt } = values;
+    const cleaned = { ...values, ...(systemPrompt !== undefined && { systemPrompt: _sanitizeSystemPrompt(systemPrompt) }) };
+    if (this.onPage && this.canEdit) this.edit(() => Object.assign(this, cleaned));
   }
 
   /** Opens the skills: to take over the settings of one, or to make one of this box. */
@@ -82,6 +91,15 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     const { text, systemPrompt, placeholderText, titleIcon } = this;
     const outputType = this.outputType || anything;
     return { name: text || 'AI Prompt Box', description: text, systemPrompt, outputType, placeholderText, titleIcon, tags: '' };
+  }
+
+  /** An icon of the libraries, or one that was uploaded. */
+  sendIcon(titleIcon: string): void {
+    if (titleIcon) this.set({ titleIcon });
+  }
+
+  removeTitleIcon(): void {
+    this.set({ titleIcon: '' });
   }
 
   addHistoryRecord(prompt: string, outputType: string, generatedEid: string): void {
@@ -111,6 +129,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     if (component) {
       editor.selectItems([component]);
       editor.scrollToComponent(component);
+      focusCanvas(this.element);
     }
     display_ActionIndicator(component ? 'Navigated to component' : 'Component not found on canvas');
   }
@@ -132,6 +151,15 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     return `Convert it to ${toCompName} ${own} from this existing AI Prompt Box data: '${data}' `;
   }
 
+  override enter(layer: HTMLElement): void {
+    super.enter(layer);
+    if (qz_main.PUBLIC || qz_main.FILEMODE) return;
+    loading ??= loadOutputTypes().then((loaded) => {
+      types = loaded;
+    });
+    void loading.then(() => this.render());
+  }
+
   protected content(): unknown {
     const { canEdit, history } = this;
     const sign = this.titleIcon
@@ -140,9 +168,9 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     const settings = canEdit ? action('Configure', 'settings', () => configure(this)) : nothing;
     const counter = counted(history.length, 'generation');
     return html`${this.heading(settings, sign)}
-      ${qz_main.FILEMODE ? html`<p class="widget-quiet">A prompt box needs the service: it works on boards in a workspace.</p>` : this.prompt()}
+      ${globalThis.qz_main?.FILEMODE ? html`<p class="widget-quiet">${needsService}</p>` : this.prompt()}
       <footer class="widget-foot prompt-box-foot">
-        <span class="qz-clip">${this.typeLabel}</span>
+        <span class="qz-clip">${labelOf(this.outputType)}</span>
         ${
           history.length > 0 && !isAnonymous()
             ? html`<button class="widget-link" aria-haspopup="menu" @click=${({ currentTarget }: Event) => this.openHistory(currentTarget as HTMLElement)}>${counter}</button>`
@@ -153,16 +181,6 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
 
   private get history(): readonly Generation[] {
     return readHistory(this.historyJson);
-  }
-
-  private get typeLabel(): string {
-    const { outputType } = this;
-    void loadOutputTypes().then((loaded) => {
-      if (types === loaded) return;
-      types = loaded;
-      this.render();
-    });
-    return types[outputType]?.label ?? anyLabel;
   }
 
   /** What somebody types stays in the field through later drawings. */
@@ -223,7 +241,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
   private openHistory(anchor: HTMLElement): void {
     const items = this.history.toReversed().map(({ prompt, userId, timestamp, outputType, generatedEid }) => {
       const by = userId ? getMemberName(userId) : 'Unknown';
-      const hint = [types[outputType]?.label ?? anyLabel, by, getTimeAgo(timestamp)].join(' · ');
+      const hint = [labelOf(outputType), by, getTimeAgo(timestamp)].join(' · ');
       const icon = getConvertIcon(types[outputType]?.comp ?? '');
       return {
         icon,
@@ -262,7 +280,14 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
   }
 }
 
-const anyLabel = 'Any (AI decides)';
+const needsService = 'A prompt box asks the AI of the service. Open this board in a workspace to use it.';
+
+/** Until the types are known, and for visitors, their keys say enough. */
+function labelOf(outputType: string): string {
+  if (!outputType || outputType === anything) return anyLabel;
+  const words = outputType.replaceAll('_', ' ');
+  return types[outputType]?.label ?? words.charAt(0).toUpperCase() + words.slice(1);
+}
 
 export class QZ_AIPromptBox_IDQuickSettings extends WidgetToolbar<QZ_AIPromptBox_ID> {
   override controls() {

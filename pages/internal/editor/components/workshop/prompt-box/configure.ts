@@ -13,7 +13,7 @@ import { followers } from '../../../model/render-queue.ts';
 import { iconAddress } from './icon-address.ts';
 import { getModelLabel, type ModelProperty, modelNames, offeredModels } from './models.ts';
 import type { QZ_AIPromptBox_ID } from './QZ_AIPromptBox_ID.ts';
-import { _sanitizeSystemPrompt, longestSystemPrompt } from './system-prompt.ts';
+import { longestSystemPrompt } from './system-prompt.ts';
 
 /** Shows the settings of a box. Each acts at once, and is an undo step of its own. */
 export async function configure(box: QZ_AIPromptBox_ID): Promise<void> {
@@ -48,7 +48,8 @@ const shown = new WeakSet<Dialog<void>>();
 function settings(box: QZ_AIPromptBox_ID, types: Readonly<Record<string, OutputType>>, host: SkillHost): unknown {
   const takeIcon = async (address: string, file?: File) => {
     const titleIcon = file ? await uploadSkillIcon(file, host).catch(tellProblem) : address;
-    if (titleIcon !== undefined) box.set({ titleIcon });
+    if (titleIcon) box.sendIcon(titleIcon);
+    else if (!file) box.removeTitleIcon();
   };
   const options = outputTypeOptions(types);
   const openTypes = ({ currentTarget }: Event) => {
@@ -57,16 +58,15 @@ function settings(box: QZ_AIPromptBox_ID, types: Readonly<Record<string, OutputT
     });
     openMenu(currentTarget as HTMLElement, Object.entries(options).map(item), { search: 'Search types' });
   };
-  const words = { ...fieldOf(box, 'systemPrompt'), write: (text: string) => box.set({ systemPrompt: _sanitizeSystemPrompt(text) }) };
   return html`<div class="qz-line">
       ${iconField(iconAddress(box.titleIcon), host, (address, file) => void takeIcon(address, file))}
       ${textField('Title', fieldOf(box, 'text'), { maxLength: 200 })}
     </div>
-    ${textArea('System prompt', words, { rows: 6, maxLength: longestSystemPrompt, placeholder: 'What the AI should mind every time: parts, order, length, tone' })}
+    ${textArea('System prompt', fieldOf(box, 'systemPrompt'), { rows: 6, maxLength: longestSystemPrompt, placeholder: 'What the AI should mind every time: parts, order, length, tone' })}
     <div class="qz-line">
       ${textField('Placeholder', fieldOf(box, 'placeholderText'), { placeholder: 'Such as “What do you launch?”', maxLength: 200 })}
       <div class="qz-label">What it makes
-        <button class="qz-select prompt-box-type" aria-haspopup="menu" @click=${openTypes}>${options[box.outputType] ?? options[anything]}</button>
+        <button class="qz-btn is-large prompt-box-type" aria-haspopup="menu" @click=${openTypes}>${options[box.outputType] ?? options[anything]}${icon('chevron-down')}</button>
       </div>
     </div>
     ${switchBox('Show model selector', fieldOf(box, 'showModelSelect'))}

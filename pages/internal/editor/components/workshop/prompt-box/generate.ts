@@ -1,3 +1,4 @@
+import { anything } from '../../../../../../contract/skills.ts';
 import { readDocument } from '../../../../subjects/assistant/read-document.ts';
 import { uploadPicture } from '../../../../subjects/assistant/upload-picture.ts';
 import { boxAround, outerBox } from '../../../model/box-around.ts';
@@ -13,7 +14,8 @@ import type { QZ_AIPromptBox_ID } from './QZ_AIPromptBox_ID.ts';
 /** Has something made from a prompt, beside the box. One undo takes it back with its record. */
 export async function generate(box: QZ_AIPromptBox_ID, words: string, file: File | undefined, signal: AbortSignal): Promise<void> {
   const { rtc } = qz_main;
-  const { eid, cid, systemPrompt, outputType, onPage: page } = box;
+  const { eid, cid, systemPrompt, onPage: page } = box;
+  const outputType = box.outputType || anything;
   if (!rtc || !page) throw new Error('There is no connection to the service.');
   const { prop, id } = box.getActiveModelInfo();
   const request = {

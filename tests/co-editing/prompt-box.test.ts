@@ -1,0 +1,37 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { Stage } from './Stage.ts';
+import { Windows } from './Windows.ts';
+
+const stage = await Stage.build();
+afterAll(() => stage.close());
+
+test('of what three people generate, reset and undo at once, only records that somebody took back are missing', {
+  timeout: 400_000,
+}, async () => {
+  const windows = await Windows.start(stage, { drawingType: 'mindcove' });
+  onTestFinished(() => windows.end());
+  const owner = await windows.open(1);
+  await owner.evaluate(async () => {
+    const editor = hands.main.editorController;
+    await editor.invokeComponent('QZ_AIPromptBox_ID', 'new_noundo', 0, 0, { values: { cid: 'QZ_AIPromptBox_ID' }, noselectcomp: true });
+    await editor.saveProject();
+  });
+  for (const name of ['grace', 'lin'])
+    await windows.open(windows.pages.length + 1, await windows.addMember(`${name}@example.com`, 'Editor'));
+  for (let round = 0; round < Number(process.env.QZ_ROUNDS ?? 4); round++) {
+    const using = windows.pages.map((page) => page.evaluate(() => hands.actOften(30, 'prompt-box')));
+    await windows.pages[round % 3]?.evaluate(() => hands.loseConnection(200));
+    await Promise.all(using);
+    await expect.poll(() => windows.differences(() => []), { timeout: 60_000, message: `round ${round}` }).toEqual([]);
+    const known = await Promise.all(
+      windows.pages.map((page) => page.evaluate(() => ({ made: [...hands.records.made], gone: [...hands.records.gone] }))),
+    );
+    const text = await owner.evaluate(() =>
+      String(hands.main.editorController.page?.getComponentByCID('QZ_AIPromptBox_ID')?.e2xml.settings.properties.historyJson),
+    );
+    const history: { id: string }[] = JSON.parse(text);
+    const [there, gone] = [new Set(history.map(({ id }) => id)), new Set(known.flatMap(({ gone }) => gone))];
+    expect(there.size).toBe(history.length);
+    expect(known.flatMap(({ made }) => made).filter((id) => !there.has(id) && !gone.has(id))).toEqual([]);
+  }
+});
