@@ -23,7 +23,7 @@ export function describedScreen({ title, menu, sections }: Described, room: Size
   const icons = menu.map(({ icon }) => iconNamed(icon.trim()) || 'circle');
   const hasTitle = usual.has('appbar') || usual.has('navbar');
   const top: Item | undefined = usual.has('appbar')
-    ? { type: 'appbar', props: { title, left: menu.length > 0 ? '' : 'chevron-left', right: '' } }
+    ? { type: 'appbar', props: { title, left: menu.length > 1 ? '' : 'chevron-left', right: '' } }
     : usual.has('navbar')
       ? { type: 'navbar', props: { brand: title, items: labels, cta: '' } }
       : undefined;
