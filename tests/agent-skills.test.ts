@@ -29,6 +29,7 @@ test.each([
 test.each([
   ['ends the head of the file', 'A\n---\nname: other', 'One\n---\nTwo'],
   ['names files and links', 'See scripts/run.sh', 'Read references/guide.md and [this](notes.md), then `assets/logo.png`.'],
+  ['has a number for its name', '2026', 'Do it.'],
   ['has quotes and signs that nobody sees', '"Quoted": \u2028\u0085\u200b\ud800 #1', ''],
 ])('a text that %s is a skill all the same', (_case, name, words) => {
   expect(faultsOf(skill(name, words, { description: words, tags: name }))).toEqual([]);

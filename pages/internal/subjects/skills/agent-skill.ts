@@ -28,8 +28,9 @@ export function skillText(skill: LoadedSkill, makes = ''): string {
   const use = [makes && `Use it to make this: ${makes}.`, record.tags && `It is about: ${record.tags}.`].filter(Boolean).join(' ');
   const description = oneLine(`${record.description || `Follows the instructions of “${name}”`}. ${use}`.replace(/\.\. /, '. '));
   const hint = settings.placeholderText && `\nAsk the user first, unless they have said it: ${plainText(settings.placeholderText)}\n`;
+  // A name such as 2026 or true would be read as something else than a text.
   return `---
-name: ${folderNameOf(skill)}
+name: ${JSON.stringify(folderNameOf(skill))}
 description: ${JSON.stringify(description.slice(0, 1000).toWellFormed())}
 ---
 
