@@ -20,12 +20,21 @@ import { writeLibrary } from '../../model/saved/copy-document.ts';
 import { codingTools, promptFor, type ToolKey } from './coding-tools.ts';
 import { aggressiveReduceXML, extractImageUrls, fixXML, reduceXMLTokens } from './design-xml.ts';
 
-const firstChoice = { includeDesignContext: true, includeScreenshot: true, includeStyleGuide: false, custom: '' };
-
-/** Hands the page, or what is selected of it, to a coding tool as a prompt. Each opening begins anew. */
+/** Hands the page, or what is selected of it, to a coding tool as a prompt. */
 export class PromptExport {
+  constructor(private readonly editor: EditorController) {}
+
+  /** Each opening begins anew, whatever an earlier one still prepares. */
+  async openModal(): Promise<void> {
+    const { editor } = this;
+    if (qz_main.RENDER || qz_main.PUBLIC || !editor.EDITOR || !(await editor.use('exportController'))?.mayExport()) return;
+    await new DesignPrompt(editor).open();
+  }
+}
+
+class DesignPrompt {
   private screen: 'input' | 'loading' | 'copy' = 'input';
-  private choice = { ...firstChoice };
+  private readonly choice = { includeDesignContext: true, includeScreenshot: true, includeStyleGuide: false, custom: '' };
   private cachedRawXML = '';
   private cachedDesignContextXML = '';
   /** What the picture shows: the design as it was when the dialog opened. */
@@ -34,19 +43,15 @@ export class PromptExport {
   private cachedScreenshotUrl = '';
   private styleGuide = '';
   /** The pictures of the project that it uses. */
-  private images = new Set<string>();
+  private readonly images = new Set<string>();
   /** Names the pictures at the service. Nobody can guess it. */
-  private key = '';
+  private readonly key = crypto.randomUUID();
 
   constructor(private readonly editor: EditorController) {}
 
-  async openModal(): Promise<void> {
-    const { editor } = this;
-    if (qz_main.RENDER || qz_main.PUBLIC || !editor.EDITOR || !(await editor.use('exportController'))?.mayExport()) return;
-    const opened = { screen: 'input', choice: { ...firstChoice }, picture: undefined, cachedScreenshotUrl: '', styleGuide: '' };
-    Object.assign(this, opened, { key: crypto.randomUUID(), images: new Set() });
+  async open(): Promise<void> {
     this.extractDesignContext();
-    prepareDrawing(editor);
+    prepareDrawing(this.editor);
     await openDialog({
       title: 'Copy as a prompt',
       width: 560,
@@ -87,7 +92,9 @@ export class PromptExport {
     this.screen = 'loading';
     dialog.redraw();
     if (includeStyleGuide) this.styleGuide = await this.getStyleGuide();
-    if (includeScreenshot && !this.picture) await this.generateScreenshot();
+    // The pictures that the structure names are stored with that of the design.
+    const needsImages = includeDesignContext && this.images.size > 0;
+    if ((includeScreenshot || needsImages) && !this.picture) await this.generateScreenshot();
     this.screen = 'copy';
     dialog.redraw();
   }

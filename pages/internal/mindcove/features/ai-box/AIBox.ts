@@ -55,11 +55,12 @@ export class AIBox {
   /** Begins a prompt of this type, and offers its examples. */
   async changePrompt(type: string): Promise<void> {
     Object.assign(this, { currentPromptType: type, picked: undefined, takesBoard: false });
-    this.renderNow();
+    this.write('');
     const prompts = await QZ_AIExamples.open(type);
     if (this.currentPromptType !== type) return;
     this.prompts = prompts;
-    this.write(prompts?.inputPrefix ?? '');
+    // Who types at once goes on behind the beginning.
+    this.write((prompts?.inputPrefix ?? '') + this.text);
   }
 
   openPromptLibrary(): void {

@@ -58,8 +58,10 @@ test('a prompt of the library brings its finished board, whatever is written the
 test('a type brings how its prompts begin; one without a file leaves nothing', async () => {
   fakeService({}, { 'mindmap.json': JSON.stringify({ inputPrefix: 'Mind map about ', prompts: [] }) });
   const { box } = openBox();
-  await box.changePrompt('mindmap');
-  expect([box.text, box.prompts?.buttonLabel]).toEqual(['Mind map about ', 'Prompts']);
+  const begun = box.changePrompt('mindmap');
+  box.text = 'bees';
+  await begun;
+  expect([box.text, box.prompts?.buttonLabel]).toEqual(['Mind map about bees', 'Prompts']);
   await box.changePrompt('nothing');
   expect([box.text, box.prompts]).toEqual(['', undefined]);
 });
