@@ -96,6 +96,8 @@ export const QZ_WireframeStoreManager = {
   listAIPromptBoxTemplates: call({ user }, { listing: skillListing }, { start: count }, { count: count.max(200) }).answers<SkillRecord[]>(),
   /** Null for one that is gone, or that the user may not see. */
   getAIPromptBoxTemplateByID: call({ id }, { user }).answers<SkillRecord | null>(),
+  /** The public library begins with what people apply most. That of its author does not count. */
+  countSkillUse: call({ id }, { user }).answers(),
   /** It belongs to the team of the project that is open, if the user edits that. */
   saveAIPromptBoxTemplate: call({ skill }, { user }, { project: openProject }).answers<SkillRecord>(),
   deleteAIPromptBoxTemplate: call({ id }, { user }).answers<boolean>(),

@@ -223,6 +223,16 @@ test('with a skill what it makes is made at once, from the very words; a questio
   expect(prompt()).toContain('Four columns.');
 });
 
+test('who only reviews has a skill drafted, and nothing made for the project', async () => {
+  const draft = { name: 'Calm', description: 'Few words', instructions: 'Use few words, and say the most important thing first.' };
+  script = () => JSON.stringify({ ...draft, question: 'About what?', picture: 'memo', tags: ['words'] });
+  const { send, until } = await join(grace);
+  const ask = (aitype: string) => send('aitool', { aitype, data: { reqid: aitype, prompt: 'calm words' } });
+  expect(await ask('gentext')).toHaveProperty('refused');
+  await ask('genltskill');
+  expect(String(((await until(({ reqid }) => reqid === 'genltskill')).data as Heard).generatedltskill)).toContain('Few words');
+});
+
 test('a search answers from what it has found, and leads there', async () => {
   const { ask, queries } = await joinWithHands();
   const answers = [JSON.stringify({ wish: 'find' }), JSON.stringify({ words: ['cost', 'a.b'] }), 'In one note.'];

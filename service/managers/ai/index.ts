@@ -4,6 +4,7 @@ import { componentRequest, modelsRequest, toolRequest } from '../../../contract/
 import { text } from '../../../contract/shapes.ts';
 import { Assistant } from '../../ai/assistant/Assistant.ts';
 import { Credits, creditTables } from '../../ai/Credits.ts';
+import { findKind } from '../../ai/kinds.ts';
 import { offeredModels } from '../../ai/offered-models.ts';
 import { ratingTables } from '../../ai/Ratings.ts';
 import { Requests } from '../../ai/Requests.ts';
@@ -26,7 +27,10 @@ export default {
       return undefined;
     }),
 
-    aitool: command('Editor', toolRequest, ({ service }, socket, { cmd, aitype, data }) => {
+    aitool: command('Reviewer', toolRequest, ({ service }, socket, { cmd, aitype, data }) => {
+      const { caller, projectId } = socket.data;
+      // The draft of a skill changes nothing in the project.
+      if (findKind(aitype) !== 'skill') caller.project(projectId, 'Editor');
       void service.use(Requests).answer(socket, cmd, data, (asking) => tools(aitype)(asking));
       return undefined;
     }),

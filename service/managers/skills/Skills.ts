@@ -98,7 +98,7 @@ export class Skills {
       ...{ name, description, tags, config, outputType: outputType || anything, titleIcon: pathOf(given.titleIcon) },
       category: category in skillCategories ? category : categoryOf(outputType),
       isOffered: Number(given.isOffered),
-      approved: Number(isStaff(user) && given.approved),
+      approved: Number(isStaff(user) && given.isOffered && given.approved),
     };
     this.write(row);
     return this.describe(user, row);
@@ -111,11 +111,12 @@ export class Skills {
     return this.service.database.run('DELETE FROM skills WHERE id = ?', row?.id) > 0;
   }
 
-  countUse(id: string): void {
-    this.service.database.run('UPDATE skills SET downloads = downloads + 1 WHERE id = ?', id);
+  countUse(user: UserRow, id: string): void {
+    const row = this.find(user, id);
+    if (row && !this.isOwn(user, row.creator)) this.service.database.run('UPDATE skills SET downloads = downloads + 1 WHERE id = ?', id);
   }
 
-  isOwn({ username }: UserRow, creator: string | null): boolean {
+  private isOwn({ username }: UserRow, creator: string | null): boolean {
     return creator?.toLowerCase() === username.toLowerCase();
   }
 

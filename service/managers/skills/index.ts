@@ -41,11 +41,10 @@ export default {
       getAIPromptBoxTemplateByID: signedIn(({ service, user }, { id }) => {
         const skills = service.use(Skills);
         const row = skills.find(user, id);
-        if (!row) return null;
-        if (!skills.isOwn(user, row.creator)) skills.countUse(id);
-        return skills.describe(user, row);
+        return row ? skills.describe(user, row) : null;
       }),
 
+      countSkillUse: signedIn(({ service, user }, { id }) => service.use(Skills).countUse(user, id)),
       saveAIPromptBoxTemplate: signedIn((caller, { skill, project }) => caller.service.use(Skills).save(caller, skill, project?.id)),
       deleteAIPromptBoxTemplate: signedIn(({ service, user }, { id }) => service.use(Skills).remove(user, id)),
     }),

@@ -46,6 +46,7 @@ test('a skill reaches the team of its project; only its author changes it, and t
   const [found] = await list(stranger, 'public', { outputTypes: ['kanban'], searchText: 'house' });
   expect(found).toMatchObject({ id, submitter: '', clientId: '', submitterName: 'Ada Byron', category: 'planning', configJson: '' });
   expect(await as(stranger).getAIPromptBoxTemplateByID(id, stranger)).toMatchObject({ configJson, downloads: 0 });
+  for (const user of [stranger, mate]) await as(user).countSkillUse(id, user);
   expect(await as(mate).getAIPromptBoxTemplateByID(id, mate)).toMatchObject({ downloads: 1 });
 
   await save(mate, { id, isOffered: true, description: 'Other words' });

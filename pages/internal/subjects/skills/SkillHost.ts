@@ -41,7 +41,7 @@ export interface SkillHost {
   /** Skills can be about components that the user attaches; what they make is always the same then. */
   readonly hasReadSkills: boolean;
   /** The last ones of this project, the latest first. */
-  readonly recentSkills?: readonly RecentSkill[];
+  readonly recentSkills?: (() => readonly RecentSkill[]) | undefined;
   /** Rejects with what the user should read. */
   writeDrafts(wish: DraftWish, signal: AbortSignal): Promise<readonly SkillDraft[]>;
   /** Offers pictures beside a button. Takes the address of one. */

@@ -15,7 +15,7 @@ import { listFooter, listPane } from './list-pane.ts';
 import { SkillForm } from './SkillForm.ts';
 import type { Scope, SkillDraft, SkillHost } from './SkillHost.ts';
 import { type ListedSkill, SkillListing } from './SkillListing.ts';
-import { loadOutputTypes, loadSkill, recentOf, type Skill, skillOf } from './skill.ts';
+import { loadOutputTypes, loadSkill, type Skill, takeSkill } from './skill.ts';
 
 /** Opens the library for one pick, which it resolves to; nothing when the user leaves without. */
 export const pickSkill = (host: SkillHost, scope?: Scope): Promise<Skill | undefined> => new SkillLibrary(host, scope).open();
@@ -119,8 +119,7 @@ export class SkillLibrary {
     this.chosen = id;
     const loaded = await this.load(id, 'Failed to load skill details');
     if (!loaded || this.chosen !== id || !this.dialog || this.dialog.lifetime.aborted) return;
-    this.host.applied?.(recentOf(loaded));
-    this.dialog.close(skillOf(loaded, this.host.usualOutput));
+    this.dialog.close(takeSkill(loaded, this.host));
   }
 
   /** A skill lies on the service, and its AI writes drafts: a project file has neither. */

@@ -66,7 +66,7 @@ export const skillIcon = (address: string | null | undefined): TemplateResult =>
   html`<span class="skill-icon">${address ? html`<img src=${address} alt="" loading="lazy" />` : icon('wand', 'large')}</span>`;
 
 function recentSkills(library: SkillLibrary): unknown {
-  const { recentSkills: recent = [] } = library.host;
+  const recent = library.host.recentSkills?.() ?? [];
   if (recent.length === 0) return nothing;
   return html`<section id="qzSkillsRecentSection">
     <h3 class="qz-heading">Recently used</h3>

@@ -2,7 +2,7 @@ import { anyLabel, anything, type OutputType, type SkillSettings } from '../../.
 import { QZ_WireframeStoreManager } from '../../common/managers.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { QZ_AIPromptBoxTemplate } from '../../common/records/catalogue.ts';
-import type { RecentSkill } from './SkillHost.ts';
+import type { RecentSkill, SkillHost } from './SkillHost.ts';
 
 /** Instructions as a chat or a prompt takes them. */
 export interface Skill {
@@ -44,7 +44,14 @@ export async function loadSkill(id: string, gone = 'Failed to load skill'): Prom
   }
 }
 
-export const skillOf = ({ record, settings }: LoadedSkill, outputType: string = anything): Skill => ({
+/** The user applies a skill: the library counts it, and the editor may remember it. */
+export function takeSkill(loaded: LoadedSkill, { applied, usualOutput }: Pick<SkillHost, 'applied' | 'usualOutput'>): Skill {
+  QZ_WireframeStoreManager.countSkillUse(loaded.record.id ?? '', QZ_UserSession.getUser()).catch(console.warn);
+  applied?.(recentOf(loaded));
+  return skillOf(loaded, usualOutput);
+}
+
+const skillOf = ({ record, settings }: LoadedSkill, outputType: string): Skill => ({
   id: record.id ?? '',
   name: settings.text || record.name || 'Skill',
   systemPrompt: settings.systemPrompt ?? '',
@@ -54,7 +61,7 @@ export const skillOf = ({ record, settings }: LoadedSkill, outputType: string = 
   settings: { ...settings, titleIcon: record.titleIcon ?? '' },
 });
 
-export const recentOf = ({ record, settings }: LoadedSkill): RecentSkill => ({
+const recentOf = ({ record, settings }: LoadedSkill): RecentSkill => ({
   id: record.id ?? '',
   name: settings.text || record.name || 'Skill',
   description: record.description ?? '',

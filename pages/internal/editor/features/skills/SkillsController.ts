@@ -6,7 +6,7 @@ import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import type { DraftWish, Scope, SkillDraft, SkillHost } from '../../../subjects/skills/SkillHost.ts';
 import { pickSkill } from '../../../subjects/skills/SkillLibrary.ts';
 import { _downloadSkillAsZip, saveSkillFolder } from '../../../subjects/skills/save-skill.ts';
-import { loadSkill, recentOf, type Skill, skillOf } from '../../../subjects/skills/skill.ts';
+import { loadSkill, type Skill, takeSkill } from '../../../subjects/skills/skill.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { RecentSkills } from './RecentSkills.ts';
@@ -39,9 +39,7 @@ export class SkillsController<Editor extends EditorController = EditorController
     if (!id) return;
     try {
       const loaded = await loadSkill(id, 'This skill is no longer available');
-      const { host } = this;
-      host.applied?.(recentOf(loaded));
-      await this.applyToChat(skillOf(loaded, host.usualOutput));
+      await this.applyToChat(takeSkill(loaded, this.host));
     } catch (error) {
       display_ActionIndicator((error as Error).message);
     }
@@ -73,7 +71,7 @@ export class SkillsController<Editor extends EditorController = EditorController
       iconMark: 'skillicon',
       usualOutput: 'wireframe',
       hasReadSkills: true,
-      recentSkills: this.recent._recentSkillsResolved,
+      recentSkills: () => this.recent._recentSkillsResolved,
       writeDrafts: (wish, signal) => this.writeDrafts(wish, signal),
       pickIcon: async (anchor, take) =>
         (await this.editor.use('artworkController'))?.pick(anchor, 'illustrations', (path) => take(artworkURL(path.slice(1))), emoji),

@@ -44,7 +44,7 @@ export class BoardSkills extends SkillsController<BoardController> {
     return {
       ...super.host,
       ...{ tabCookie: 'qzIdeaSkillsTab', iconMark: 'recipeicon', usualOutput: 'anything', hasReadSkills: false },
-      ...{ recentSkills: [], applied: undefined, deleted: undefined, saveFolder: _downloadSkillAsZip },
+      ...{ recentSkills: undefined, applied: undefined, deleted: undefined, saveFolder: _downloadSkillAsZip },
     };
   }
 }
