@@ -13,6 +13,8 @@ export interface DialogOptions<Result> {
   width?: number;
   /** It takes the whole window; what `bar` draws stands beside its title. */
   bar?: (dialog: Dialog<Result>) => unknown;
+  /** Asked when the user leaves by Escape or the close button: they stay where it answers false. */
+  mayLeave?: () => boolean | Promise<boolean>;
   /** Only its own buttons end it: neither Escape nor `closeDialogs()` does. */
   stays?: boolean;
   /** A click beside it ends it too. */
@@ -87,6 +89,7 @@ export class Dialog<Result> {
     if (this.isQuestion) this.#element.role = 'alertdialog';
     if (width) this.#element.style.width = `${width}px`;
     this.#element.addEventListener('close', () => this.#leave(), { signal: this.lifetime });
+    this.#element.addEventListener('cancel', (event) => this.#askToLeave(event), { signal: this.lifetime });
     this.#element.addEventListener('keydown', ignoreHeldEnter, { signal: this.lifetime });
     this.#element.addEventListener('keydown', (event) => this.#pressMainButton(event), { signal: this.lifetime });
     this.#draw();
@@ -101,7 +104,7 @@ export class Dialog<Result> {
     cancelAnimationFrame(this.#frame);
     this.#frame = 0;
     const { title, bar, body, footer } = this.#options;
-    const closeButton = html`<button class="qz-tool" aria-label="Close" @click=${() => this.close()}>${icon('x')}</button>`;
+    const closeButton = html`<button class="qz-tool" aria-label="Close" @click=${(event: Event) => this.#askToLeave(event) || this.close()}>${icon('x')}</button>`;
     // The close button comes last, so that the focus starts in the content.
     render(
       html`<h2 class="qz-dialog-title">${title}</h2>
@@ -111,6 +114,16 @@ export class Dialog<Result> {
         ${this.stays || this.isQuestion ? nothing : closeButton}`,
       this.#element,
     );
+  }
+
+  /** False when nobody has to be asked. */
+  #askToLeave(event: Event): boolean {
+    const { mayLeave } = this.#options;
+    // The choice of a file in the dialog can be cancelled too.
+    if (!mayLeave || (event.type === 'cancel' && event.target !== this.#element)) return false;
+    event.preventDefault();
+    void Promise.resolve(mayLeave()).then((isFree) => isFree && !this.lifetime.aborted && this.close());
+    return true;
   }
 
   /** By Enter in a field, which first reports its change, or on what is chosen in a list; the button may depend on it. */

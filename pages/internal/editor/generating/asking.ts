@@ -22,8 +22,11 @@ export interface Waiting {
   end(answer: AIAnswer | Error): void;
 }
 
-/** Adds to a request what the user has joined to it, such as a skill, a brand kit or a connected app. */
-export type Join = (asked: Asked) => Asked | Promise<Asked>;
+/**
+ * Adds to a request what the user has joined to the prompt that asks, such as a skill, a brand kit or a connected app. The prompt is the id
+ * of a component, "chat" for the conversation with the assistant, and empty for all else.
+ */
+export type Join = (asked: Asked, prompt: string) => Asked | Promise<Asked>;
 
 /**
  * What a window asks of the AI. Each request is one promise, which ends with the answer or with a sentence for the user: `tellProblem`
@@ -121,11 +124,11 @@ export const askingOperations = {
   },
 
   /** With the user's choice of models, and with what skills and the like add. */
-  async joinAll(data: Asked): Promise<Asked> {
+  async joinAll(data: Asked, prompt = ''): Promise<Asked> {
     const models = Object.entries(qz_main.hvoController?.selectedModels ?? {}).filter(([, model]) => model);
     // A prompt box has a model of its own.
     let joined: Asked = { ...Object.fromEntries(models), ...data };
-    for (const join of this.joins) joined = await join(joined);
+    for (const join of this.joins) joined = await join(joined, prompt);
     return joined;
   },
 
@@ -136,7 +139,9 @@ export const askingOperations = {
     key: string,
     signal?: AbortSignal,
   ): Promise<AIAnswer> {
-    const joined = await this.joinAll(data);
+    // A prompt box asks for something beside it.
+    const prompt = fields.compid ?? (fields.aitype === 'genprompt' ? data.fromconvert : '');
+    const joined = await this.joinAll(data, String(prompt ?? ''));
     const { socket, sessionID } = this;
     if (!socket?.connected) throw new Error('There is no connection to the service.');
     signal?.throwIfAborted();

@@ -22,6 +22,7 @@ import { BoardController } from '../canvas/BoardController.ts';
 import { aiBox } from '../features/ai-box/feature.ts';
 import { appearance } from '../features/appearance/feature.ts';
 import { boardAssistant } from '../features/assistant/feature.ts';
+import { brandKits } from '../features/brand-kits/feature.ts';
 import { files } from '../features/files/feature.ts';
 import { library } from '../features/library/feature.ts';
 import { pins } from '../features/pins/feature.ts';
@@ -68,6 +69,7 @@ export const whiteboard = defineEditor({
     meetings,
     boardAssistant,
     boardSkills,
+    brandKits,
     aiBox,
     agents,
     drawn,

@@ -29,6 +29,27 @@ export interface RecentSkill {
   readonly titleIcon: string;
 }
 
+/** A tab that shows something else than skills. It is a visit: the library opens there only when that was asked for. */
+export interface OtherTab {
+  readonly label: string;
+  readonly searchLabel: string;
+  /** What is sought there. */
+  readonly typed: string;
+  /** The library opens with it. */
+  readonly isFirst: boolean;
+  /** Takes the place of the whole library while it is there, such as a form. */
+  readonly pane: { draw(): unknown; foot(): unknown } | undefined;
+  /** The user has turned to the tab. */
+  show(library: { redraw(): void; close(): void }): void;
+  search(typed: string): void;
+  draw(): unknown;
+  foot(): unknown;
+  /** The user wants to leave the pane for what was there before it. */
+  back(): unknown;
+  /** Whether the user gives up what they have entered, if anything. */
+  mayLeave(): boolean | Promise<boolean>;
+}
+
 /** What the editor around it gives the library. */
 export interface SkillHost {
   readonly project: { readonly id: string; readonly company: string } | null;
@@ -51,6 +72,8 @@ export interface SkillHost {
   /** The user has picked this one. */
   readonly applied?: ((skill: RecentSkill) => void) | undefined;
   readonly deleted?: ((id: string) => void) | undefined;
+  /** Stands beside the skills. */
+  readonly otherTab?: OtherTab | undefined;
 }
 
 /** What the library was opened for: only skills that make one of these are listed. */

@@ -13,7 +13,7 @@ import { Drafting } from './Drafting.ts';
 import { guide } from './guide.ts';
 import { listFooter, listPane } from './list-pane.ts';
 import { SkillForm } from './SkillForm.ts';
-import type { Scope, SkillDraft, SkillHost } from './SkillHost.ts';
+import type { OtherTab, Scope, SkillDraft, SkillHost } from './SkillHost.ts';
 import { type ListedSkill, SkillListing } from './SkillListing.ts';
 import { loadOutputTypes, loadSkill, type Skill, takeSkill } from './skill.ts';
 
@@ -26,6 +26,8 @@ type Pane = 'list' | 'form' | 'draft' | 'guide';
 export class SkillLibrary {
   readonly listing: SkillListing;
   pane: Pane = 'list';
+  /** The tab that is not about skills. */
+  showsOther = false;
   /** The group that shows of the public library; without one, the groups themselves. */
   category: SkillCategory | 'all' | undefined;
   /** Whether the user looks after the public library. */
@@ -50,7 +52,8 @@ export class SkillLibrary {
 
   open(): Promise<Skill | undefined> {
     const known = getCookie(this.host.tabCookie) as SkillTab;
-    void this.showTab(skillTabs.includes(known) ? known : 'public');
+    if (this.host.otherTab?.isFirst) this.showOther();
+    else void this.showTab(skillTabs.includes(known) ? known : 'public');
     void QZ_WireframeStoreManager.isRecipeAdmin(QZ_UserSession.getUser())
       .then((isStaff) => {
         this.isStaff = isStaff === true;
@@ -69,12 +72,24 @@ export class SkillLibrary {
         return html`<div class="skills" @keydown=${this.leavePane}>${this.draw()}</div>`;
       },
       footer: () => this.foot(),
+      mayLeave: () => this.other?.mayLeave() ?? true,
     });
     void result.then(() => this.drafting.stop());
     return result;
   }
 
   readonly redraw = (): void => this.dialog?.redraw();
+
+  /** What shows in the place of skills. */
+  get other(): OtherTab | undefined {
+    return this.showsOther ? this.host.otherTab : undefined;
+  }
+
+  showOther(): void {
+    this.showsOther = true;
+    this.host.otherTab?.show({ redraw: this.redraw, close: () => this.dialog?.close() });
+    this.redraw();
+  }
 
   get skillTab(): SkillTab {
     return this.listing.tab;
@@ -87,6 +102,7 @@ export class SkillLibrary {
 
   showTab(tab: SkillTab): Promise<void> {
     setCookie(this.host.tabCookie, tab);
+    this.showsOther = false;
     this.category = undefined;
     return this.listing.show(tab);
   }
@@ -192,6 +208,7 @@ export class SkillLibrary {
   }
 
   private draw(): unknown {
+    if (this.other?.pane) return this.other.pane.draw();
     const panes: Record<Pane, () => unknown> = {
       list: () => listPane(this),
       form: () => this.form.draw(),
@@ -202,6 +219,8 @@ export class SkillLibrary {
   }
 
   private foot(): unknown {
+    const { other } = this;
+    if (other) return other.pane ? other.pane.foot() : other.foot();
     if (this.pane === 'list') return listFooter(this);
     const own = { form: () => this.form.button(), draft: () => this.drafting.button(), guide: () => '' }[this.pane]();
     return html`<button class="qz-btn is-large" @click=${() => this.back()}>Back to the skills</button><span class="qz-grow"></span>${own}`;
@@ -209,8 +228,9 @@ export class SkillLibrary {
 
   /** Escape leaves the form, and only then the library. */
   private readonly leavePane = (event: KeyboardEvent): void => {
-    if (event.key !== 'Escape' || event.defaultPrevented || this.pane === 'list') return;
+    const { other } = this;
+    if (event.key !== 'Escape' || event.defaultPrevented || (other ? !other.pane : this.pane === 'list')) return;
     event.preventDefault();
-    void this.back();
+    void (other ?? this).back();
   };
 }

@@ -23,16 +23,22 @@ const categoryIcons: Record<SkillCategory, IconName> = {
 
 /** The skills by tab and category. */
 export function listPane(library: SkillLibrary): TemplateResult {
-  const { listing, scope } = library;
-  const content = html`${scope ? html`<p><span class="qz-tag" id="qzRecipeScopeChip">${icon('filter')}${scope.label}</span></p>` : nothing}
+  const { listing, scope, other, host } = library;
+  const content =
+    other?.draw() ??
+    html`${scope ? html`<p><span class="qz-tag" id="qzRecipeScopeChip">${icon('filter')}${scope.label}</span></p>` : nothing}
     <div class="qz-scroll skills-list" @scroll=${listing.followScroll}>
       ${listing.searchText || library.category ? nothing : recentSkills(library)}
       ${library.showsCategories ? categories(library) : [backBar(library), skillCards(library)]}
     </div>`;
-  const chosen = { value: listing.tab, write: (tab: SkillTab) => tab !== listing.tab && void library.showTab(tab) };
-  const search = { value: listing.typed, write: (text: string) => listing.search(text) };
-  return html`<div class="skills-search">${searchField('Search skills', search, { id: 'qzAIRecipeLibrarySearchInput' })}</div>
-    ${tabs('Skills', chosen, tabNames, content)}`;
+  const shown: SkillTab | 'brand' = other ? 'brand' : listing.tab;
+  const turnTo = (tab: typeof shown) => (tab === 'brand' ? library.showOther() : void library.showTab(tab));
+  const chosen = { value: shown, write: (tab: typeof shown) => tab !== shown && turnTo(tab) };
+  const { public: first, ...own } = tabNames;
+  const names = { public: first, ...(host.otherTab && { brand: host.otherTab.label }), ...own } as Record<typeof shown, string>;
+  const search = { value: (other ?? listing).typed, write: (text: string) => (other ?? listing).search(text) };
+  return html`<div class="skills-search">${searchField(other?.searchLabel ?? 'Search skills...', search, { id: 'qzAIRecipeLibrarySearchInput' })}</div>
+    ${tabs('Skills', chosen, names, content)}`;
 }
 
 export function listFooter(library: SkillLibrary): unknown {

@@ -4,7 +4,7 @@ import { icon } from '../../icons.ts';
 import { colorNotation } from './color-notation.ts';
 import { openColorPicker } from './color-picker.ts';
 import { edits, settled } from './edit.ts';
-import { type Placing, type Property, widthClass } from './property.ts';
+import { type ColorProperty, type Placing, type Property, widthClass } from './property.ts';
 
 export interface ColorOptions extends Placing {
   /** Offered in the picker instead of the common colours. */
@@ -16,7 +16,7 @@ export interface ColorOptions extends Placing {
 const clearable: typeof colorNotation = { ...colorNotation, toValue: (text) => colorNotation.toValue(text) ?? '' };
 
 /** A colour as text, and as a button that opens the one colour picker. */
-export function colorBox(label: string, property: Property<string>, options: ColorOptions = {}): TemplateResult {
+export function colorBox(label: string, property: ColorProperty, options: ColorOptions = {}): TemplateResult {
   const { value } = property;
   const { whenEmpty } = options;
   const notation = whenEmpty === undefined ? colorNotation : clearable;

@@ -33,6 +33,10 @@ export class PromptSkill {
   /** A button that leads to the skills, or the one that is applied. `hint` is what the prompt shows without one. */
   draw(component: QZ_Component, hint: string): unknown {
     if (!qz_main.IDEAMODE || qz_main.FILEMODE || !this.editor.hasFeature('aiManagerController')) return '';
+    return [qz_main.brandKitController?.promptPill(component), this.drawSkill(component, hint)];
+  }
+
+  private drawSkill(component: QZ_Component, hint: string): unknown {
     const skill = quickPromptSkills.get(component);
     if (!skill) return toolButton('Apply a skill', 'wand', () => void this.choose(component, hint));
     return html`<span class="qz-tag editor-prompt-skill" id="qzQuickPromptSkillPill_${component.eid}">

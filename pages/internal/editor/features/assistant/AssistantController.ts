@@ -239,7 +239,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
     const reference = isAbout ? referenceOf(selected) : undefined;
     this.asked = isAbout ? selected : [];
     this.askedSkill = activeSkill;
-    const { prompt: question, ...joined } = (await qz_main.rtc?.joinAll({ prompt: words })) ?? { prompt: words };
+    const { prompt: question, ...joined } = (await qz_main.rtc?.joinAll({ prompt: words }, 'chat')) ?? { prompt: words };
     const instructions = ['instructions' in joined && joined.instructions, activeSkill?.systemPrompt].filter(Boolean).join('\n\n');
     return {
       ...joined,
@@ -304,6 +304,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
             <button class="qz-tool is-small" aria-label="Remove ${skill.name}" @click=${() => this.applySkill(null)}>${icon('x')}</button>
           </span>`
         : nothing,
+      qz_main.brandKitController?.vekaPill(),
       attachment ? attachmentChip(attachment, () => this.attach(null)) : nothing,
     ];
   }

@@ -3,7 +3,7 @@ import type { SkillSettings } from '../../../../../contract/skills.ts';
 import { artworkURL } from '../../../common/records/asset-addresses.ts';
 import { isInApplication } from '../../../common/shell.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import type { DraftWish, Scope, SkillDraft, SkillHost } from '../../../subjects/skills/SkillHost.ts';
+import type { DraftWish, OtherTab, Scope, SkillDraft, SkillHost } from '../../../subjects/skills/SkillHost.ts';
 import { pickSkill } from '../../../subjects/skills/SkillLibrary.ts';
 import { _downloadSkillAsZip, saveSkillFolder } from '../../../subjects/skills/save-skill.ts';
 import { loadSkill, type Skill, takeSkill } from '../../../subjects/skills/skill.ts';
@@ -29,7 +29,7 @@ export class SkillsController<Editor extends EditorController = EditorController
   openSkillsForQuickPrompt?(component: QZ_Component): Promise<Skill | undefined>;
 
   /** For whatever takes one: questions that come before something is planned, or a prompt box. */
-  openSkillsForIntake?(): Promise<Skill | undefined>;
+  openSkillsForIntake?(otherTab?: OtherTab): Promise<Skill | undefined>;
 
   /** Saves the settings of a prompt box as a skill for coding agents. */
   downloadRecipeAsAgentSkill?(skill: SkillDraft & SkillSettings): Promise<void>;

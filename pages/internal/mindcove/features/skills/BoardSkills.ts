@@ -6,20 +6,34 @@ import { readDrafts, SkillsController } from '../../../editor/features/skills/Sk
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
 import { folderNameOf, skillText } from '../../../subjects/skills/agent-skill.ts';
 import { _showAgentSkillGuideDialog } from '../../../subjects/skills/guide.ts';
-import type { DraftWish, SkillDraft, SkillHost } from '../../../subjects/skills/SkillHost.ts';
+import type { DraftWish, OtherTab, SkillDraft, SkillHost } from '../../../subjects/skills/SkillHost.ts';
 import { _downloadSkillAsZip } from '../../../subjects/skills/save-skill.ts';
 import { loadOutputTypes, outputTypesFor, type Skill } from '../../../subjects/skills/skill.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 /** Skills on a board: each component's prompt takes one of its own. */
 export class BoardSkills extends SkillsController<BoardController> {
+  /** The brand kits for what the library is open for. */
+  private kits: OtherTab | undefined;
+
+  override async openSkills(options?: { opensChat?: boolean }): Promise<void> {
+    const kits = await this.editor.use('brandKitController');
+    this.kits = kits?.tabFor(kits.chat);
+    await super.openSkills(options);
+  }
+
   /** Lets the user pick a skill for what such a component shows. Where nothing is known of it, all are listed. */
-  override async openSkillsForQuickPrompt({ NAME }: QZ_Component): Promise<Skill | undefined> {
+  override async openSkillsForQuickPrompt(component: QZ_Component): Promise<Skill | undefined> {
+    const { NAME } = component;
+    const kits = await this.editor.use('brandKitController');
+    this.kits = kits?.tabFor(kits.promptOf(component));
     const outputTypes = outputTypesFor(NAME, await loadOutputTypes());
     return this.pick(outputTypes.length > 0 ? { label: readableCompName(NAME), outputTypes } : undefined);
   }
 
-  override openSkillsForIntake(): Promise<Skill | undefined> {
+  /** With a tab of brand kits beside them, if one is given. */
+  override openSkillsForIntake(kits?: OtherTab): Promise<Skill | undefined> {
+    this.kits = kits;
     return this.pick();
   }
 
@@ -44,7 +58,7 @@ export class BoardSkills extends SkillsController<BoardController> {
     return {
       ...super.host,
       ...{ tabCookie: 'qzIdeaSkillsTab', iconMark: 'recipeicon', usualOutput: 'anything', hasReadSkills: false },
-      ...{ recentSkills: undefined, applied: undefined, deleted: undefined, saveFolder: _downloadSkillAsZip },
+      ...{ recentSkills: undefined, applied: undefined, deleted: undefined, saveFolder: _downloadSkillAsZip, otherTab: this.kits },
     };
   }
 }

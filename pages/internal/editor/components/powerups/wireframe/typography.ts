@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit';
+import { fontField } from '../../../../common/fonts/font-field.ts';
 import { colorBox, dropDown, numberBox, type Property, switchBox } from '../../../../common/widgets/controls.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
@@ -7,12 +8,11 @@ import type { changes } from './document/changes.ts';
 import { isGroup } from './document/containers.ts';
 import type { Screen } from './document/screen.ts';
 import { solidOf } from './drawing/looks/colors.ts';
-import { STYLE } from './drawing/looks/style.ts';
+import { isFontName, STYLE } from './drawing/looks/style.ts';
 import { hasTypography, styleNatural } from './drawing/looks/style-uses.ts';
 import { look, styleable } from './drawing/looks/themes.ts';
 import { loadFont } from './drawing/words/fonts.ts';
 import { usualLeading } from './drawing/words/measure.ts';
-import { fontField } from './properties/font-field.ts';
 import { Selected } from './properties/Selected.ts';
 
 /** The widgets with words among these. In the place of a group stand those in it, however deep. */
@@ -44,7 +44,7 @@ export function typeControls(stage: Stage<Screen>, targets: Nodes, spec: Screen[
         </div>`
       : nothing,
     styleable(spec.theme)
-      ? html`<div class="qz-label is-wide">Font${fontField('Font', { ...font, write: (family) => void setFont(stage, selected.ids, family) }, [...used] as string[])}</div>`
+      ? html`<div class="qz-label is-wide">Font${fontField('Font', { ...font, write: (family) => void setFont(stage, selected.ids, family) }, { whenEmpty: 'Font of the theme', used: [...used] as string[], takes: isFontName })}</div>`
       : nothing,
     numberBox('Size', size, { min: STYLE.size.min, max: STYLE.size.max, decimals: 1, icon: 'letter-t' }),
     numberBox('Line height', number('leading', usualLeading), { min: STYLE.leading.min, max: STYLE.leading.max, step: 0.05 }),

@@ -1,0 +1,236 @@
+import './brand-kits.css';
+import { html, nothing } from 'lit';
+import type { BrandKit, BrandLogo } from '../../../../../contract/brand-kits.ts';
+import { icon } from '../../../common/icons.ts';
+import { QZ_Permission } from '../../../common/QZ_Permission.ts';
+import { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import { fetchFromService } from '../../../common/remote.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import type { Asked } from '../../../editor/generating/asking.ts';
+import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
+import type { OtherTab } from '../../../subjects/skills/SkillHost.ts';
+import { loadOutputTypes, outputTypesFor } from '../../../subjects/skills/skill.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
+import { type AppliedKit, appliedKit, brandFields } from './applied-kit.ts';
+import { brandCall } from './brand-call.ts';
+import { KitManager } from './KitManager.ts';
+import type { KitTarget } from './KitTarget.ts';
+import { limitNote } from './limit-note.ts';
+
+/** The brand kits of a board: who has them, where they are applied, and what they add there. */
+export class QZ_BrandKits {
+  /** By their names. */
+  kits: readonly BrandKit[] = [];
+  canManage = false;
+  /** They have been listed once. */
+  loaded = false;
+  /** By the id of the component whose prompt has it. */
+  readonly applied = new Map<string, AppliedKit>();
+  /** That of the conversation with Veka. */
+  vekaKit: AppliedKit | null = null;
+  private readonly placed = new Map<string, Promise<QZ_Image>>();
+
+  constructor(readonly editor: BoardController) {
+    qz_main.rtc?.joins.push((asked, prompt) => (prompt === 'chat' ? this.decorateVekaQuery(asked) : this.decoratePrompt(prompt, asked)));
+  }
+
+  /** They belong to the service: a project file has none. */
+  available(): boolean {
+    return !qz_main.FILEMODE && qz_main.rtc !== undefined;
+  }
+
+  async load(): Promise<readonly BrandKit[]> {
+    if (this.available()) {
+      const { kits = [], canManage } = await brandCall('list', { projectid: this.projectId });
+      Object.assign(this, { kits, canManage });
+      void this.syncApplied();
+    }
+    this.loaded = true;
+    return this.kits;
+  }
+
+  kitById(id: string): BrandKit | undefined {
+    return this.kits.find((kit) => kit.id === id);
+  }
+
+  /** A kit that has been saved. */
+  keepKit(kit: BrandKit): void {
+    const others = this.kits.filter(({ id }) => id !== kit.id);
+    this.kits = [...others, kit].sort((one, other) => compare(one.name.toLowerCase(), other.name.toLowerCase()));
+    void this.syncApplied();
+  }
+
+  dropKit(id: string): void {
+    this.kits = this.kits.filter((kit) => kit.id !== id);
+    void this.syncApplied();
+  }
+
+  // Logos
+
+  get mayPlaceLogos(): boolean {
+    return this.editor.EDITOR && !QZ_Permission.deny(this.editor.projectObj, 'canUploadImage');
+  }
+
+  /** The picture of a logo in this project. One that somebody has deleted from the library meanwhile is brought there again. */
+  async placeLogo(kit: BrandKit, logo: BrandLogo): Promise<QZ_Image> {
+    const key = `${this.projectId}:${logo.id}`;
+    const known = await this.placed.get(key)?.catch(() => undefined);
+    if (known && (await isThere(known))) return known;
+    const placing = brandCall('place', { kitId: kit.id, logoId: logo.id, projectid: this.projectId }).then(({ image }) => {
+      const { imageController } = qz_main;
+      imageController?.refresh();
+      return new QZ_Image().cast({ ...image });
+    });
+    this.placed.set(key, placing);
+    return placing;
+  }
+
+  /** Who may add no pictures to this project has the rest of the kit. */
+  buildApplied(kit: BrandKit): Promise<AppliedKit> {
+    return appliedKit(kit, this.mayPlaceLogos ? (logo) => this.placeLogo(kit, logo) : undefined);
+  }
+
+  // Where kits are applied
+
+  /** Opens the library beside a prompt, or for the conversation. */
+  tabFor(target: KitTarget, options: { isFirst?: boolean; createsNew?: boolean } = {}): OtherTab | undefined {
+    return this.available() ? new KitManager(this, target, options) : undefined;
+  }
+
+  readonly chat: KitTarget = ((kits: QZ_BrandKits) => ({
+    get applied() {
+      return kits.vekaKit?.id ?? '';
+    },
+    apply: (kit: AppliedKit) => kits.applyToVeka(kit),
+    remove: () => kits.removeFromVeka(),
+  }))(this);
+
+  /** The prompt of a component, which fills it unless `makes` says what else comes of it. */
+  promptOf({ eid, NAME }: QZ_Component, makes: KitTarget['makes'] = (types) => outputTypesFor(NAME, types)): KitTarget {
+    const { applied } = this;
+    return {
+      get applied() {
+        return applied.get(eid)?.id ?? '';
+      },
+      makes,
+      apply: (kit) => this.applyToPrompt(eid, kit),
+      remove: () => this.removeFromPrompt(eid),
+    };
+  }
+
+  applyToPrompt(eid: string, kit: AppliedKit): void {
+    this.applied.set(eid, kit);
+    this.redrawPrompts();
+  }
+
+  removeFromPrompt(eid: string): void {
+    if (this.applied.delete(eid)) this.redrawPrompts();
+  }
+
+  applyToVeka(kit: AppliedKit): void {
+    this.vekaKit = kit;
+    qz_main.hvoController?.openChat();
+    qz_main.hvoController?.renderNow();
+  }
+
+  removeFromVeka(): void {
+    this.vekaKit = null;
+    qz_main.hvoController?.renderNow();
+  }
+
+  /** Applies a kit, and says what of it is used there. Nothing comes of it once `signal` has ended. */
+  async apply(kit: BrandKit, target: KitTarget, signal: AbortSignal): Promise<boolean> {
+    const [built, types] = await Promise.all([this.buildApplied(kit), loadOutputTypes()]);
+    if (signal.aborted) return false;
+    const note = target.makes ? limitNote(target.makes(types), types) : null;
+    target.apply({ ...built, note });
+    display_ActionIndicator(note ?? 'Brand kit applied');
+    return true;
+  }
+
+  /** Stands beside the prompt of a component. */
+  promptPill({ eid }: QZ_Component): unknown {
+    const kit = this.applied.get(eid);
+    return kit ? kitPill(kit, () => this.removeFromPrompt(eid)) : nothing;
+  }
+
+  /** Stands in the composer of the conversation. */
+  vekaPill(): unknown {
+    return this.vekaKit ? kitPill(this.vekaKit, () => this.removeFromVeka()) : nothing;
+  }
+
+  private redrawPrompts(): void {
+    this.editor.updateQuickSettings();
+    this.editor.redraw();
+  }
+
+  /** What is applied follows its kit: it changes along, and goes with it. */
+  private async syncApplied(): Promise<void> {
+    const follow = async (applied: AppliedKit, replace: (kit: AppliedKit) => void, remove: () => void) => {
+      const kit = this.kitById(applied.id);
+      if (!kit) remove();
+      else if (JSON.stringify(kit) !== applied.source) {
+        const built = await this.buildApplied(kit).catch(() => undefined);
+        if (built) replace({ ...built, note: applied.note });
+      }
+    };
+    const { vekaKit } = this;
+    const replaceInChat = (kit: AppliedKit) => {
+      if (this.vekaKit !== vekaKit) return;
+      this.vekaKit = kit;
+      qz_main.hvoController?.renderNow();
+    };
+    await Promise.all([
+      vekaKit && follow(vekaKit, replaceInChat, () => this.removeFromVeka()),
+      ...Array.from(this.applied, ([eid, applied]) =>
+        follow(
+          applied,
+          (kit) => this.applied.get(eid) === applied && this.applyToPrompt(eid, kit),
+          () => this.removeFromPrompt(eid),
+        ),
+      ),
+    ]);
+  }
+
+  // Requests
+
+  /** Adds the kit of a component's prompt to what that asks. */
+  decoratePrompt(eid: string, asked: Asked): Asked {
+    const kit = this.applied.get(eid);
+    if (!kit || asked.brandKit) return asked;
+    const { prompt, userPrompt = prompt } = asked;
+    const words = `${prompt}\n\nFollow these brand kit instructions for this generation:\n${kit.instructions}`;
+    return { ...asked, prompt: words, userPrompt, ...brandFields(kit) };
+  }
+
+  /** Adds a kit to a question for Veka: that of the conversation, unless the user has chosen one with their answers, or none. */
+  decorateVekaQuery(asked: Asked): Asked {
+    return this.vekaKit && !asked.brandKit ? { ...asked, ...brandFields(this.vekaKit) } : asked;
+  }
+
+  private get projectId(): string {
+    return this.editor.projectObj?.id ?? '';
+  }
+}
+
+const kitPill = ({ name, logoThumb, note }: AppliedKit, remove: () => void) =>
+  html`<span class="qz-tag brand-pill" title=${note ?? nothing}>
+    ${logoThumb ? html`<img src=${logoThumb} alt="" />` : icon('palette')}<span class="qz-clip">${name}</span>
+    <button class="qz-tool is-small" aria-label="Remove ${name}" @click=${remove}>${icon('x')}</button>
+  </span>`;
+
+const compare = (one: string, other: string) => (one < other ? -1 : Number(one > other));
+
+/** A picture that was deleted may still show from a cache. */
+const isThere = ({ imageURL }: QZ_Image): Promise<boolean> =>
+  fetchFromService(String(imageURL), { method: 'HEAD', cache: 'no-store' }).then(
+    ({ ok }) => ok,
+    // Without a connection nothing else could be had either.
+    () => true,
+  );
+
+declare global {
+  interface QZ_Main {
+    brandKitController?: QZ_BrandKits;
+  }
+}
