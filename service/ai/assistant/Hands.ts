@@ -103,7 +103,8 @@ export class Hands {
 
     create: async (words, content) => {
       const picture = await this.window.picture?.();
-      const { items } = await this.fill(creating, 'creating', words, cutTo(this.room * 0.5, content), undefined, picture && [picture]);
+      const shape = namesOneThing.test(words) ? oneThing : creating;
+      const { items } = await this.fill(shape, 'creating', words, cutTo(this.room * 0.5, content), undefined, picture && [picture]);
       return this.create(items, content);
     },
 
@@ -173,6 +174,11 @@ export class Hands {
     }
   }
 }
+
+/** "Mind map of this document": a small model makes one for each of its headings. */
+const namesOneThing =
+  /^\s*(?:(?:please|make|create|draw|an?)\s+)*(?:mind ?map|notes)\b(?!.*\b(?:mind ?maps?|diagrams?|charts?|flowcharts?|tables?|checklists?|screens?|timelines?|boards?)\b)/is;
+const oneThing = creating.extend({ items: creating.shape.items.max(1) });
 
 const isByTopic = /\b(?:by|topics?|themes?|groups|categor\w+|cluster\w*)\b/i;
 

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import type { z } from 'zod';
+import { Hands, type Window } from './Hands.ts';
+
+const items = ['Release plan', 'Risks', 'Budget'].map((title) => ({ kind: 'tree', title, brief: title }));
+
+/** Makes something of each heading for as long as it may. */
+const model = {
+  async fill(shape: z.ZodType) {
+    const answers = [{ wish: 'create' }, { items }, { items: items.slice(0, 1) }];
+    return { answer: answers.find((answer) => shape.safeParse(answer).success) };
+  },
+};
+
+test.each([
+  ['Mind map of this document', 1],
+  ['Notes with what was said, by topic', 1],
+  ['Notes with everything on this whiteboard, by topic', 1],
+  ['A mind map of this document, and a table of its costs', 3],
+  ['The plan, the risks and the budget as diagrams', 3],
+])('“%s” makes %i of a document with three headings', async (words, count) => {
+  const asked = { model, signal: AbortSignal.timeout(5000) } as never;
+  const hands = new Hands(
+    asked,
+    { reqid: 'r', sessionid: 's', question: words, can: ['create'] },
+    { tell() {} } as unknown as Window,
+    1000,
+  );
+  const done = await hands.work(words, 'The whole document');
+  expect(Object(done?.functions?.[0]?.result).items).toHaveLength(count);
+});
