@@ -23,3 +23,8 @@ export function morphInto(container: Element, markup: string): void {
   fresh.innerHTML = markup;
   morphdom(container, fresh, { childrenOnly: true, getNodeKey });
 }
+
+/** One that is set again, even to the same, has the browser lay out and paint all that the drawing holds. */
+export function assignAttribute(drawing: SVGElement, name: string, value: string): void {
+  if (drawing.getAttribute(name) !== value) drawing.setAttribute(name, value);
+}

@@ -1,5 +1,5 @@
 import { type DesignElement, type DesignPage, FONT_NAME } from '../../../../../../contract/powerups/design.ts';
-import { morph, morphInto } from '../../../../stage/morph.ts';
+import { assignAttribute, morph, morphInto } from '../../../../stage/morph.ts';
 import { newDrawing } from './drawing/drawing.ts';
 import { elSvg } from './drawing/element.ts';
 import { iconsReady, loadIcons } from './drawing/icons.ts';
@@ -44,7 +44,7 @@ export class DesignCanvas {
     const markup = page ? pageInner(page, { prefix, ...(skip && { skip }) }) : '';
     if (markup !== this.drawn) {
       this.drawn = markup;
-      if (page) svg.setAttribute('viewBox', `0 0 ${page.w} ${page.h}`);
+      if (page) assignAttribute(svg, 'viewBox', `0 0 ${page.w} ${page.h}`);
       else svg.removeAttribute('viewBox');
       morphInto(svg, markup);
     }

@@ -1,13 +1,13 @@
 import type { Size } from '../../../../../../contract/powerups/wireframe.ts';
 import { addressNow } from '../../../../common/media/picture-address.ts';
-import { morph } from '../../../../stage/morph.ts';
+import { assignAttribute, morph } from '../../../../stage/morph.ts';
 import type { Rect } from './document/blocks.ts';
 import { groundOf, type Screen } from './document/screen.ts';
 import { chrome } from './drawing/chrome.ts';
 import { isFontName } from './drawing/looks/style.ts';
 import { look, themeFor } from './drawing/looks/themes.ts';
 import { Definitions } from './drawing/pen/definitions.ts';
-import { typeOf, writeNotes } from './drawing/pen/svg.ts';
+import { writeNotes } from './drawing/pen/svg.ts';
 import { type ScreenOptions, writeWidgets } from './drawing/screen.ts';
 import { loadFont } from './drawing/words/fonts.ts';
 import { onMetrics } from './drawing/words/measure.ts';
@@ -71,20 +71,16 @@ export class ScreenCanvas {
     const { x, y, w, h } = groundOf(screen);
     const plain = look(screen.look);
     this.size = size;
-    svg.setAttribute('viewBox', `${x} ${y} ${w} ${h}`);
+    assignAttribute(svg, 'viewBox', `${x} ${y} ${w} ${h}`);
     const defs = new Definitions(id);
     const frame = { theme: plain, seed: 'device', defs };
     const { under, over, clip } = chrome(device, size.w, size.h, plain);
     const place = `transform="translate(${x} ${y})"`;
     this.write(parts.under, `<g ${place}>${writeNotes(under, frame)}</g>`);
     this.write(parts.over, `<g ${place}>${writeNotes(over, frame)}</g>`);
-    parts.screen.setAttribute('clip-path', defs.clip(`<path ${place} d="${clip.d}"/>`, 'wfScreenClip'));
+    assignAttribute(parts.screen, 'clip-path', defs.clip(`<path ${place} d="${clip.d}"/>`, 'wfScreenClip'));
     const theme = themeFor(screen.look, options);
-    const type = typeOf(theme);
-    if (this.markup.get(svg) !== type) {
-      this.markup.set(svg, type);
-      svg.setAttribute('font-family', theme.font);
-    }
+    assignAttribute(svg, 'font-family', theme.font);
     this.drawWidgets(writeWidgets(nodes, theme, defs, { ...options, addressOf: (stored) => this.pictureNow(stored) }));
     this.write(parts.defs, String(defs));
     this.fetch([plain.metricFont, ...nodes.map(({ style }) => style?.font)]);
