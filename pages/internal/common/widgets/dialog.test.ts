@@ -1,7 +1,7 @@
 import { html } from 'lit';
 import { beforeEach, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
-import { closeDialogs, isDialogOpen, openDialog } from './dialog.ts';
+import { page, userEvent } from 'vitest/browser';
+import { closeDialogs, type Dialog, isDialogOpen, openDialog } from './dialog.ts';
 import { alert, askText, confirm } from './questions.ts';
 
 const titles = () => [...document.querySelectorAll('dialog:modal')].map((dialog) => dialog.ariaLabel);
@@ -43,6 +43,27 @@ test('one types into the first field also where the content scrolls', async () =
   expect(document.activeElement?.id).toBe('first');
   closeDialogs();
   await ended;
+});
+
+test('who goes through a dialog by the keyboard gets from step to step', async () => {
+  let step = 0;
+  const go = (dialog: Dialog<string>) => {
+    step++;
+    dialog.redraw();
+    if (step === 2) setTimeout(() => go(dialog), 50);
+  };
+  const steps = [
+    (dialog: Dialog<string>) => html`<button class="qz-btn is-main" @click=${() => go(dialog)}>Start</button>`,
+    (dialog: Dialog<string>) => html`<i></i><button class="qz-btn is-main" @click=${() => go(dialog)}>Read</button>`,
+    () => html`<p></p>`,
+    (dialog: Dialog<string>) => html`<b></b><button class="qz-btn is-main" @click=${() => dialog.close('done')}>Done</button>`,
+  ];
+  const answer = openDialog<string>({ title: 'Steps', footer: (dialog) => steps[step]?.(dialog) });
+  for (const name of ['Start', 'Read', 'Done']) {
+    await expect.element(page.getByRole('button', { name })).toHaveFocus();
+    await userEvent.keyboard('{Enter}');
+  }
+  expect(await answer).toBe('done');
 });
 
 test.each([

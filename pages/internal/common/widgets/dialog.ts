@@ -58,6 +58,8 @@ export class Dialog<Result> {
   readonly #end = new AbortController();
   #answer: Result | undefined;
   #frame = 0;
+  /** What had the focus has gone from the dialog, and nothing has taken its place yet. */
+  #isFocusLost = false;
 
   constructor(options: DialogOptions<Result>) {
     this.#options = options;
@@ -104,6 +106,7 @@ export class Dialog<Result> {
     cancelAnimationFrame(this.#frame);
     this.#frame = 0;
     const { title, bar, body, footer } = this.#options;
+    const hadFocus = this.#element.contains(document.activeElement);
     const closeButton = html`<button class="qz-tool" aria-label="Close" @click=${(event: Event) => this.#askToLeave(event) || this.close()}>${icon('x')}</button>`;
     // The close button comes last, so that the focus starts in the content.
     render(
@@ -114,6 +117,15 @@ export class Dialog<Result> {
         ${this.stays || this.isQuestion ? nothing : closeButton}`,
       this.#element,
     );
+    this.#isFocusLost = (this.#isFocusLost || hadFocus) && document.activeElement === document.body;
+    if (this.#isFocusLost) this.#focusNextStep();
+  }
+
+  /** Whoever goes on by the keyboard is led to the first field of what shows now, or else to its main button. */
+  #focusNextStep(): void {
+    const [body, footer] = ['.qz-dialog-body', '.qz-dialog-footer'].map((part) => this.#element.querySelector(part));
+    const field = body?.querySelector<HTMLElement>(':is(input, textarea):enabled:not([readonly])');
+    (field ?? footer?.querySelector<HTMLElement>('.is-main:enabled'))?.focus();
   }
 
   /** False when nobody has to be asked. */
