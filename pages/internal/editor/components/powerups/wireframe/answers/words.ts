@@ -13,7 +13,7 @@ interface Slots {
   readonly list: string | undefined;
   /** What goes with each item of the list: the numbers of a chart. */
   readonly values: string | undefined;
-  /** The rows of a table, whose list has the headings. */
+  /** The rows of a table. Where it has a list, that has the headings. */
   readonly rows: string | undefined;
   readonly icon: string | undefined;
 }
@@ -24,14 +24,19 @@ function slotsOf(type: string): Slots {
   const main = textProp(type);
   const words = told.flatMap(([key, each]) => (propKind(each) === 'string' && isWords(key, each) && key !== main ? key : []));
   const [[list], [values], [rows], [icon]] = [ofKind('string[]'), ofKind('number[]'), ofKind('string[][]'), ofKind('icon')];
-  return { main, more: list ? [] : words, list, values, rows, icon };
+  return { main, more: list || rows ? [] : words, list, values, rows, icon };
 }
 
+const entriesOf = ({ list, rows }: Slots) => list ?? rows;
+
 /** Whether a widget says nothing without its list. */
-export const isList = (type: string): boolean => slotsOf(type).main === undefined && slotsOf(type).list !== undefined;
+export const isList = (type: string): boolean => slotsOf(type).main === undefined && entriesOf(slotsOf(type)) !== undefined;
 
 /** Whether it has no words at all, such as a picture: the name of its layer then says what it is. */
-export const isWordless = (type: string): boolean => slotsOf(type).main === undefined && slotsOf(type).list === undefined;
+export const isWordless = (type: string): boolean => slotsOf(type).main === undefined && entriesOf(slotsOf(type)) === undefined;
+
+/** Whether it is a chart or a table, whose words alone don't say what it shows. */
+export const isData = (type: string): boolean => (slotsOf(type).values ?? slotsOf(type).rows) !== undefined;
 
 const cells = /\s*(?: \/ |\|)\s*/;
 /** As "Monday: 12 €". */
@@ -46,14 +51,15 @@ export function propsFor({ widget: type, text, items: given, icon = '' }: Widget
   if (main) props[main] = type === 'avatar' ? initialsOf(text) : text;
   if (iconKey && (icon || isNew)) props[iconKey] = iconNamed(icon.trim());
   for (const [index, key] of more.entries()) if (isNew || index < items.length) props[key] = items[index] ?? '';
-  if (!list || items.length === 0) return props;
+  if (items.length === 0) return props;
   const [head = '', ...others] = items;
+  if (rows) props[rows] = (list ? others : items).map((row) => row.split(cells));
+  if (!list) return props;
   const pairs = items.map((item) => value.exec(item) ?? [item, item, '0']);
   if (values) {
     props[list] = pairs.map(([, label]) => label);
     props[values] = pairs.map(([, , number = '']) => numberIn(number));
   } else props[list] = rows ? head.split(cells) : items;
-  if (rows) props[rows] = others.map((row) => row.split(cells));
   return props;
 }
 
@@ -66,10 +72,10 @@ export function wordsOf(type: string, props?: Stored): Omit<WidgetWords, 'widget
   const numbers = values ? numsOf(all[values]) : [];
   const others = rows ? rowsOf(all[rows]).map((row) => row.map(richPlain).join(' / ')) : [];
   const items = rows
-    ? [entries.join(' / '), ...others]
+    ? [...(list ? [entries.join(' / ')] : []), ...others]
     : entries.map((entry, index) => (values ? `${entry}: ${numbers[index] ?? 0}` : entry));
   const words = more.map(textIn);
-  return { text: textIn(main), items: list ? items : words.slice(0, words.findLastIndex(Boolean) + 1) };
+  return { text: textIn(main), items: list || rows ? items : words.slice(0, words.findLastIndex(Boolean) + 1) };
 }
 
 const initialsOf = (name: string) =>

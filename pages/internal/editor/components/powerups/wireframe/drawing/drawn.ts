@@ -74,8 +74,16 @@ export const sizeOf = ({ w = unsized.w, h = unsized.h }: { w?: number; h?: numbe
 /** The theme that a node is drawn and measured in: with its text size and its own style. */
 export function nodeTheme(look: Theme, node: Drawable, props: Stored): Theme {
   const theme = textTheme(look, props);
-  const style = Object.entries(cleanStyle(node.style) ?? {}).filter(([key]) => look.styleable || fieldOf(key).structure);
-  return style.length ? styled(theme, node, props, Object.fromEntries(style)) : theme;
+  const style = shownStyle(look, node);
+  return style ? styled(theme, node, props, style) : theme;
+}
+
+/** As much of a node's own style as the theme lets show; nothing where that is none. */
+export function shownStyle({ styleable }: Theme, { style }: Drawable): NodeStyle | undefined {
+  const clean = cleanStyle(style);
+  if (!clean || styleable) return clean;
+  const shown = Object.entries(clean).filter(([key]) => fieldOf(key).structure);
+  return shown.length > 0 ? Object.fromEntries(shown) : undefined;
 }
 
 const fieldOf = (key: string): StyleField => STYLE[key as StyleKey];

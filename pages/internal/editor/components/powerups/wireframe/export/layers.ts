@@ -1,8 +1,9 @@
 import type { Wireframe } from '../../../../../../../contract/powerups/wireframe.ts';
 import { chrome } from '../drawing/chrome.ts';
 import { deviceOr } from '../drawing/devices.ts';
-import { drawn, sizeOf } from '../drawing/drawn.ts';
+import { drawn, shownStyle, sizeOf } from '../drawing/drawn.ts';
 import { type Shadow, shadowSpec } from '../drawing/looks/shadows.ts';
+import type { NodeStyle } from '../drawing/looks/style.ts';
 import { type Look, look, type Theme } from '../drawing/looks/themes.ts';
 import type { Box, Note } from '../drawing/pen/notes.ts';
 import { type Registered, type Stored, WIDGETS, withDefaults } from '../drawing/registry.ts';
@@ -38,6 +39,8 @@ export interface Layer extends Box {
   /** What its words are drawn in. */
   readonly theme: Theme;
   readonly shadow: readonly Shadow[] | undefined;
+  /** What it has of its own over the look of the screen. */
+  readonly style: NodeStyle | undefined;
 }
 
 export interface FrameRecord {
@@ -78,6 +81,7 @@ export function layers(wireframe: Pick<Wireframe, 'nodes'>, options: ExportOptio
         // Notes have their sizes and spaces as they are drawn.
         theme: { ...own, textScale: 1, tracking: 0 },
         shadow: def?.lift ? shadowSpec(own, props.shadow) : undefined,
+        style: shownStyle(theme, node),
       },
     ];
   });

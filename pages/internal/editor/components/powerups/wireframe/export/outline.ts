@@ -1,10 +1,11 @@
 import type { Wireframe } from '../../../../../../../contract/powerups/wireframe.ts';
+import { isData, wordsOf } from '../answers/words.ts';
 import { deviceOr } from '../drawing/devices.ts';
 import { lookSpec, THEMES } from '../drawing/looks/themes.ts';
 import { r1 } from '../drawing/pen/definitions.ts';
 import { cellsOf, listOf } from '../drawing/values.ts';
 import { type ExportOptions, type FrameRecord, type Layer, layers } from './layers.ts';
-import { shownWords } from './words.ts';
+import { familyOf, shownWords } from './words.ts';
 
 /** The widgets of a screen as an indented list: what lies in what, where, how large and with which words. */
 export function outlineTree({ nodes, screen }: FrameRecord): string {
@@ -53,15 +54,14 @@ function smallestAround(layer: Layer, nodes: readonly Layer[]): Layer | undefine
   return best;
 }
 
-const mostLetters = 400;
+const mostLetters = 2000;
 /** Where a widget stands, and how its text hangs, says nothing of what it shows. */
 const unsaid = new Set(['textSize', 'crop', 'labelPos', 'gap', 'pad', 'sizing', 'minH', 'widths', 'src']);
 
 /** The words of a widget, and what of its state one would have to see. */
-export function summary({ shapes, props, def }: Layer): string {
-  const words = shapes.flatMap((note) =>
-    note.k === 'text' && shownWords(note).trim() ? [shownWords(note).replaceAll(/\s+/g, ' ').trim()] : [],
-  );
+export function summary({ shapes, type, props, def, style = {} }: Layer): string {
+  const drawn = shapes.flatMap((note) => (note.k === 'text' ? shownWords(note).replaceAll(/\s+/g, ' ').trim() || [] : []));
+  const words = isData(type) ? wordsOf(type, props).items : drawn;
   const icons = shapes.flatMap((note) => (note.k === 'icon' && note.name ? [note.name] : []));
   const state = Object.entries(def?.props ?? {}).flatMap(([key, { d, enum: choices, icon, hidden, of }]) => {
     const value = props[key];
@@ -70,23 +70,23 @@ export function summary({ shapes, props, def }: Layer): string {
     if (of) return [`${key} "${cellsOf(listOf(props[of])[Math.round(Number(value))] ?? '')[0]}"`];
     return typeof d === 'number' || (choices && value !== d) ? [`${key} ${value}`] : [];
   });
+  const own = Object.entries(style).map(([key, value]) => (value === true ? key : `${key} ${value}`));
   const text = words.join(' | ');
-  const more = [...state, ...(icons.length > 0 ? [`${icons.length > 1 ? 'icons' : 'icon'} ${[...new Set(icons)].join(' ')}`] : [])].join(
-    ', ',
-  );
+  const named = icons.length > 0 ? [`${icons.length > 1 ? 'icons' : 'icon'} ${[...new Set(icons)].join(' ')}`] : [];
+  const more = [...state, ...named, ...own].join(', ');
   return [text.length > mostLetters ? `${text.slice(0, mostLetters).trimEnd()}…` : text, more && `(${more})`].filter(Boolean).join(' ');
 }
 
 /** What a request to build the screen says of it. */
 function describe(frame: FrameRecord, { theme, device }: ExportOptions): string {
-  const { theme: id, mode, accent, font } = lookSpec(theme);
+  const { theme: id, mode, accent } = lookSpec(theme);
   const { theme: colors, title, w, h, screen } = frame;
   const look = [
     `${THEMES[id].label}, ${mode}`,
     `accent ${accent || colors.accent}`,
     `ground ${colors.paper}`,
     `text ${colors.text}`,
-    `font ${font || THEMES[id].family}`,
+    `font ${familyOf(colors)}`,
   ];
   return [
     `Screen: ${title || 'Untitled'}`,
