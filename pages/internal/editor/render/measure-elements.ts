@@ -29,7 +29,7 @@ const ticked = 'label:has(> input:is([type="checkbox"], [type="radio"]))';
 function paint(element: Element, css: CSSStyleDeclaration, opacity: number, colorOf: ColorReader): PaintObject | undefined {
   const bounds = boxOf(element.getBoundingClientRect());
   const textNodes = isWhole(element) && !element.matches('button') ? [] : textsIn(element, css);
-  const styles = stylesOf(css, opacity, colorOf);
+  const styles = stylesOf(css, bounds, opacity, colorOf);
   const type = typeOf(element);
   const container = { type, bounds, styles, textNodes, ...controlOf(element) } as PaintedElement;
   const { chart, values } = (element as HTMLElement).dataset ?? {};
@@ -157,7 +157,7 @@ function alignOf({ textAlign, direction }: CSSStyleDeclaration): number {
   return { start, end, center: 1, right: 2 }[textAlign] ?? (textAlign === 'justify' ? start : 0);
 }
 
-function stylesOf(css: CSSStyleDeclaration, opacity: number, colorOf: ColorReader): PaintedStyles {
+function stylesOf(css: CSSStyleDeclaration, bounds: PaintedBox, opacity: number, colorOf: ColorReader): PaintedStyles {
   const length = (name: string) => Number.parseFloat(css.getPropertyValue(name)) || 0;
   const sides = (['Top', 'Right', 'Bottom', 'Left'] as const).flatMap((side) => {
     const name = side.toLowerCase();
@@ -167,10 +167,11 @@ function stylesOf(css: CSSStyleDeclaration, opacity: number, colorOf: ColorReade
       [`border${side}Color`, width ? colorOf(css.getPropertyValue(`border-${name}-color`)) : 0],
     ];
   });
-  const corners = (['TopLeft', 'TopRight', 'BottomRight', 'BottomLeft'] as const).map((corner) => [
-    `border${corner}Radius`,
-    { number: length(`border-${corner.replace(/(?<=.)([A-Z])/, '-$1').toLowerCase()}-radius`) },
-  ]);
+  const corners = (['TopLeft', 'TopRight', 'BottomRight', 'BottomLeft'] as const).map((corner) => {
+    const name = `border-${corner.replace(/(?<=.)([A-Z])/, '-$1').toLowerCase()}-radius`;
+    const share = css.getPropertyValue(name).includes('%') ? Math.min(bounds.width, bounds.height) / 100 : 1;
+    return [`border${corner}Radius`, { number: length(name) * share }];
+  });
   const shadow = /^(.*?)\s(-?[\d.]+)px (-?[\d.]+)px ([\d.]+)px (-?[\d.]+)px$/.exec(css.boxShadow);
   const [, color = '', offsetX, offsetY, blur, spread] = shadow ?? [];
   const picture = /url\("(.*?)"\)/.exec(css.backgroundImage)?.[1];

@@ -72,7 +72,7 @@ test('ticks take their words along, charts their data, and what nobody sees is l
   const objects =
     await measure(`<label><input type="checkbox" checked>Stay</label><select><option>A</option><option selected>B</option></select>
     <div data-chart="line" data-values='${values}' style="height:90px"></div><div data-chart="gauge" style="height:9px"></div>
-    <p style="display:none">gone</p><p style="opacity:0">gone</p><img alt="Logo" width="40" height="40">`);
+    <p style="display:none">gone</p><p style="opacity:0">gone</p><img alt="Logo" width="140" height="140" src="data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=" style="border-radius: 50%">`);
   const [, ...made] = componentsOf(objects);
   expect(made.map(({ t, text }) => [t, text])).toEqual([
     ['QZ_CheckBox2', 'Stay'],
@@ -80,6 +80,7 @@ test('ticks take their words along, charts their data, and what nobody sees is l
     ['QZ_HorizontalLineChart', 'Legends,Oslo&#44; north,Bergen\nSeries 1,3,4\nSeries 2,5,6'],
     ['QZ_ImageComp', 'Logo'],
   ]);
+  expect(made.at(-1)?.br).toBe(70);
   expect(componentsOf(objects, { isSketchy: true }).map(({ t }) => t)).toEqual([
     ...['QZ_SketchRectangle', 'QZ_SketchCheckBox', 'QZ_SketchDropdown', 'QZ_SketchHorizontalLineChart', 'QZ_SketchImagePlaceholder'],
   ]);

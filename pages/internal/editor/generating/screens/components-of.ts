@@ -213,12 +213,14 @@ function controlOf(container: PaintedElement, kind: string, webFonts: Look['webF
 }
 
 function pictureOf({ src = '', container }: PaintObject): CompactComponent {
-  const { naturalSize, alt = '' } = container;
+  const { naturalSize, alt = '', bounds, styles } = container;
   const size = naturalSize ? { oes: naturalSize } : {};
+  const radius = Math.round(Math.min(styles.borderTopLeftRadius?.number ?? 0, bounds.width / 2, bounds.height / 2));
   const picture = placed(container, 'QZ_ImageComp', {
     iid: naturalSize ? src : '',
     text: htmlEncode(alt),
     showAltText: !naturalSize && alt !== '',
+    ...(radius > 0 && { br: radius }),
     ...size,
   });
   return withCover(picture);

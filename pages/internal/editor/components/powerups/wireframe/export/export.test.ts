@@ -100,6 +100,32 @@ test('the outline puts each widget into the smallest box around it, in the order
   );
 });
 
+test('who reads only the outline knows the numbers of a chart, the rows of a table and the colours of a button', () => {
+  const nodes = [
+    { id: 'c', type: 'barchart', x: 0, y: 0, w: 300, h: 200, props: { labels: ['Mon', 'Tue'], values: [6, 9] } },
+    { id: 'k', type: 'keyvalue', x: 0, y: 300, w: 300, h: 80, props: { rows: [['Total', '9 €']] } },
+    { id: 'b', type: 'button', x: 0, y: 400, w: 300, h: 40, props: { text: 'Pay' }, style: { accent: '#c62828', size: 18 } },
+  ];
+  const summaries = outlineTree(layers({ nodes }, { ...bare, theme: 'hifi' })).split('\n');
+  expect(summaries.map((line) => line.replace(/.*? size \S+ /, ''))).toEqual([
+    'Mon: 6 | Tue: 9',
+    'Total / 9 €',
+    'Pay (accent #c62828, size 18)',
+  ]);
+});
+
+test('a picture goes as one, with its corners', () => {
+  const src = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=';
+  const node = { id: 'a', type: 'image', x: 0, y: 0, w: 80, h: 40 };
+  const pictures = new Map([[src, { src, width: 1, height: 1 }]]);
+  const shown = (props: object) => readPaint(paint({ nodes: [{ ...node, props: { src, ...props } }] }, { ...bare, pictures })).paint.at(-1);
+  expect(shown({ corners: 'circle' })).toMatchObject({
+    ...{ src, container: { bounds: { left: 20, width: 40 }, styles: { borderTopLeftRadius: { number: 20 } } } },
+  });
+  expect(shown({})).toMatchObject({ src, container: { styles: { borderTopLeftRadius: { number: 6 } } } });
+  expect(shown({ crop: [0.5, 0, 0, 0] })?.src).toMatch(/^data:image\/svg/);
+});
+
 test('a request to build the screen names its look', () => {
   const text = prompt({ nodes: [] }, { ...bare, title: 'Join', theme: { theme: 'hifi', mode: 'dark', accent: '#00795a' } });
   expect(text.split('\n').slice(0, 6)).toEqual([

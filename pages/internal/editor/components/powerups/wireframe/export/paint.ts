@@ -3,7 +3,7 @@ import type { Wireframe } from '../../../../../../../contract/powerups/wireframe
 import type { Theme } from '../drawing/looks/themes.ts';
 import { Definitions, r1 } from '../drawing/pen/definitions.ts';
 import { type Box, type EllipseNote, type ImageNote, type LineNote, moved, type Note, type RectNote } from '../drawing/pen/notes.ts';
-import { svgTag, writeNotes } from '../drawing/pen/svg.ts';
+import { shownIn, svgTag, writeNotes } from '../drawing/pen/svg.ts';
 import { textProp } from '../drawing/registry.ts';
 import { textOf } from '../drawing/values.ts';
 import { textWidth } from '../drawing/words/measure.ts';
@@ -196,8 +196,8 @@ function paintControl(layer: Layer, frame: FrameRecord): PaintObject[] | undefin
 
 export const svgData = (svg: string): string => `data:image/svg+xml,${encodeURIComponent(svg)}`;
 
-function paintImage(x: number, y: number, width: number, height: number, src: string, naturalSize = { width, height }): PaintObject {
-  return PO({ type: 'img', bounds: bounds(x, y, width, height), styles: styles({}), textNodes: [], naturalSize }, { src });
+function paintImage({ x, y, w: width, h: height }: Box, src: string, naturalSize = { width, height }, r = 0): PaintObject {
+  return PO({ type: 'img', bounds: bounds(x, y, width, height), styles: styles({ r }), textNodes: [], naturalSize }, { src });
 }
 
 const svgNamespace = 'http://www.w3.org/2000/svg';
@@ -212,16 +212,16 @@ function paintLine(s: LineNote, ox: number, oy: number): PaintObject {
   const away = s.sw / 2 + 0.5;
   const [x, y] = [Math.min(s.x1, s.x2) - away, Math.min(s.y1, s.y2) - away];
   const box = { x, y, w: Math.abs(s.x2 - s.x1) + 2 * away, h: Math.abs(s.y2 - s.y1) + 2 * away };
-  return paintImage(x + ox, y + oy, box.w, box.h, svgData(lineSvg(s, box)));
+  return paintImage({ ...box, x: x + ox, y: y + oy }, svgData(lineSvg(s, box)));
 }
 
-/** One that fills its box stays a picture; what cuts or rounds it goes as a drawing. */
+/** One that shows whole stays a picture; what is cut, or has not come, goes as a drawing. */
 function paintPicture(s: ImageNote, theme: Theme, ox: number, oy: number, pictures: Around['pictures']): PaintObject {
   const picture = pictures.get(s.src);
-  if (s.src && !picture) return paintDrawing([{ ...s, src: '' }], theme, { x: ox, y: oy, w: 0, h: 0 });
-  const isWhole = !s.round && !s.crop?.some((share) => share > 0);
-  if (picture && isWhole) return paintImage(s.x + ox, s.y + oy, s.w, s.h, picture.src, picture);
-  return paintDrawing([s], theme, { x: ox, y: oy, w: 0, h: 0 }, () => picture?.src ?? '');
+  if (!picture || s.crop?.some((share) => share > 0))
+    return paintDrawing([s], theme, { x: ox, y: oy, w: 0, h: 0 }, () => picture?.src ?? '');
+  const { x, y, w, h } = shownIn(s);
+  return paintImage({ x: x + ox, y: y + oy, w, h }, picture.src, picture, s.round ? w / 2 : s.r);
 }
 
 /** Notes as one picture, which covers at least the box. */
@@ -235,13 +235,8 @@ function paintDrawing(notes: readonly Note[], theme: Theme, box: Box, addressOf?
     notes.map((note) => moved(note, -x, -y)),
     { theme, seed: 'export', defs, ...(addressOf && { addressOf }) },
   );
-  return paintImage(
-    x + box.x,
-    y + box.y,
-    right - x,
-    bottom - y,
-    svgData(`${svgTag(r1(right - x), r1(bottom - y), theme)}${defs}${body}</svg>`),
-  );
+  const [w, h] = [right - x, bottom - y];
+  return paintImage({ x: x + box.x, y: y + box.y, w, h }, svgData(`${svgTag(r1(w), r1(h), theme)}${defs}${body}</svg>`));
 }
 
 /** The room that a drawing takes. Of path data only its widget tells. */
