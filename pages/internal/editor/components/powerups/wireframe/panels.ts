@@ -75,7 +75,7 @@ export class QZ_Wireframe_IDSettings extends PowerUpPanel<QZ_Wireframe_ID> {
         ),
       colorBox('Accent', accent(this), ownAccent ? {} : { width: 'wide' }),
       ownAccent &&
-        html`<button class="qz-btn" @click=${() => this.edit((wireframe) => Object.assign(wireframe, { wireAccent: '' }))}>Accent of the theme</button>`,
+        html`<button class="qz-btn" @click=${() => this.edit((wireframe) => Object.assign(wireframe, { wireAccent: '' }))}>Theme accent</button>`,
       html`<button class="qz-field is-wide" aria-label="Font: ${font}" aria-haspopup="dialog" @click=${({ currentTarget }: Event) => openFonts(this, currentTarget as HTMLElement, false)}>
         <span class="qz-grow qz-clip">${font}</span>${icon('chevron-right')}
       </button>`,

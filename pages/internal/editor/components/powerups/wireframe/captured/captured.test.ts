@@ -109,6 +109,11 @@ test('a form becomes fields and buttons, and what is cut off stays away', async 
   const { nodes, device, mode, accent } = fromPaint(objects, { title: 'Join' });
   const shown = nodes.map(({ type, props = {} }) => [type, props.text ?? props.placeholder ?? props.name ?? ''].join(' ').trim());
   expect([device, mode, accent]).toEqual(['phone', 'light', '#00795a']);
+  for (const remove of fieldsIn(objects)) {
+    const restore = remove();
+    expect(fromPaint(objects).nodes.length).toBeGreaterThan(0);
+    restore();
+  }
   expect(shown).toEqual([
     ...['box', 'box', 'image', 'heading Join us', 'input Your name', 'input', 'icon chevron-down', 'checkbox Stay'],
     ...['text These words run over so many lines that the last of', 'button Sign up', 'chip New'],
@@ -117,3 +122,13 @@ test('a form becomes fields and buttons, and what is cut off stays away', async 
   expect(new Set(nodes.slice(2).map(({ parent }) => parent))).toEqual(new Set([nodes[1]?.id]));
   expect(nodes.at(-2)).toMatchObject({ props: { variant: 'primary' }, style: { accent: '#00795a', text: '#ffffff', radius: 6 } });
 });
+
+/** For every field of a capture, what takes it away. */
+const fieldsIn = (value: unknown): (() => () => void)[] =>
+  Object.entries(Object(value)).flatMap(([key, inner]) => {
+    const remove = () => {
+      Reflect.deleteProperty(Object(value), key);
+      return () => void Reflect.set(Object(value), key, inner);
+    };
+    return [...(Array.isArray(value) ? [] : [remove]), ...(typeof inner === 'object' ? fieldsIn(inner) : [])];
+  });

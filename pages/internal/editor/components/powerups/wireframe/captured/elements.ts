@@ -29,6 +29,13 @@ export interface PageElement extends Box {
 
 const boundsOf = ({ container }: PaintObject): PaintedBox | undefined => container?.bounds;
 
+export const boxOf = ({ left, top, width, height }: Partial<PaintedBox>): Box => ({
+  x: num(left),
+  y: num(top),
+  w: num(width),
+  h: num(height),
+});
+
 /** `base` is the address of the page. */
 export function elementsOf(objects: readonly PaintObject[], base?: string): PageElement[] {
   return objects.flatMap((source, i): PageElement[] => {
@@ -38,7 +45,7 @@ export function elementsOf(objects: readonly PaintObject[], base?: string): Page
     const border = sidesOf(st);
     return [
       {
-        ...{ i, x: num(bounds.left), y: num(bounds.top), w: num(bounds.width), h: num(bounds.height), type: type.toLowerCase(), st, texts },
+        ...{ i, ...boxOf(bounds), type: type.toLowerCase(), st, texts },
         ...{ fill: fillOf(st), border: border.n > 0 ? border : undefined, pic: pictureOf(source, base), lines: [], source },
       },
     ];

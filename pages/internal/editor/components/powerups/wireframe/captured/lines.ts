@@ -1,6 +1,6 @@
 import { HSIZE } from '../drawing/widgets/text.ts';
 import type { Run } from '../drawing/words/rich-text.ts';
-import type { PageElement } from './elements.ts';
+import { boxOf, type PageElement } from './elements.ts';
 import { familyOf } from './fonts.ts';
 import { type Align, alignOf, inkOf, isInvisible, num, sizeOf, weightOf } from './styles.ts';
 
@@ -49,11 +49,11 @@ export function textLines(el: PageElement, width: number, base?: string): Line[]
     ...{ text: inkOf(st, base), font: familyOf(st), weight, italic: st.fontStyle === 'italic' || st.fontStyle === 'oblique' },
     underline: st.textDecoration === 'underline',
   };
-  return el.texts.flatMap(({ text, textBounds = [] }) => {
+  return el.texts.flatMap(({ text = '', textBounds = [] }) => {
     let read = 0;
     return textBounds.flatMap((line): Line[] => {
-      const { left: x, top: y, width: w, height: h } = line.bounds;
-      const words = (textBounds.length === 1 ? text : line.text).replace(/\s+/g, ' ').trim();
+      const { x, y, w, h } = boxOf(line.bounds ?? {});
+      const words = (textBounds.length === 1 ? text : (line.text ?? '')).replace(/\s+/g, ' ').trim();
       const start = text.indexOf(words, read);
       const glued = read > 0 && start === read;
       if (start >= 0) read = start + words.length;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { encodeDocument } from '../../../../../../../contract/powerups/document.ts';
+import { paint } from '../export/paint.ts';
 import { parse } from './read-import.ts';
 
 const button = { type: 'button', x: 16, y: 20, w: 140, h: 40 };
@@ -34,6 +35,12 @@ test.each<[string, string, object, string[]]>([
     JSON.stringify({ device: '!', nodes: [button, { type: '<script>' }] }),
     { device: 'none', nodes: [button] },
     ['Left out, as there are no such widgets: <script>.', 'There is no device "!", so the screen has none around it.'],
+  ],
+  [
+    'a screen that was copied for a project',
+    paint({ nodes: [{ id: 'a', ...button, props: { text: 'Pay' } }] }, { device: 'none', w: 400, h: 300, title: ' Join ' }),
+    { title: 'Join', nodes: expect.arrayContaining([expect.objectContaining({ type: 'button' })]) },
+    [],
   ],
   [
     'places beyond all measure, and a widget in itself',

@@ -4,7 +4,7 @@ import { isRecord } from '../../../../../../../contract/plain-data.ts';
 import { readWireframe, type WireframeNode, type WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
 import { shell } from '../../../../../common/shell.ts';
 import { loadPageFonts } from '../captured/fonts.ts';
-import { fromPaint } from '../captured/from-paint.ts';
+import { fromPaint, type PageOptions } from '../captured/from-paint.ts';
 import { deviceKey, deviceOr } from '../drawing/devices.ts';
 import { lookSpec } from '../drawing/looks/themes.ts';
 import { WIDGETS } from '../drawing/registry.ts';
@@ -24,6 +24,7 @@ export class ImportProblem extends Error {}
 
 export const mostLetters = 10_000_000;
 const mostWidgets = 5000;
+const longestTitle = 200;
 
 /** Reads a screen as agents and people write it, the stored text of one, or a captured web page. */
 export async function parse(text: string): Promise<Imported> {
@@ -31,11 +32,14 @@ export async function parse(text: string): Promise<Imported> {
   if (!written) throw new ImportProblem('Paste a wireframe first, or choose a file.');
   if (written.length > mostLetters) throw new ImportProblem('This text is too long for a wireframe.');
   if (/^<(!doctype|html|head|body|div|main|section|style)\b/i.test(written)) {
-    return readCapture(await capture(written), /<base\s[^>]*href=["']?(https?:[^"'\s>]+)/i.exec(written)?.[1]);
+    const page = new DOMParser().parseFromString(written, 'text/html');
+    const address = page.querySelector('base')?.getAttribute('href');
+    return readCapture(await capture(written), { title: page.title, ...(address && { address }) });
   }
   const value = readJSON(written.startsWith(PAINT_TAG) ? written.slice(PAINT_TAG.length) : written);
-  const paint = isRecord(value) ? value.paint : value;
-  if (Array.isArray(paint) && isRecord(paint[0]) && isRecord(paint[0].container)) return readCapture(paint as PaintObject[]);
+  const { paint = value, title } = isRecord(value) ? value : {};
+  if (Array.isArray(paint) && isRecord(paint[0]) && isRecord(paint[0].container))
+    return readCapture(paint as PaintObject[], typeof title === 'string' ? { title } : {});
   return readScreen(Array.isArray(value) ? { nodes: value } : value);
 }
 
@@ -59,9 +63,9 @@ async function capture(html: string): Promise<PaintObject[]> {
   return JSON.parse(measured.replaceAll(`"${location.origin}/`, '"'));
 }
 
-async function readCapture(objects: readonly PaintObject[], address?: string): Promise<Imported> {
+async function readCapture(objects: readonly PaintObject[], options?: PageOptions): Promise<Imported> {
   await loadPageFonts(objects);
-  const page = fromPaint(objects, address ? { address } : {});
+  const page = fromPaint(objects, options);
   if (page.nodes.length === 0) throw new ImportProblem('This page shows nothing.');
   const missing = page.nodes.filter(({ type, props }) => type === 'image' && !props?.src).length;
   const notes =
@@ -109,7 +113,7 @@ function readScreen(value: unknown): Imported {
     };
   });
   const page = { device: key ?? 'none', ...(asked.w && asked.h && { w: asked.w, h: asked.h }), nodes: nodes as WireframeNode[], ...spec };
-  return finish({ ...page, ...(typeof title === 'string' && title.trim() && { title: title.trim().slice(0, 200) }) }, notes);
+  return finish({ ...page, ...(typeof title === 'string' && { title }) }, notes);
 }
 
 /** People write the name of a widget as they read it. */
@@ -128,7 +132,8 @@ const sideOf = (value: unknown): number | undefined => {
 
 /** Everything that enters a document goes through its reader. */
 function finish(page: WireframePage, notes: readonly string[]): Imported {
-  const { device = 'none', title } = page;
+  const { device = 'none' } = page;
+  const title = page.title?.trim().slice(0, longestTitle) ?? '';
   const all = withNewIds(readWireframe({ nodes: page.nodes }).nodes);
   if (all.length === 0) throw new ImportProblem('There are no widgets in this text.');
   const nodes = all.slice(0, mostWidgets);
@@ -140,5 +145,5 @@ function finish(page: WireframePage, notes: readonly string[]): Imported {
   const reach = (side: 'w' | 'h', usual: number) =>
     page[side] ?? Math.max(usual, Math.ceil(Math.max(...nodes.map((node) => node[side === 'w' ? 'x' : 'y'] + node[side]))));
   const size = { w: page.w ?? usualW, h: device === 'none' ? reach('h', usualH) : (page.h ?? usualH) };
-  return { page: { ...page, ...size, device, nodes, ...(title && { title }) }, notes: [...notes, ...cut] };
+  return { page: { ...page, ...size, device, nodes, title }, notes: [...notes, ...cut] };
 }
