@@ -9,7 +9,7 @@ type Node = Element['children'][number];
 const mostSheets = 20;
 
 /** A page of the web as one text that a window can measure: its style sheets lie in it, its pictures at full addresses, and it runs no scripts. */
-export async function readWebPage(address: string): Promise<{ html: string; title: string }> {
+export async function readWebPage(address: string): Promise<{ html: string; title: string; url: URL }> {
   const page = await fetchOutside(address, { largest: 10 * 2 ** 20, accept: 'text/html' });
   if (!/html/i.test(page.type)) throw new Refusal('This address holds no web page.');
   const document = parseShallow(textOf(page));
@@ -33,7 +33,7 @@ export async function readWebPage(address: string): Promise<{ html: string; titl
     );
   }, DomUtils.getOuterHTML(document));
   const [title] = all(({ name }) => name === 'title');
-  return { html, title: title ? DomUtils.textContent(title).trim() : '' };
+  return { html, title: title ? DomUtils.textContent(title).trim() : '', url: page.url };
 }
 
 const isActive = ({ name, attribs }: Element) =>

@@ -160,7 +160,10 @@ const byType: Record<string, Tool> = {
   genreview: async (asking) => ({ data: await writeComponent('genreview', about(asking, 'Review this screen.')) }),
 
   /** No model is needed: the window measures the page itself. */
-  genui4url: async ({ data }) => ({ aitype: 'genui', apptype: 'desktop', data: await readWebPage(data.prompt) }),
+  async genui4url({ data }) {
+    const { html, title } = await readWebPage(data.prompt);
+    return { aitype: 'genui', apptype: 'desktop', data: { html, title } };
+  },
 
   /** The first row has the headings. */
   async gentable(asking) {

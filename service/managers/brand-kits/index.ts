@@ -34,6 +34,11 @@ export default {
       signedIn((caller, fields) => asJSON(fields.reply, () => caller.service.use(BrandKits).place(caller, fields))),
     ),
 
+    [`POST ${brandKitsPath}fromsite`]: form(
+      brandActions.fromsite,
+      signedIn((caller, { url, reply }) => asJSON(reply, async () => (await import('./read-site.ts')).readSite(caller, url))),
+    ),
+
     [`POST ${brandKitsPath}save`]: form(
       brandActions.save,
       signedIn((caller, fields) => asJSON(fields.reply, async () => ({ kit: await caller.service.use(BrandKits).save(caller, fields) }))),

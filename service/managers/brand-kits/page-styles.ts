@@ -1,0 +1,195 @@
+import { type CssNode, parse, type Selector, walk } from 'css-tree';
+import { DomUtils } from 'htmlparser2';
+import { type Document, type Element, isElement } from './dom.ts';
+
+/** What an element looks like, as the style sheets of its page say. */
+export interface Look {
+  readonly element: Element;
+  /** Of its own ground, with its variables filled in; empty where it has none. */
+  readonly background: string;
+  readonly color: string;
+  readonly font: string;
+}
+
+type Variables = Record<string, string>;
+
+/** The parts of a selector between its spaces and arrows, the last one first. */
+type Compound = (element: Element) => boolean;
+
+interface Rule {
+  readonly compounds: readonly Compound[];
+  readonly weight: number;
+  readonly declarations: readonly (readonly [property: string, value: string])[];
+}
+
+/** A page may take the service no longer, in milliseconds. */
+const patience = 1500;
+const mostElements = 4000;
+
+/** How the elements of a page look at rest on a light screen. It is near enough to count by: no layout is made. */
+export function looksOf(document: Document): Look[] {
+  const end = Date.now() + patience;
+  const sheets = DomUtils.getElementsByTagName('style', document).filter(({ attribs }) => isShown(attribs.media ?? ''));
+  const rules = new Rules();
+  for (const sheet of sheets) if (Date.now() < end) rules.add(DomUtils.textContent(sheet));
+  const looks: Look[] = [];
+  const visit = (element: Element, inherited: Inherited) => {
+    if (['head', 'script', 'template', 'noscript', 'style'].includes(element.name) || looks.length > mostElements || Date.now() > end)
+      return;
+    const look = rules.lookOf(element, inherited);
+    looks.push(look);
+    for (const child of element.children) if (isElement(child)) visit(child, look);
+  };
+  for (const child of document.children) if (isElement(child)) visit(child, { variables: {}, color: '', font: '' });
+  return looks;
+}
+
+interface Inherited {
+  readonly variables: Variables;
+  readonly color: string;
+  readonly font: string;
+}
+
+const isShown = (media: string) => !/\bprint\b|prefers-color-scheme:\s*dark|prefers-contrast|forced-colors|\bmax-width/i.test(media);
+
+class Rules {
+  /** By an id, a class or a name that whatever they style has. */
+  private readonly byKey = new Map<string, Rule[]>();
+  private count = 0;
+
+  add(css: string): void {
+    try {
+      const sheet = parse(css, { parseValue: false, parseCustomProperty: false, parseAtrulePrelude: false });
+      walk(sheet, {
+        enter: (node: CssNode) => {
+          if (node.type === 'Atrule' && !this.enters(node)) return walk.skip;
+          if (node.type === 'Rule' && node.prelude.type === 'SelectorList')
+            this.addRule(node.prelude.children.toArray() as Selector[], node.block);
+          return undefined;
+        },
+      });
+    } catch {
+      // A sheet that nobody could read says nothing.
+    }
+  }
+
+  private enters({ name, prelude }: Extract<CssNode, { type: 'Atrule' }>): boolean {
+    if (name === 'media') return isShown(prelude?.type === 'Raw' ? prelude.value : '');
+    return ['supports', 'layer', 'container', 'scope'].includes(name);
+  }
+
+  private addRule(selectors: readonly Selector[], block: CssNode): void {
+    const declarations: [string, string][] = [];
+    if (block.type !== 'Block') return;
+    block.children.forEach((node) => {
+      if (node.type === 'Declaration' && node.value.type === 'Raw' && isOfUse(node.property))
+        declarations.push([node.property, node.value.value.trim()]);
+    });
+    if (declarations.length === 0) return;
+    for (const selector of selectors) {
+      const read = readSelector(selector);
+      if (!read) continue;
+      const rule = { compounds: read.compounds, declarations, weight: read.weight * 1e6 + this.count++ };
+      const known = this.byKey.get(read.key);
+      if (known) known.push(rule);
+      else this.byKey.set(read.key, [rule]);
+    }
+  }
+
+  lookOf(element: Element, inherited: Inherited): Look & Inherited {
+    const { id = '', class: classes = '', style = '' } = element.attribs;
+    const keys = new Set(['*', element.name, `#${id}`, ...classes.split(/\s+/).map((name) => `.${name}`)]);
+    const found = [...keys].flatMap((key) => this.byKey.get(key) ?? []).filter(({ compounds }) => matches(element, compounds));
+    const own = style.split(';').map((part): [string, string] => [part.split(':')[0]?.trim() ?? '', part.replace(/^[^:]*:/, '').trim()]);
+    const declared = [...found.sort((one, other) => one.weight - other.weight).flatMap(({ declarations }) => declarations), ...own];
+    const variables: Variables = Object.create(inherited.variables);
+    for (const [property, value] of declared) if (property.startsWith('--')) variables[property] = value;
+    const last = (...names: string[]) => declared.findLast(([property]) => names.includes(property))?.[1] ?? '';
+    const value = (text: string) => fill(text, variables);
+    const font = value(last('font-family', 'font'));
+    const color = value(last('color'));
+    const takes = (text: string) => text !== '' && !/^(inherit|unset|initial|revert)/.test(text);
+    return {
+      ...{ element, variables, background: value(last('background-color', 'background')) },
+      ...{ color: takes(color) ? color : inherited.color, font: takes(font) ? font : inherited.font },
+    };
+  }
+}
+
+const isOfUse = (property: string) => property.startsWith('--') || /^(background|background-color|color|font|font-family)$/.test(property);
+
+/** Nothing for one that only counts while somebody points or types, or for a part that is no element. */
+function readSelector(selector: Selector): { compounds: Compound[]; key: string; weight: number } | undefined {
+  const compounds: Compound[] = [];
+  let [key, weight] = ['*', 0];
+  let tests: Compound[] = [];
+  const close = () => {
+    const all = tests;
+    compounds.unshift((element) => all.every((test) => test(element)));
+    tests = [];
+  };
+  for (const node of selector.children.toArray()) {
+    if (node.type === 'Combinator') {
+      close();
+      key = '*';
+    } else if (node.type === 'ClassSelector') {
+      const { name } = node;
+      tests.push(({ attribs }) => ` ${attribs.class ?? ''} `.replaceAll(/\s/g, ' ').includes(` ${name} `));
+      if (!key.startsWith('#')) key = `.${name}`;
+      weight += 100;
+    } else if (node.type === 'IdSelector') {
+      const { name } = node;
+      tests.push(({ attribs }) => attribs.id === name);
+      key = `#${name}`;
+      weight += 10_000;
+    } else if (node.type === 'TypeSelector' && node.name !== '*') {
+      const name = node.name.toLowerCase();
+      tests.push((element) => element.name === name);
+      if (key === '*') key = name;
+      weight += 1;
+    } else if (node.type === 'AttributeSelector') {
+      const [name, wanted] = [node.name.name, node.value?.type === 'String' ? node.value.value : node.value?.name];
+      tests.push(({ attribs }) => name in attribs && (wanted === undefined || (attribs[name] ?? '').includes(wanted)));
+      weight += 100;
+    } else if (node.type === 'PseudoClassSelector') {
+      if (node.name === 'root') {
+        tests.push((element) => element.name === 'html');
+        key = 'html';
+        weight += 100;
+      } else if (!['first-child', 'last-child', 'link', 'any-link', 'not', 'enabled'].includes(node.name)) return undefined;
+    } else if (node.type === 'PseudoElementSelector') return undefined;
+  }
+  close();
+  return { compounds, key, weight };
+}
+
+/** Whether the element is the last of these, and the others stand somewhere around it. */
+function matches(element: Element, [last, ...around]: readonly Compound[]): boolean {
+  if (!last?.(element)) return false;
+  let outer = element.parent;
+  for (const compound of around) {
+    while (outer && !(isElement(outer) && compound(outer))) outer = outer.parent;
+    if (!outer) return false;
+    outer = outer.parent;
+  }
+  return true;
+}
+
+/** Puts the values of variables in, from the innermost outwards, and does the sums of colours. */
+function fill(text: string, variables: Variables): string {
+  let filled = text;
+  for (let tries = 0; tries < 60 && filled.length < 2000; tries++) {
+    const start = filled.lastIndexOf('var(');
+    if (start < 0) break;
+    let [end, depth] = [start + 4, 1];
+    for (; end < filled.length && depth > 0; end++) depth += Number(filled[end] === '(') - Number(filled[end] === ')');
+    const [name = '', ...otherwise] = filled.slice(start + 4, end - 1).split(',');
+    const value = variables[name.trim()] ?? otherwise.join(',');
+    filled = filled.slice(0, start) + value.trim() + filled.slice(end);
+  }
+  const sum = /calc\(\s*(-?[\d.]+)(%|deg)?\s*([+-])\s*(-?[\d.]+)(%|deg)?\s*\)/g;
+  return filled.replaceAll(sum, (_all, one, unit = '', sign, other, otherUnit = '') => {
+    const result = Number(one) + (sign === '-' ? -1 : 1) * Number(other);
+    return `${Math.max(0, result)}${unit || otherUnit}`;
+  });
+}
