@@ -44,8 +44,9 @@ test('shapes go into a diagram, and a co-editor sees each; the panel follows to 
   ]);
   await openLibrary(ada, 'diagram');
   const tiles = panel(ada).locator('.qz-tile');
+  // Enter alone adds nothing to a diagram.
   await panel(ada).getByRole('searchbox').fill('decision');
-  await ada.keyboard.press('Enter');
+  for (const key of ['Enter', 'ArrowDown', 'Enter']) await ada.keyboard.press(key);
   await expect.poll(() => shapes(grace)).toHaveLength(1);
 
   // Dragged to its place, which has to lie in the frame.

@@ -1,11 +1,10 @@
 import { expect, test, vi } from 'vitest';
-import { canViewPictures, loadFramePalette, viewPictures } from './loading.ts';
+import { canViewPictures, viewPictures } from './loading.ts';
 
 test('pictures open in the viewer of the page that has one', async () => {
   globalThis.qz_main = {} as QZ_Main;
   expect(canViewPictures()).toBe(false);
   await viewPictures([{ src: 'a.png' }]);
-  await expect(loadFramePalette()).rejects.toThrow();
 
   const open = vi.fn();
   const loadPictureViewer = vi.fn().mockRejectedValueOnce(new Error('offline')).mockResolvedValue({ QZ_PictureViewer: { open } });

@@ -19,14 +19,7 @@ declare global {
   interface QZ_Main {
     /** Pages that have these modules say how to load them: `() => import('../modules/…')`. */
     loadPictureViewer?: () => Promise<{ QZ_PictureViewer: { open(pictures: readonly Picture[], start: number): void } }>;
-    loadFramePalette?: () => Promise<unknown>;
   }
-}
-
-/** Loads the panel of frames once; a failed load is tried again by the next call. */
-export async function loadFramePalette(): Promise<void> {
-  if (!qz_main.loadFramePalette) throw new Error('This page has no frame palette');
-  await qz_main.loadFramePalette();
 }
 
 /** Without a viewer, a frame opens its picture in a new window. */

@@ -31,7 +31,7 @@ export const keyboardOperations = {
     const keepsFocus = new Set(['Tab', 'Shift', 'Control', 'Alt', 'Meta']);
     // Who clicked a button goes on with the canvas; who came to it by keyboard presses it with its keys.
     const hand = (event: KeyboardEvent) => {
-      if (event.key === 'Tab') isPointing = false;
+      if (event.key === 'Tab' || (event.defaultPrevented && event.key.startsWith('Arrow'))) isPointing = false;
       const button = isPointing && !keepsFocus.has(event.key) && !event.defaultPrevented ? targetOf(event)?.closest('button') : null;
       if (!button || button.closest('dialog') || this.canvas.pages.contains(button)) return;
       focusCanvas(button);

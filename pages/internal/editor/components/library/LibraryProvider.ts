@@ -58,6 +58,8 @@ export interface LibraryConfig {
   readonly templates?: TemplateFrame;
   /** Also when their categories come late. */
   readonly templatesAlways?: boolean;
+  /** Enter in the search puts the first match into the frame. */
+  readonly enterAddsFirst?: boolean;
   /** Hangs at the pointer while something is dragged. */
   readonly dropHint?: string;
   /** The pack that begins with what this user takes most often. */

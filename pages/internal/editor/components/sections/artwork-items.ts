@@ -1,4 +1,4 @@
-import { type ArtworkEntry, type ArtworkKind, artworkPacks, assetPath } from '../../../../../contract/artwork.ts';
+import { type ArtworkEntry, type ArtworkKind, artworkPacks, assetPath, searchArtwork } from '../../../../../contract/artwork.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { svgAddress } from '../base/svg-file.ts';
 import type { LibraryItem, LibraryPack, LibraryRequest } from '../library/LibraryProvider.ts';
@@ -9,7 +9,7 @@ import { placeInFrame } from './place-in-frame.ts';
 
 const artwork = () => qz_main.editorController?.use('artworkController');
 
-/** Of each set, in a search of all. */
+/** In a search of all sets: those that fit best. */
 const mostIcons = 12;
 
 export const packsOf = (kind: ArtworkKind, isOffered = (_pack: string) => true): LibraryPack[] =>
@@ -27,7 +27,11 @@ export async function listArtwork<Payload>(
   const library = (await artwork())?.packs;
   if (!library) throw new Error('The pictures could not be loaded.');
   const names = new Map(packs.map(({ id, name }) => [id, name]));
-  const found = await (allPacks ? library.searchAll(kind, query, kind === 'icons' ? mostIcons : undefined) : library.list(kind, pack));
+  const find = async () =>
+    kind === 'icons'
+      ? searchArtwork(await library.searchAll(kind, query, mostIcons), query).slice(0, mostIcons)
+      : library.searchAll(kind, query);
+  const found = await (allPacks ? find() : library.list(kind, pack));
   return found
     .filter(({ setid }) => names.has(setid))
     .map((entry) => ({

@@ -28,6 +28,8 @@ const sections: Partial<Record<ArtworkKind, string>> = { shapes: 'svgShapePackSe
 export class ArtworkController {
   readonly packs = new Packs();
   private readonly panels: Partial<Record<ArtworkKind, Library>> = {};
+  /** The set of icons that the selected frame had when the panel was last drawn. */
+  private framePack = '';
 
   constructor(private readonly editor: EditorController) {}
 
@@ -37,7 +39,11 @@ export class ArtworkController {
       press: (event, path, title) => this.drag(event, kind, path, title),
       packChosen: (pack) => this.keepActivePack(kind, pack),
     });
-    return this.panels[kind];
+    const library = this.panels[kind];
+    const framePack = kind === 'icons' ? this.activePack(kind) : this.framePack;
+    if (framePack !== this.framePack) library.followPack(framePack);
+    this.framePack = framePack;
+    return library;
   }
 
   /** The shapes open at the pack of the shape from which the user draws a connector. */

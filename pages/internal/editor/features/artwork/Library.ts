@@ -69,6 +69,11 @@ export class Library {
     return this.list();
   }
 
+  /** Another pack is wanted, by nobody who looks at this one: a search stays. */
+  followPack(pack: string): void {
+    if (pack && pack !== this.pack && !this.search.trim()) void this.showPack(pack);
+  }
+
   private async list(pause = 0): Promise<void> {
     const text = this.search.trim();
     const isOfAll = this.searchesAll && text !== '';

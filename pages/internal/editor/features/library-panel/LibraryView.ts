@@ -23,6 +23,8 @@ export class LibraryView implements Drawn {
   });
   private readonly grid: TileGrid<LibraryItem>;
   private listing = -1;
+  /** What has been clicked and is not in the frame yet. */
+  private arriving = 0;
 
   constructor(private readonly panel: QZ_FramePaletteController) {
     const { editor, browser } = panel;
@@ -40,6 +42,7 @@ export class LibraryView implements Drawn {
       nearEnd: () => void browser.fetchMore(),
     });
     followMotion(this.grid.element);
+    this.grid.element.addEventListener('keydown', (event) => this.arriving > 0 && event.stopPropagation());
     addEventListener('resize', () => placePanel(this.element), { signal: editor.lifetime });
     // The frame may get another name.
     let title = '';
@@ -69,10 +72,12 @@ export class LibraryView implements Drawn {
     this.listing = browser.listing;
   }
 
-  /** Who clicked goes on with what came into the frame: the keys belong there. */
-  private take(item: LibraryItem): void {
+  /** Who clicked goes on with what came into the frame: the keys belong there. Before it has come they would move or delete the frame. */
+  private async take(item: LibraryItem): Promise<void> {
     const { activeElement } = document;
-    this.panel.take(item);
+    this.arriving++;
+    await this.panel.take(item);
+    this.arriving--;
     if (activeElement && activeElement === document.activeElement && this.grid.element.contains(activeElement)) leaveControl(activeElement);
   }
 
@@ -143,11 +148,11 @@ export class LibraryView implements Drawn {
 
   /** Escape leaves a search first, and then the panel. */
   private useKey(event: KeyboardEvent): void {
-    const { browser } = this.panel;
+    const { browser, config } = this.panel;
     const isSearch = event.target instanceof HTMLInputElement && event.target.type === 'search';
     if (isSearch && event.key === 'Enter') {
       event.preventDefault();
-      browser.takeFirst();
+      if (config?.enterAddsFirst) browser.takeFirst();
     } else if (isSearch && event.key === 'Escape' && browser.search) {
       event.preventDefault();
       browser.type('');

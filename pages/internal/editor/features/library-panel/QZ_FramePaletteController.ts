@@ -1,11 +1,12 @@
 import './library-panel.css';
 import { nothing } from 'lit';
+import { tellProblem } from '../../../common/problems.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { runGesture } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_FramePaletteTemplates, takesTemplates } from '../../canvas/project/frame-templates/FrameTemplates.ts';
-import { hasLibrary, type LibraryFrame, type PaletteConfig } from '../../components/base/library-frame.ts';
+import { allTemplates, hasLibrary, type LibraryFrame, type PaletteConfig } from '../../components/base/library-frame.ts';
 import type {
   LibraryConfig,
   LibraryItem,
@@ -65,7 +66,9 @@ export class QZ_FramePaletteController implements Shop {
     this.redraw();
     const provider = await ensureProvider(palette.provider).catch(() => undefined);
     const config = provider?.config(comp);
-    const templates = config && (await templatesTab(comp, config, this.templatePacks.get(palette.provider)));
+    // Whoever asks for templates waits for them.
+    const templatesAlways = config?.templatesAlways || packId === allTemplates;
+    const templates = config && (await templatesTab(comp, { ...config, templatesAlways }, this.templatePacks.get(palette.provider)));
     if (opening !== this.opening) return;
     this.awaited = undefined;
     if (!provider) display_ActionIndicator('The library could not be loaded. Try again');
@@ -171,15 +174,19 @@ export class QZ_FramePaletteController implements Shop {
   }
 
   /** Puts an item into the frame: at a point of the page, or where the user sees it. */
-  take(item: LibraryItem, at?: Readonly<Point>): void {
+  async take(item: LibraryItem, at?: Readonly<Point>): Promise<void> {
     const { comp, provider, palette } = this;
     if (!comp || !provider || !palette || !this.editor.isHandlingPointer || !this.mayFill(comp)) return;
     if (isTemplate(item.payload)) {
-      if (takesTemplates(comp)) void QZ_FramePaletteTemplates.use(comp, item.payload.template);
+      if (takesTemplates(comp)) await QZ_FramePaletteTemplates.use(comp, item.payload.template);
       return;
     }
-    provider.place(comp, item.payload, at);
-    recordUse(palette.provider, item);
+    try {
+      await provider.place(comp, item.payload, at);
+      recordUse(palette.provider, item);
+    } catch (error) {
+      tellProblem(error);
+    }
   }
 
   press(event: PointerEvent, item: LibraryItem): void {

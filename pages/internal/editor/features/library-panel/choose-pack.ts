@@ -1,17 +1,17 @@
 import { html, nothing, render } from 'lit';
+import { keyed } from 'lit/directives/keyed.js';
 import { searchField } from '../../../common/widgets/controls.ts';
 import { closePopover, openPopover, popoverElement } from '../../../common/widgets/popover.ts';
 import type { LibraryPack } from '../../components/library/LibraryProvider.ts';
 import type { Browser } from './Browser.ts';
 
-/** Offers the packs of the tab, which can be searched at once. `closed` runs after a choice. */
-export function choosePack(anchor: HTMLElement, browser: Browser, closed: () => void): void {
+/** Offers the packs of the tab, which can be searched at once. Who then does not go elsewhere goes on with the search of the panel. */
+export function choosePack(anchor: HTMLElement, browser: Browser, focusSearch: () => void): void {
   const element = popoverElement('Packs', 'library-packs');
   const row = ({ id, name, icon }: LibraryPack) => {
     const choose = () => {
       closePopover(anchor);
       browser.choosePack(id);
-      closed();
     };
     return html`<button class="qz-row" aria-current=${id === browser.pack ? 'true' : nothing} @click=${choose}>
       ${icon ? packPicture(icon) : nothing}<span class="qz-clip">${name}</span>
@@ -23,7 +23,11 @@ export function choosePack(anchor: HTMLElement, browser: Browser, closed: () => 
     render([searchField('Search packs', { value: search, write: show }), html`<div class="qz-scroll">${rows}</div>`], element);
   };
   show('');
-  if (openPopover(anchor, element)) element.querySelector('input')?.focus();
+  const open = openPopover(anchor, element);
+  if (!open) return;
+  element.querySelector('input')?.focus();
+  // The focus comes back to the button only after this.
+  open.addEventListener('abort', () => queueMicrotask(() => document.activeElement === anchor && focusSearch()));
 }
 
 const hide = ({ currentTarget }: Event) => {
@@ -32,4 +36,7 @@ const hide = ({ currentTarget }: Event) => {
 
 /** What does not load leaves its name. */
 export const packPicture = (address: string, motion?: string): unknown =>
-  html`<img src=${address} data-motion=${motion ?? nothing} alt="" draggable="false" loading="lazy" decoding="async" @error=${hide} />`;
+  keyed(
+    address,
+    html`<img src=${address} data-motion=${motion ?? nothing} alt="" draggable="false" loading="lazy" decoding="async" @error=${hide} />`,
+  );

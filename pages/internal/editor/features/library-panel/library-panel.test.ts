@@ -1,8 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { encodeDocument } from '../../../../../contract/powerups/document.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_FramePaletteTemplates } from '../../canvas/project/frame-templates/FrameTemplates.ts';
 import type { LibraryItem, LibraryPage, LibraryTab } from '../../components/library/LibraryProvider.ts';
 import type { QZ_Wireframe_ID } from '../../components/powerups/wireframe/QZ_Wireframe_ID.ts';
+import type { QZ_WireframeLite_ID } from '../../components/sections/designs/QZ_WireframeLite_ID.ts';
+import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
+import { fakeService } from '../../testing/fake-service.ts';
 import { openPowerUp, storedPowerUp } from '../../testing/open-power-up.ts';
+import { icons } from '../artwork/feature.ts';
+import { palette } from '../palette/feature.ts';
 import { Browser } from './Browser.ts';
 import { libraryPanel } from './feature.ts';
 import { recordUse, usedItems, withUsed } from './usage.ts';
@@ -138,4 +145,40 @@ test('a frame opens on the tab and the pack where it was left, and a pack that i
   expect(shown()).toEqual(['icons', 'bootstrap5']);
   // Looking around is nothing that one could take back.
   expect(editor.page?.undo.length).toBe(undone);
+});
+
+test('a search of all sets offers the twelve icons that fit best, and the icons at the side are of the set of the frame', async () => {
+  const homes = (setid: string, label: string) => Array.from({ length: 12 }, (_, at) => ({ setid, l: label + at, n: `${at}.svg`, c: '' }));
+  const found = [...homes('default', 'go home '), ...homes('phosphor', 'home ')];
+  fakeService({ listArtwork: (_text: string, _kind: string, all?: boolean) => (all ? found : [{ l: 'sun', n: 'sun.svg', c: '' }]) });
+  const { editor, add } = await canvasAtHand(palette, icons, libraryPanel);
+  await editor.use('componentList');
+  const frame = await add<QZ_WireframeLite_ID>('QZ_WireframeLite_ID');
+  editor.selectItems([frame]);
+  const library = await editor.use('framePaletteController');
+  await library?.open(frame, 'phosphor');
+  editor.openNavBarContent('qzNavIconsBtn');
+  const side = () => document.querySelector('.artwork-pack')?.textContent?.trim();
+  await expect.poll(side).toBe('Tabler');
+  library?.browser.choosePack('bootstrap5');
+  await expect.poll(side).toBe('Bootstrap');
+
+  library?.browser.searchAll(true);
+  library?.browser.type('home');
+  await expect.poll(() => library?.browser.items?.map(({ group }) => group)).toEqual(Array(12).fill('Phosphor'));
+});
+
+test('who asks for templates gets them, however late their categories come', async () => {
+  QZ_UserSession.setUser({ username: 'ada@example.com' } as never);
+  const late = vi.spyOn(QZ_FramePaletteTemplates, 'categories').mockReturnValue(new Promise(() => {}));
+  vi.spyOn(QZ_FramePaletteTemplates, 'list').mockResolvedValue({ cards: [] });
+  const data = encodeDocument({ version: 1, nodes: [], device: 'none', frame: { w: 400, h: 300 } });
+  const { editor, powerUp } = await openPowerUp<QZ_Wireframe_ID>(storedPowerUp('QZ_Wireframe_ID', 'wireframeData', data));
+  Object.assign(editor, { features: [libraryPanel] });
+  const library = await editor.use('framePaletteController');
+  await library?.open(powerUp);
+  expect(library?.browser.tabs).toHaveLength(1);
+  await library?.open(powerUp, 'templates-all');
+  expect([library?.browser.tab.id, library?.browser.pack]).toEqual(['templates', 'templates-all']);
+  late.mockRestore();
 });

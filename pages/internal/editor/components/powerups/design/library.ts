@@ -24,7 +24,7 @@ export const library: LibraryProvider<QZ_Design_ID, Key> = {
         tile: { size: [tile[0], tile[1] + 24], hasCaption: true },
       },
     ],
-    ...{ templates: 'design', templatesAlways: true, leadingPack: 'common', dropHint: 'Drop me on the design' },
+    ...{ templates: 'design', templatesAlways: true, enterAddsFirst: true, leadingPack: 'common', dropHint: 'Drop me on the design' },
   }),
   commonItems: () =>
     [...piecePacks.texts.pieces(), ...piecePacks.shapes.pieces().slice(0, 6), ...piecePacks.lines.pieces()].map((piece) => itemOf(piece)),

@@ -19,7 +19,7 @@ export const library: LibraryProvider<QZ_Wireframe_ID, Widget> = {
         tile: { size: [width - 8, height + 28], hasCaption: true },
       },
     ],
-    ...{ templates: 'wireframe', dropHint: 'Drop me on the screen', leadingPack: 'common' },
+    ...{ templates: 'wireframe', enterAddsFirst: true, dropHint: 'Drop me on the screen', leadingPack: 'common' },
   }),
   commonItems: ({ device, setting }) => commonItems(screenOf({ device, size: setting.hand })),
   list(_comp, { pack, query, allPacks }) {

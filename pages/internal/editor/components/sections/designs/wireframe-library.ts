@@ -52,7 +52,12 @@ export const library: LibraryProvider<QZ_WireframeLite_ID, Component | Icon> = {
     tabs: [
       {
         ...{ id: 'components', label: 'Components', searchPlaceholder: 'Search components' },
-        packs: UI_PACKS.map(({ id, name, packId }) => ({ id, name, ...(packId && { icon: kitPicture(packId) }) })),
+        // A file of this machine needs no account, but the kits do.
+        packs: UI_PACKS.filter(({ packId }) => !packId || QZ_UserSession.isSignedIn()).map(({ id, name, packId }) => ({
+          id,
+          name,
+          icon: packId ? kitPicture(packId) : 'images/editor/category/featured.png',
+        })),
         tile: { size: [104, 88], hasCaption: true },
       },
       {
