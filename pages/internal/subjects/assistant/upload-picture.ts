@@ -24,6 +24,10 @@ export async function uploadPicture(file: File, project: string, company: string
   return { uid, imageUrl: passingAddress(uid), fileName };
 }
 
+/** Why the assistant cannot have it, if so. */
+export const pictureTooLarge = ({ size }: File): string | undefined =>
+  Math.floor(size / 1024) / 1000 > 50 ? 'File size cannot exceed 50 MB' : undefined;
+
 /** Only the service reads it there. */
 export const passingAddress = (uid: string): string => `${QZ_Global.getS3URL()}deleted/${uid}`;
 

@@ -4,7 +4,7 @@ import { pickFiles } from '../../../common/utils/pick-files.ts';
 import type { MenuItem } from '../../../common/widgets/menu.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import { type Attachment, shortName } from '../../../subjects/assistant/Attachment.ts';
-import { passingAddress, uploadPicture } from '../../../subjects/assistant/upload-picture.ts';
+import { passingAddress, pictureTooLarge, uploadPicture } from '../../../subjects/assistant/upload-picture.ts';
 import { componentsIn, referenceOf, styleOf } from '../../generating/about.ts';
 import type { AssistantController } from './AssistantController.ts';
 
@@ -57,7 +57,8 @@ const conversion = 'Convert to wireframe ';
 
 export function attachScreenshot(assistant: AssistantController, file: File | undefined): void {
   if (!file?.type.startsWith('image/')) return void alert('Please select a valid image file.');
-  if (Math.floor(file.size / 1024) / 1000 > 50) return void alert('File size cannot exceed 50 MB');
+  const refusal = pictureTooLarge(file);
+  if (refusal) return void alert(refusal);
   const { box } = assistant.view;
   // What one has written already says more of it.
   if (!box.text.startsWith(conversion)) box.text = conversion + box.text;

@@ -1,6 +1,7 @@
 import type { IconName } from '../../../../common/icons.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { overLimit } from '../../../assistant/QZ_AIAttachWidget.ts';
+import { pictureTooLarge } from '../../../assistant/upload-picture.ts';
 
 export type ConvertKind = 'transcript' | 'document' | 'whiteboard' | 'image';
 
@@ -96,8 +97,4 @@ function documentRefusal(kind: 'transcript' | 'document', file: File): string | 
     : 'Only text-based files and PDFs are supported (txt, md, csv, json, html, xml, pdf)';
 }
 
-/** Also for the screenshots of an editor. */
-export function pictureRefusal({ type, size }: File): string | undefined {
-  if (!type.startsWith('image/')) return 'Please select an image file';
-  return Math.floor(size / 1024) / 1000 > 50 ? 'File size cannot exceed 50 MB' : undefined;
-}
+const pictureRefusal = (file: File) => (file.type.startsWith('image/') ? pictureTooLarge(file) : 'Please select an image file');
