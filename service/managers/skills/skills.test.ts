@@ -5,7 +5,8 @@ import type { UserRecord } from '../../../contract/records/UserRecord.ts';
 import { proofOf } from '../../../contract/remote-call.ts';
 import { kinds } from '../../ai/kinds.ts';
 import { startTestService } from '../../startTestService.ts';
-import { outputTypes } from './output-types.ts';
+import { writes } from '../ai/writing.ts';
+import { askedFor, outputTypes } from './output-types.ts';
 
 vi.stubEnv('QZ_STORE_ADMINISTRATORS', 'staff@example.com');
 const service = await startTestService();
@@ -81,4 +82,9 @@ test('whatever the AI writes into a component, a skill can be for', () => {
   const written = [...kinds.values()].flatMap(({ asked }) => asked.filter((each) => each.startsWith('QZ_')));
   expect(written.filter((comp) => !known.includes(comp))).toEqual([]);
   expect(outputTypes().chart?.comps).toEqual(expect.arrayContaining(['QZ_PieChart2', 'QZ_BubbleChart']));
+});
+
+test('whatever a skill can make, a prompt box can ask for', () => {
+  expect(Object.keys(outputTypes()).filter((key) => !writes.includes(askedFor(key) ?? ''))).toEqual([]);
+  expect(['notes', 'wireframe', 'anything', ''].map(askedFor)).toEqual(['genwhiteboard', 'QZ_Wireframe_ID', undefined, undefined]);
 });

@@ -19,6 +19,8 @@ export interface QZ_ComponentItem {
   readonly solid?: string;
   /** It needs the service: a board in a file does not offer it. */
   readonly o?: boolean;
+  /** Only boards offer it. */
+  readonly isOfBoards?: boolean;
   /** Offered to our own staff only. */
   readonly staff?: boolean;
   /** The menus of a board that list it, such as "frames". */

@@ -27,13 +27,16 @@ export default {
         `${dot(48, 28, 20)}M48 8v40M28 28h40M34 14l28 28M62 14l-28 28`,
         'M66 28l9-4v8z',
       ),
-      online(
-        'QZ_AIPromptBox_ID',
-        'AI Prompt Box',
-        'ai prompt skill generate template reusable instructions',
-        `${card}M30 17h24M30 26.5h36v14h-36z`,
-        'M58 33.5l4-4l4 4z',
-      ),
+      {
+        ...online(
+          'QZ_AIPromptBox_ID',
+          'AI Prompt Box',
+          'ai prompt skill generate template reusable instructions',
+          `${card}M30 17h24M30 26.5h36v14h-36z`,
+          'M58 33.5l4-4l4 4z',
+        ),
+        isOfBoards: true,
+      },
       kind(
         'QZ_CheckList_ID',
         'Checklist',

@@ -2,6 +2,7 @@ import type { PackRecord } from '../../../../../contract/records/SavedComponentR
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import { type Drawn, renderSoon } from '../../model/render-queue.ts';
+import { builtInGroups } from './built-in.ts';
 import { catalogue } from './catalogue.ts';
 
 export type Groups = Readonly<Record<string, readonly QZ_ComponentItem[]>>;
@@ -20,7 +21,7 @@ export abstract class ComponentListState implements Drawn {
   /** What was sought in the categories that are not shown. */
   readonly searches = new Map<string, string>();
   /** The items of the shown category, by the group that they stand in; null while they are fetched. */
-  groups: Groups | null = catalogue;
+  groups: Groups | null = builtInGroups('featured') ?? null;
   /** Why they could not be fetched. */
   problem = '';
   readonly openGroups = new Set(Object.keys(catalogue).slice(0, 1));

@@ -23,6 +23,8 @@ const sketchy: Groups = Object.fromEntries(
     .filter(([, items]) => items.length > 0),
 );
 
+const essentials = Object.fromEntries(offered.map(([name, items]) => [name, items.filter(({ isOfBoards }) => !isOfBoards)]));
+
 const forms = Object.fromEntries(
   offered.filter(([, items]) => items.some(({ n }) => /^QZ_(Button2|TextInput2|CheckBox2|ProgressBar2|DateInput)$/.test(n))),
 );
@@ -35,7 +37,7 @@ const ofBoth: BuiltIn = [
   { id: 'qzofflinesketchcomps', name: 'Sketchy UI', builtin: true, groups: sketchy },
   { id: 'qzofflineform', name: 'Form elements', builtin: true, groups: forms },
 ];
-const ofWireframes: BuiltIn = [{ id: 'featured', name: 'Lattico essentials', builtin: true, groups: catalogue }, ...ofBoth];
+const ofWireframes: BuiltIn = [{ id: 'featured', name: 'Lattico essentials', builtin: true, groups: essentials }, ...ofBoth];
 const ofBoards: BuiltIn = [
   { id: 'featured', name: 'Common', builtin: true, groups: catalogue },
   { id: 'qzofflineallflow', name: 'Flow Comps', builtin: true, groups: flow },

@@ -5,7 +5,6 @@ import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { builtInGroups, offlineCategories, type QZ_CompCategory } from './built-in.ts';
 import type { ComponentList } from './ComponentList.ts';
 import type { Groups } from './ComponentListState.ts';
-import { catalogue } from './catalogue.ts';
 
 /** So many categories the project remembers. */
 const mostRecent = 12;
@@ -137,7 +136,7 @@ export const categoryOperations = {
         items.filter(({ filter }) => !filterList.some(({ id }) => id === filter)),
       );
     }
-    if (includeCommon) for (const [name, items] of Object.entries(catalogue)) add(name, items);
+    if (includeCommon) for (const [name, items] of Object.entries(builtInGroups('featured') ?? {})) add(name, items);
     return Object.fromEntries(groups);
   },
 

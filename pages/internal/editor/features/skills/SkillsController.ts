@@ -1,12 +1,16 @@
 import { isRecord } from '../../../../../contract/plain-data.ts';
 import type { SkillSettings } from '../../../../../contract/skills.ts';
+import { tellProblem } from '../../../common/problems.ts';
 import { artworkURL } from '../../../common/records/asset-addresses.ts';
+import { QZ_AIPromptBoxTemplate } from '../../../common/records/catalogue.ts';
 import { isInApplication } from '../../../common/shell.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { folderNameOf, skillText } from '../../../subjects/skills/agent-skill.ts';
+import { _showAgentSkillGuideDialog } from '../../../subjects/skills/guide.ts';
 import type { DraftWish, OtherTab, Scope, SkillDraft, SkillHost } from '../../../subjects/skills/SkillHost.ts';
 import { pickSkill } from '../../../subjects/skills/SkillLibrary.ts';
 import { _downloadSkillAsZip, saveSkillFolder } from '../../../subjects/skills/save-skill.ts';
-import { loadSkill, type Skill, takeSkill } from '../../../subjects/skills/skill.ts';
+import { loadOutputTypes, loadSkill, type Skill, takeSkill } from '../../../subjects/skills/skill.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { RecentSkills } from './RecentSkills.ts';
@@ -29,10 +33,18 @@ export class SkillsController<Editor extends EditorController = EditorController
   openSkillsForQuickPrompt?(component: QZ_Component): Promise<Skill | undefined>;
 
   /** For whatever takes one: questions that come before something is planned, or a prompt box. */
-  openSkillsForIntake?(otherTab?: OtherTab): Promise<Skill | undefined>;
+  openSkillsForIntake(_otherTab?: OtherTab): Promise<Skill | undefined> {
+    return this.pick();
+  }
 
-  /** Saves the settings of a prompt box as a skill for coding agents. */
-  downloadRecipeAsAgentSkill?(skill: SkillDraft & SkillSettings): Promise<void>;
+  /** Saves a skill that is in no library, such as that of a prompt box, for coding agents. */
+  async downloadRecipeAsAgentSkill({ name, description, tags, ...settings }: SkillDraft & SkillSettings): Promise<void> {
+    const record = Object.assign(new QZ_AIPromptBoxTemplate(), { name, description, tags });
+    const skill = { record, settings };
+    const folder = folderNameOf(skill);
+    const makes = (await loadOutputTypes())[settings.outputType ?? '']?.label;
+    await _downloadSkillAsZip(folder, skillText(skill, makes)).then((savedAs) => _showAgentSkillGuideDialog(folder, savedAs), tellProblem);
+  }
 
   /** For a pack of components that leads to a skill. */
   async applySkillByID(id: string): Promise<void> {

@@ -1,11 +1,6 @@
-import type { SkillSettings } from '../../../../../contract/skills.ts';
-import { tellProblem } from '../../../common/problems.ts';
-import { QZ_AIPromptBoxTemplate } from '../../../common/records/catalogue.ts';
 import { readableCompName } from '../../../editor/components/base/converting.ts';
 import { readDrafts, SkillsController } from '../../../editor/features/skills/SkillsController.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
-import { folderNameOf, skillText } from '../../../subjects/skills/agent-skill.ts';
-import { _showAgentSkillGuideDialog } from '../../../subjects/skills/guide.ts';
 import type { DraftWish, OtherTab, SkillDraft, SkillHost } from '../../../subjects/skills/SkillHost.ts';
 import { _downloadSkillAsZip } from '../../../subjects/skills/save-skill.ts';
 import { loadOutputTypes, outputTypesFor, type Skill } from '../../../subjects/skills/skill.ts';
@@ -35,15 +30,6 @@ export class BoardSkills extends SkillsController<BoardController> {
   override openSkillsForIntake(kits?: OtherTab): Promise<Skill | undefined> {
     this.kits = kits;
     return this.pick();
-  }
-
-  /** Saves a skill that is in no library, such as that of a prompt box, for coding agents. */
-  override async downloadRecipeAsAgentSkill({ name, description, tags, ...settings }: SkillDraft & SkillSettings): Promise<void> {
-    const record = Object.assign(new QZ_AIPromptBoxTemplate(), { name, description, tags });
-    const skill = { record, settings };
-    const folder = folderNameOf(skill);
-    const makes = (await loadOutputTypes())[settings.outputType ?? '']?.label;
-    await _downloadSkillAsZip(folder, skillText(skill, makes)).then((savedAs) => _showAgentSkillGuideDialog(folder, savedAs), tellProblem);
   }
 
   protected override async writeDrafts({ prompt, outputType, isRandom }: DraftWish, signal: AbortSignal): Promise<readonly SkillDraft[]> {

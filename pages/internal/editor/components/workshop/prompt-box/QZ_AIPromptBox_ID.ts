@@ -165,10 +165,11 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     const sign = this.titleIcon
       ? html`<img class="prompt-box-icon" src=${iconAddress(this.titleIcon)} alt="" draggable="false" />`
       : nothing;
-    const settings = canEdit ? action('Configure', 'settings', () => configure(this)) : nothing;
+    const isInFile = globalThis.qz_main?.FILEMODE === true;
+    const settings = canEdit && !isInFile ? action('Configure', 'settings', () => configure(this)) : nothing;
     const counter = counted(history.length, 'generation');
     return html`${this.heading(settings, sign)}
-      ${globalThis.qz_main?.FILEMODE ? html`<p class="widget-quiet">${needsService}</p>` : this.prompt()}
+      ${isInFile ? html`<p class="widget-quiet">${needsService}</p>` : this.prompt()}
       <footer class="widget-foot prompt-box-foot">
         <span class="qz-clip">${labelOf(this.outputType)}</span>
         ${
@@ -264,12 +265,14 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     if (!field || !this.canEdit || jobs.has(this) || isPromptTooLong(prompt) || !requireAI()) return;
     if (!prompt) return display_ActionIndicator('Prompt cannot be empty.');
     const job = new AbortController();
+    const pending = this.enableAttachments ? this.attachments?.getPending() : undefined;
     jobs.set(this, job);
     field.value = '';
     this.render();
     try {
-      await generate(this, prompt, this.enableAttachments ? this.attachments?.getPending()?.file : undefined, job.signal);
-      this.attachments?.clearPending();
+      await generate(this, prompt, pending?.file, job.signal);
+      // Another may have been attached for the next request.
+      if (pending && this.attachments?.getPending() === pending) this.attachments.clearPending();
     } catch (error) {
       tellProblem(error);
       field.value ||= prompt;

@@ -19,6 +19,11 @@ import { longestSystemPrompt } from './system-prompt.ts';
 export async function configure(box: QZ_AIPromptBox_ID): Promise<void> {
   const manager = await box.editor?.use('aiManagerController');
   if (!manager) return;
+  // What follows is a dialog of its own.
+  const download = (dialog: Dialog<void>) => {
+    dialog.close();
+    void manager.downloadRecipeAsAgentSkill(box.asSkill);
+  };
   const [types, offered] = await Promise.all([loadOutputTypes(), offeredModels()]);
   await openDialog({
     title: 'Prompt box',
@@ -28,7 +33,7 @@ export async function configure(box: QZ_AIPromptBox_ID): Promise<void> {
       return html`<div class="skills-form">${[settings(box, types, manager.host), models(box, offered)]}</div>`;
     },
     footer: (dialog) => html`
-      <button class="qz-btn is-large" @click=${() => manager.downloadRecipeAsAgentSkill?.(box.asSkill).catch(tellProblem)}>${icon('download')}Download as agent skill</button>
+      <button class="qz-btn is-large" @click=${() => download(dialog)}>${icon('download')}Download as agent skill</button>
       <span class="qz-grow"></span>
       <button class="qz-btn is-large is-main" @click=${() => dialog.close()}>Done</button>`,
   });

@@ -22,7 +22,7 @@ export const settingsOf = (box: QZ_AIPromptBox_ID): SkillSettings =>
 
 /** Lets the user pick a skill whose settings the box then has, as one undo step. */
 export async function browse(box: QZ_AIPromptBox_ID): Promise<void> {
-  const skill = await (await box.editor?.use('aiManagerController'))?.openSkillsForIntake?.();
+  const skill = await (await box.editor?.use('aiManagerController'))?.openSkillsForIntake();
   if (!skill || !box.onPage || !box.canEdit) return;
   const given: Readonly<Record<string, unknown>> = { ...skill.settings, text: skill.name };
   const values = shared.map((name) => [name, typeof given[name] === typeof box.defaults[name] ? given[name] : box.defaults[name]]);
