@@ -4,7 +4,7 @@ import { problemText } from '../../common/problems.ts';
 import { AI_PROMPT_MAXLEN, requireAI } from '../../common/utils/ai.ts';
 import { dropDown, textArea } from '../../common/widgets/controls.ts';
 import { busyLine } from '../../common/widgets/progress.ts';
-import { fieldOf } from '../store/form.ts';
+import { typedFieldOf } from '../store/form.ts';
 import { skillIcon } from './list-pane.ts';
 import { skillTypes } from './SkillForm.ts';
 import type { SkillDraft } from './SkillHost.ts';
@@ -37,15 +37,14 @@ export class Drafting {
   draw(): TemplateResult {
     const { library, wish, drafts, run, problem } = this;
     if (run) return html`${busyLine('Drafting')}<p><button class="qz-btn" @click=${() => this.cancel()}>Cancel</button></p>`;
-    const field = <Name extends keyof typeof wish>(name: Name) => fieldOf(wish, name, library.redraw);
+    const field = <Name extends keyof typeof wish>(name: Name) => typedFieldOf(wish, name, library.redraw);
     const kind = library.host.hasReadSkills
       ? html`<div class="qz-label">What it does${dropDown('What it does', field('skillType'), skillTypes)}</div>`
       : html`<div class="qz-label">What it makes${dropDown<string>('What it makes', field('outputType'), outputTypeOptions(this.types))}</div>`;
     const error = this.isMissing && !wish.prompt.trim() ? 'Please describe the skill you want.' : undefined;
-    const prompt = { ...field('prompt'), preview: (text: string) => Object.assign(wish, { prompt: text }) };
     const placeholder = 'Such as “Release plans in our style: always with a way back, and who tells the customers”';
     return html`<div class="qz-scroll skills-form">
-      ${textArea('Describe the skill', prompt, { id: 'qzSkillGenPrompt', rows: 4, maxLength: AI_PROMPT_MAXLEN, placeholder, ...(error && { error }) })}
+      ${textArea('Describe the skill', field('prompt'), { id: 'qzSkillGenPrompt', rows: 4, maxLength: AI_PROMPT_MAXLEN, placeholder, ...(error && { error }) })}
       <div class="qz-line">
         ${kind}
         ${library.host.hasReadSkills ? nothing : html`<button class="qz-btn" @click=${() => this.generate(true)}>Surprise me</button>`}

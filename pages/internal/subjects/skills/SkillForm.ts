@@ -5,7 +5,7 @@ import { problemText } from '../../common/problems.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import { dropDown, switchBox, textArea, textField } from '../../common/widgets/controls.ts';
-import { fieldOf } from '../store/form.ts';
+import { typedFieldOf } from '../store/form.ts';
 import { iconField } from './icon-field.ts';
 import type { SkillDraft } from './SkillHost.ts';
 import type { SkillLibrary } from './SkillLibrary.ts';
@@ -67,7 +67,7 @@ export class SkillForm {
   draw(): TemplateResult {
     const { values, library, types } = this;
     const { hasReadSkills } = library.host;
-    const field = <Name extends keyof typeof values>(name: Name) => fieldOf(values, name, library.redraw);
+    const field = <Name extends keyof typeof values>(name: Name) => typedFieldOf(values, name, library.redraw);
     const kind = hasReadSkills
       ? html`<div class="qz-label">What it does${dropDown('What it does', field('skillType'), skillTypes)}</div>`
       : html`<div class="qz-label">What it makes${dropDown<string>('What it makes', field('outputType'), outputTypeOptions(types))}</div>`;

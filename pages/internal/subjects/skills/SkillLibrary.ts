@@ -72,7 +72,7 @@ export class SkillLibrary {
         return html`<div class="skills" @keydown=${this.leavePane}>${this.draw()}</div>`;
       },
       footer: () => this.foot(),
-      mayLeave: () => this.other?.mayLeave() ?? true,
+      mayLeave: () => this.other?.mayLeave() ?? this.mayGiveUp(),
     });
     void result.then(() => this.drafting.stop());
     return result;
@@ -119,15 +119,15 @@ export class SkillLibrary {
     requestAnimationFrame(() => document.querySelector<HTMLElement>('.skills :is(#qzSkillName, #qzSkillGenPrompt)')?.focus());
   }
 
-  /** Back to the list. What the user has written is only given up if they say so. */
+  /** Back to the list. */
   async back(): Promise<void> {
-    if (
-      this.pane === 'form' &&
-      this.form.isChanged &&
-      !(await confirm('Give up what you have written?', { action: 'Give up', danger: true }))
-    )
-      return;
-    this.show('list');
+    if (await this.mayGiveUp()) this.show('list');
+  }
+
+  /** What the user has written is only given up if they say so. */
+  private async mayGiveUp(): Promise<boolean> {
+    if (this.pane !== 'form' || !this.form.isChanged) return true;
+    return confirm('Give up what you have written?', { action: 'Give up', danger: true });
   }
 
   /** Applies a skill with its settings as they are now. */
@@ -226,11 +226,15 @@ export class SkillLibrary {
     return html`<button class="qz-btn is-large" @click=${() => this.back()}>Back to the skills</button><span class="qz-grow"></span>${own}`;
   }
 
-  /** Escape leaves the form, and only then the library. */
-  private readonly leavePane = (event: KeyboardEvent): void => {
-    const { other } = this;
-    if (event.key !== 'Escape' || event.defaultPrevented || (other ? !other.pane : this.pane === 'list')) return;
-    event.preventDefault();
-    void (other ?? this).back();
+  /** Escape leaves the form, and only then the library. A field would take it for itself, and give up what is written in it. */
+  private readonly leavePane = {
+    capture: true,
+    handleEvent: (event: KeyboardEvent): void => {
+      const { other } = this;
+      if (event.key !== 'Escape' || (other ? !other.pane : this.pane === 'list')) return;
+      event.preventDefault();
+      event.stopPropagation();
+      void (other ?? this).back();
+    },
   };
 }

@@ -60,6 +60,14 @@ export const fieldOf = <Values, Name extends keyof Values>(values: Values, name:
   },
 });
 
+/** The same for a form that asks before what is being written in it is given up: the values follow each letter. */
+export const typedFieldOf = <Values, Name extends keyof Values>(
+  ...field: Parameters<typeof fieldOf<Values, Name>>
+): Property<Values[Name]> => ({
+  ...fieldOf(...field),
+  preview: fieldOf(field[0], field[1]).write,
+});
+
 /** A list under its label. Its first entry, "none", stands for the empty value. */
 export const listField = (label: string, { value, write }: Property<string>, none: string, options: object): TemplateResult =>
   html`<div class="qz-label">

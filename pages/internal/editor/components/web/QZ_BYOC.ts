@@ -97,7 +97,7 @@ export class QZ_BYOCSettings extends PropertiesPanel<QZ_BYOC> {
           <button class="qz-btn is-wide" @click=${save}>Save HTML</button>
           <button class="qz-btn" @click=${async () => (await editor.use('byocController'))?.openBYOCeditor(block)}>Code editor</button>
           <button class="qz-btn" @click=${async () => (await editor.use('byocController'))?.openSamples(block)}>Samples</button>
-          ${canGenerate(editor) ? html`<button class="qz-btn" @click=${() => generate(editor)}>Generate with AI</button>` : nothing}`,
+          ${canGenerate(editor) ? html`<button class="qz-btn is-wide" @click=${() => generate(editor)}>Generate with AI</button>` : nothing}`,
       checkBox('Tailwind CSS classes', utilities, { width: 'wide' }),
       html`<button class="qz-field is-wide" aria-label="Font family" aria-haspopup="dialog" @click=${chooseFont}>
         <span class="qz-grow qz-clip">${fontFamilyOf(block)}</span>${icon('chevron-right')}

@@ -7,6 +7,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { blockFrame, fillFrame, storedText } from '../../components/web/block-frame.ts';
 import type { QZ_BYOC } from '../../components/web/QZ_BYOC.ts';
 import { roomFor } from '../../generating/place-freely.ts';
+import { isLocked, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { ToolState } from './Tool.ts';
 import type { ToolPanels } from './ToolPanels.ts';
@@ -78,7 +79,7 @@ function withoutScripts(markup: string): string {
   return body.innerHTML;
 }
 
-const isBlock = (item: unknown): item is QZ_BYOC => Object(item).NAME === 'QZ_BYOC';
+const isBlock = (item: Owner | undefined): item is QZ_BYOC => item !== undefined && Object(item).NAME === 'QZ_BYOC' && !isLocked(item);
 
 /** As large as what stands in the frame, which is no wider than its content. The frame then shows all of it. */
 function measure(frame: HTMLIFrameElement, written: Written): void {

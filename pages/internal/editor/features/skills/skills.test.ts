@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import type { SkillRecord } from '../../../../../contract/records/SkillRecord.ts';
 import { setCookie } from '../../../common/utils/cookies.ts';
 import { closeDialogs } from '../../../common/widgets/dialog.ts';
@@ -21,6 +22,7 @@ function openLibrary(host: Partial<SkillHost> = {}, methods: Record<string, (...
     isRecipeAdmin: () => 'yes',
     getAIPromptBoxTemplateByID: (id: string) => ({ ...rowOf(id), configJson: `{"systemPrompt":"One\nTwo"}` }),
     saveAIPromptBoxTemplate: () => rowOf('new'),
+    countSkillUse: () => null,
     ...methods,
   });
   setCookie('qzTestTab', 'mine');
@@ -102,6 +104,20 @@ test('a draft that comes after the user has gone on does not touch what they wri
   answer([{ name: 'Late' }]);
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect((await field('Name')).value).toBe('Mine');
+});
+
+test('neither Escape nor the close button gives up what is written, unless the user says so', async () => {
+  const { picked, press, write, field } = openLibrary();
+  await press('New skill');
+  await write('Name', 'Mine');
+  await userEvent.type(await field('Instructions'), 'Three branches.{Escape}');
+  await press('Cancel');
+  await press('Close');
+  await press('Cancel');
+  expect((await field('Instructions')).value).toBe('Three branches.');
+  await press('Close');
+  await press('Give up');
+  expect(await picked).toBeUndefined();
 });
 
 test('what an icon may be', async () => {

@@ -10,7 +10,7 @@ import { colorBox, textArea, textField, toolButton } from '../../../common/widge
 import { openDialog } from '../../../common/widgets/dialog.ts';
 import { sortable } from '../../../common/widgets/lists/sortable.ts';
 import { busyLine } from '../../../common/widgets/progress.ts';
-import { fieldOf } from '../../../subjects/store/form.ts';
+import { fieldOf, typedFieldOf } from '../../../subjects/store/form.ts';
 import { type BrandProblem, brandCall } from './brand-call.ts';
 import { type KitManager, kitHead, logoNames } from './KitManager.ts';
 import { cleanLogo, type FormLogo, logoTypes, readLogo } from './logo-file.ts';
@@ -126,7 +126,7 @@ export class KitForm {
 
   draw(): TemplateResult {
     const { values, problems, manager } = this;
-    const field = <Name extends keyof typeof values>(name: Name) => fieldOf(values, name, manager.redraw);
+    const field = <Name extends keyof typeof values>(name: Name) => typedFieldOf(values, name, manager.redraw);
     const font = (name: 'headingFont' | 'bodyFont', label: string) =>
       html`<div class="qz-label">${label}${fontField(label, field(name), { whenEmpty: 'Let AI choose' })}</div>`;
     return html`${kitHead(this.kit ? `Edit ${this.kit.name}` : 'New brand kit')}
