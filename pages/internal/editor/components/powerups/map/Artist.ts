@@ -41,9 +41,12 @@ async function draw(view: MapView): Promise<MapPicture> {
   const { width, height, scale, points, frame } = view;
   artist ??= createMap(hiddenRoom(), view, source, { interactive: false });
   const map = artist;
-  const { style } = map.getContainer();
-  const isResized = style.width !== `${width}px` || style.height !== `${height}px`;
+  const room = map.getContainer();
+  const { style } = room;
+  const isResized = !room.isConnected || style.width !== `${width}px` || style.height !== `${height}px`;
   Object.assign(style, { width: `${width}px`, height: `${height}px` });
+  // Outside the page it has no size, and all that it draws would lie elsewhere.
+  if (!room.isConnected) document.body.append(room);
   if (map.getPixelRatio() !== scale) map.setPixelRatio(scale);
   else if (isResized) map.resize();
   dress(map, view, source);
