@@ -19,6 +19,8 @@ const picture = /(<property name="imageID"[^>]*>)([\w-][\w.-]*)(?=<)/g;
 const otherFile = /(<property name="fileID"[^>]*>)([\w-][\w.-]*)(?=<)/g;
 /** In the URI-encoded document of a power-up, by its id or by its address. */
 const encoded = /(%22(?:coverFileID|src|poster)%22%3A%22(?:http(?:(?!%22)[^<])*%2Fimages%2F)?)([\w-][\w.-]*)(?=%22)/g;
+/** The marker of a plan, whose document is not encoded. */
+const marker = /((?:&quot;|")icon(?:&quot;|"):(?:&quot;|")(?:http[^<&"]*\/images\/)?)([\w-][\w.-]*)(?=&quot;|")/g;
 /** Board widgets name a picture by its address. */
 const addressed = /(\/lattico\/company\/[^/<"]+\/projects\/[^/<"]+\/images\/)([\w-][\w.-]*)/g;
 const font = /(<property name="fontType"[^>]*>)([^<]+\.\w+)(?=<)/g;
@@ -32,7 +34,7 @@ export function findAssets({ service: { database, projects }, user }: Caller, da
       return project ? [{ ...row, folder: projectFolder(project) }] : [];
     });
   type Image = Omit<Assets['images'][number], 'folder'> & { projectid: string };
-  const images = [...new Set([picture, otherFile, encoded, addressed].flatMap(namesOf))].flatMap((id) =>
+  const images = [...new Set([picture, otherFile, encoded, marker, addressed].flatMap(namesOf))].flatMap((id) =>
     readable(database.all<Image>('SELECT projectid, id, name, width, height, type FROM images WHERE id = ?', id)).slice(0, 1),
   );
   const fonts = namesOf(font).flatMap((filename) => {
@@ -98,14 +100,9 @@ export async function giveAssets(
 
 /** Lets components be drawn before any project has their pictures. */
 export function withOwnPictures(data: string, { images }: Assets): string {
-  const addressOf = (id: string) => {
+  const written = (write: (address: string) => string) => (all: string, before: string, id: string) => {
     const image = images.find((each) => each.id === id);
-    return image && `${image.folder.replace(/^app\//, '')}/images/${id}`;
+    return image ? before.replace(/http.*/, '') + write(`${image.folder.replace(/^app\//, '')}/images/${id}`) : all;
   };
-  return data
-    .replace(picture, (all, tag, id) => (addressOf(id) ? `${tag}${addressOf(id)}` : all))
-    .replace(encoded, (all, before, id) => {
-      const address = addressOf(id);
-      return address ? before.replace(/http.*/, '') + encodeURIComponent(address) : all;
-    });
+  return data.replace(picture, written(String)).replace(encoded, written(encodeURIComponent)).replace(marker, written(String));
 }

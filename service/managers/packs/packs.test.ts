@@ -94,18 +94,24 @@ test('a paste brings no picture into a project whose owner lets the Editor uploa
   expect((await paste(mate)).images).toMatchObject([{ id: 'logo' }]);
 });
 
+const address = 'https://old.example/app/lattico/company/x/projects/first/images/logo';
+const designWith = (src: string) => encodeDocument({ pages: [{ els: [{ type: 'image', src, prompt: 'A logo' }] }] });
+const planWith = (icon: string) => JSON.stringify({ shapes: [{ type: 'marker', icon, iconType: 'image' }] }).replaceAll('"', '&quot;');
+
 test.each([
-  ['by its id', 'logo'],
-  ['by its address', 'https://old.example/app/lattico/company/x/projects/first/images/logo'],
-])('a paste and a pack bring the picture that a design names %s', async (_, src) => {
-  const design = encodeDocument({ pages: [{ els: [{ type: 'image', src, prompt: 'A logo' }] }] });
-  const copy = `<latticocopy><component><settings><property name="designData">${design}</property></settings></component></latticocopy>`;
+  ['design names by its id', 'src', designWith('logo')],
+  ['design names by its address', 'src', designWith(address)],
+  ['plan names by its id', 'icon', planWith('logo')],
+  ['plan names by its address', 'icon', planWith(address)],
+])('a paste and a pack bring the picture that a %s', async (_, field, document) => {
+  const copy = `<latticocopy><component><settings><property name="data">${document}</property></settings></component></latticocopy>`;
   expect((await store(ada).loadCopiedComponents(ada, copy, { id: 'third' })).images).toMatchObject([{ id: 'logo' }]);
   // In the pack it shows before any project has it.
-  const id = await clone(`Designs${src.length}`);
+  const id = await clone(`${field}${document.length}`);
   await packs(ada).saveComponent(ada, id, { id: 'poster', name: 'Poster', data: copy });
   const listed = (await packs(ada).listComponents(ada, id)).find(({ n }) => n === 'poster');
-  expect(decodeURIComponent(listed?.data ?? '')).toContain(`"src":"lattico/store/packs/${id}/images/logo"`);
+  const shown = decodeURIComponent(listed?.data ?? '').replaceAll('&quot;', '"');
+  expect(shown).toContain(`"${field}":"lattico/store/packs/${id}/images/logo"`);
 });
 
 test('others see a shared pack only once staff have approved it, and keep it when it is withdrawn', async () => {
