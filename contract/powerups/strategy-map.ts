@@ -77,7 +77,7 @@ export const changes = {
   /** Puts a generated map in its place. */
   genstrategymap(map: StrategyMap, { title, shapes }: { title?: string; shapes: readonly (NewShape & { id?: string })[] }): void {
     map.title = title || untitled;
-    map.shapes = shapes.map((shape) => ({ ...shape, id: shape.id || crypto.randomUUID() }));
+    map.shapes = shapes.slice(0, MAX_SHAPES).map((shape) => ({ ...shape, id: shape.id || crypto.randomUUID() }));
   },
 } satisfies Changes<StrategyMap>;
 

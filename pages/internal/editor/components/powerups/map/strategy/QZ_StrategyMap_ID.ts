@@ -1,6 +1,7 @@
 import './strategy.css';
 import { html, nothing } from 'lit';
 import type { LngLat } from '../../../../../../../contract/maps.ts';
+import { isRecord } from '../../../../../../../contract/plain-data.ts';
 import { type DocumentForm, plainJSON } from '../../../../../../../contract/powerups/document.ts';
 import {
   changes,
@@ -212,6 +213,8 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
     this.pencil.setTool('pan');
     this.textAt = at;
     this.writing.start('text');
+    // The first key may come before the next frame.
+    this.redrawNow();
   }
 
   // The pointer on the map
@@ -246,7 +249,10 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
 
   /** The answer names places; those that are new are looked up. */
   protected async findGenerated(generated: Readonly<Record<string, unknown>>): Promise<(() => void) | undefined> {
-    const document = Array.isArray(generated.shapes) && this.readText(JSON.stringify(generated));
+    if (!Array.isArray(generated.shapes)) return undefined;
+    // None of the new ones is taken for one that somebody moves in the map before.
+    const named = generated.shapes.filter(isRecord).map((shape) => ({ id: crypto.randomUUID(), ...shape }));
+    const document = this.readText(JSON.stringify({ ...generated, shapes: named }));
     if (!document) return undefined;
     const { findShape } = await import('./find-shapes.ts');
     const found = await Promise.all(document.shapes.map(findShape));

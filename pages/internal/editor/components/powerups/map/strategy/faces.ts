@@ -32,15 +32,17 @@ function drawFace(map: QZ_StrategyMap_ID, shape: Shape, camera: Camera): Templat
   const press = (event: PointerEvent) => {
     if (event.button === 0 && map.isLive) pencil.drag(id, event, (pointer) => map.placeAt(pointer));
   };
-  // A key has moved nothing.
-  const click = ({ detail }: MouseEvent) => (detail > 0 && pencil.isDragged) || map.toggleShapePopup(id, at);
+  // A key has moved nothing. The second click of two leaves what the first has opened, and its field the focus.
+  const click = ({ detail }: MouseEvent) => (detail > 0 && pencil.isDragged) || detail > 1 || map.toggleShapePopup(id, at);
+  const keepFocus = (event: MouseEvent) => event.detail > 1 && event.preventDefault();
   const isText = type === 'text';
   return html`<button
-    class="map-anchor ${isText ? 'strategy-text' : 'map-pin'}"
+    class="map-anchor ${isText ? 'strategy-text' : 'map-pin strategy-pin'}"
     aria-label=${label || (isText ? 'Text' : 'Marker')}
     style=${styleMap({ '--color': colorOf(shape) })}
     ${anchored(camera, at)}
     @pointerdown=${press}
+    @mousedown=${keepFocus}
     @click=${click}
   >
     ${isText ? label : paintDomMarker(shape)}

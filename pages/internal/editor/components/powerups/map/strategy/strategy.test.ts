@@ -1,3 +1,4 @@
+import '../../../../../../styles/index.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { LngLat } from '../../../../../../../contract/maps.ts';
@@ -58,9 +59,12 @@ test('each tool draws its shape in one step, and is then put away', async () => 
   standInForService();
   const { editor, map, enter, drag, take, click, last } = await openMap();
   await enter();
+  await take('Line style');
+  // It lies beside the map.
+  await page.getByText('Dotted').click();
   await take('Circle');
   drag([300, 200], [310, 200], [360, 200]);
-  expect(last()).toMatchObject({ type: 'circle', color: '#e5484d', dash: 'solid', width: 3, radiusKm: expect.any(Number) });
+  expect(last()).toMatchObject({ type: 'circle', color: '#e5484d', dash: 'dotted', width: 3, radiusKm: expect.any(Number) });
   await take('Arrow');
   drag([100, 300], [120, 300], [200, 300]);
   expect(last()).toMatchObject({ type: 'arrow', coordinates: [expect.any(Array), expect.any(Array)] });
@@ -96,6 +100,21 @@ test('a zone of two places is dropped, and Escape takes back what is being drawn
   await click(560, 200);
   await userEvent.keyboard('{Enter}');
   expect([map.document?.shapes.length, map.pencil.tool]).toEqual([2, 'pan']);
+});
+
+test('a new text and a new marker take the keys that follow the click, or two', async () => {
+  standInForService();
+  const { map, enter, take, click, last } = await openMap();
+  await enter();
+  map.startText([7, 52]);
+  // Before the next frame.
+  await Promise.resolve();
+  expect(document.activeElement).toHaveProperty('placeholder', 'Text');
+  await userEvent.keyboard('{Escape}');
+  await take('Marker');
+  await click(500, 200, 2);
+  await userEvent.keyboard('Base{Enter}');
+  expect(last()).toMatchObject({ type: 'marker', label: 'Base' });
 });
 
 test('what a co-editor changes in a shape stays while somebody drags it', async () => {
