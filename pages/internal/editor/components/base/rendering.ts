@@ -55,8 +55,6 @@ export interface Renderable extends QZ_Component {
   /** What of it is pictured. */
   getClipRect(): Box;
   startRender(request: RenderRequest, signal?: AbortSignal): Promise<RenderMessage>;
-  /** Where a picture of this size has room beside it. */
-  freeSpotBeside?(size: { readonly width: number; readonly height: number }): { x: number; y: number };
 }
 
 /** Reads an answer whose picture lies in the field of this name. */

@@ -45,7 +45,9 @@ interface Given {
 /** Has a finished picture made of what a component shows: style, model and words, then the picture, which can be refined. */
 export class RenderDialog {
   private readonly copy: Required<RenderCopy>;
-  private step: 'setup' | 'busy' | 'result' = 'setup';
+  private step: 'setup' | 'result' = 'setup';
+  /** While a picture is made, which the user may cancel. */
+  private job: AbortController | undefined;
   private snapshot: Snapshot | undefined;
   private style: string;
   private model: string;
@@ -103,29 +105,35 @@ export class RenderDialog {
 
   private async render(again = false): Promise<void> {
     const { snapshot, style, model, dialog } = this;
+    if (this.job || !dialog) return;
     if (!snapshot) {
       this.show('setup', 'The screen picture is not ready yet.');
       return;
     }
-    this.show('busy');
+    const job = new AbortController();
+    this.job = job;
+    this.show(this.step);
     const { url: snapshotUrl, width: snapshotWidth, height: snapshotHeight } = snapshot;
-    const request = { style, model, prompt: this.promptFor(again), snapshotUrl, snapshotWidth, snapshotHeight };
+    const prompt = this.promptFor(again);
+    const request = { style, model, prompt, snapshotUrl, snapshotWidth, snapshotHeight };
     const message = await this.given.component
-      .startRender(request, dialog?.lifetime)
+      .startRender(request, AbortSignal.any([job.signal, dialog.lifetime]))
       .catch((error): Partial<RenderMessage> => ({ error: problemText(error) }));
+    const picture = message.imageUrl ? await loadPicture(message.imageUrl).catch(() => undefined) : undefined;
     if (message.credits) this.credits = message.credits;
-    if (message.error || !message.imageUrl) {
-      this.show('setup', message.error || 'The image could not be generated. Please try again.');
+    this.job = undefined;
+    if (job.signal.aborted) {
+      this.show(this.step);
       return;
     }
-    try {
-      const { naturalWidth: width, naturalHeight: height } = await loadPicture(message.imageUrl);
+    // What was asked for goes on to hold, for the next refinement and when there was no answer.
+    if (again) Object.assign(this, { prompt, refinement: '' });
+    if (picture) {
+      const { naturalWidth: width, naturalHeight: height } = picture;
       this.result = { ...(message as RenderMessage), width, height };
-      this.refinement = '';
       this.show('result');
-    } catch {
-      this.show('setup', 'The image was generated but could not be loaded.');
-    }
+    } else if (message.imageUrl) this.show('setup', 'The image was generated but could not be loaded.');
+    else this.show('setup', message.error || 'The image could not be generated. Please try again.');
   }
 
   private show(step: typeof this.step, problem = ''): void {
@@ -134,12 +142,20 @@ export class RenderDialog {
   }
 
   private body(): unknown {
-    const { step, copy } = this;
-    return html`<div class="render">${step === 'busy' ? busyLine(copy.busy) : step === 'result' ? this.shownResult() : this.setup()}</div>`;
+    return html`<div class="render">${this.step === 'result' ? this.shownResult() : this.setup()}</div>`;
+  }
+
+  /** What stands below the picture gives way while the next one is made. */
+  private below(caption: unknown): unknown {
+    const { job, copy } = this;
+    const cancel = () => job?.abort();
+    return job
+      ? html`<figcaption>${busyLine(copy.busy)}<button class="qz-btn" @click=${cancel}>Cancel</button></figcaption>`
+      : html`<figcaption>${caption}</figcaption>`;
   }
 
   private setup(): unknown {
-    const { copy, snapshot, given } = this;
+    const { copy, snapshot, given, job } = this;
     const waiting = this.isPictureMissing ? 'Could not draw the picture' : copy.wait;
     const style = ({ id, title, desc }: RenderStyle) =>
       html`<button class="qz-entry render-style" role="radio" aria-checked=${id === this.style} @click=${() => this.choose(id)}>
@@ -152,42 +168,46 @@ export class RenderDialog {
     };
     return html`<figure class="render-snapshot">
         ${snapshot ? html`<img src=${snapshot.shown} alt=${copy.source} />` : html`<span class="qz-quiet" role="status">${waiting}</span>`}
-        <figcaption class="qz-quiet">${copy.source}. ${copy.hint}</figcaption>
+        ${this.below(html`<span class="qz-quiet">${copy.source}. ${copy.hint}</span>`)}
       </figure>
-      <div class="render-styles" role="radiogroup" aria-label="Style">${copy.styles.map(style)}</div>
-      ${textArea('Prompt', { value: this.prompt, write: (prompt) => this.set({ prompt }) }, { placeholder: copy.placeholder })}
-      ${dropDown<string>('Model', { value: this.model || auto, write }, models)}
+      <div class="render" ?inert=${job !== undefined}>
+        <div class="render-styles" role="radiogroup" aria-label="Style">${copy.styles.map(style)}</div>
+        ${textArea('Prompt', { value: this.prompt, write: (prompt) => this.set({ prompt }) }, { placeholder: copy.placeholder })}
+        ${dropDown<string>('Model', { value: this.model || auto, write }, models)}
+      </div>
       ${this.problem ? html`<p class="render-problem" role="alert">${this.problem}</p>` : nothing}`;
   }
 
   private shownResult(): unknown {
-    const { result, copy } = this;
+    const { result, copy, job } = this;
     if (!result) return nothing;
     const { imageUrl, caption, width, height, referenced } = result;
     return html`<figure class="render-snapshot">
         <img src=${imageUrl} alt=${caption || copy.pill} />
-        <figcaption>
-          <b>${caption || copy.pill}</b>
-          <span class="qz-quiet">${width && height ? `${width} × ${height} px` : ''}</span>
-          <a href=${imageUrl} target="_blank" rel="noopener">${icon('external-link')}Open</a>
-        </figcaption>
+        ${this.below(
+          html`<b>${caption || copy.pill}</b>
+            <span class="qz-quiet">${width && height ? `${width} × ${height} px` : ''}</span>
+            <a href=${imageUrl} target="_blank" rel="noopener">${icon('external-link')}Open</a>`,
+        )}
       </figure>
       ${referenced ? nothing : html`<p class="render-problem">${copy.warn}</p>`}
-      ${textArea('Refine', { value: this.refinement, write: (refinement) => this.set({ refinement }) }, { placeholder: 'What should be different?' })}`;
+      <div class="render" ?inert=${job !== undefined}>
+        ${textArea('Refine', { value: this.refinement, write: (refinement) => this.set({ refinement }) }, { placeholder: 'What should be different?' })}
+      </div>`;
   }
 
   private footer(): unknown {
-    const { step, result, credits } = this;
-    const button = (label: string, press: () => unknown, isMain = false, disabled = false) =>
-      html`<button class="qz-btn is-large ${isMain ? 'is-main' : ''}" ?disabled=${disabled} @click=${press}>${label}</button>`;
+    const { step, result, credits, snapshot, job } = this;
+    const button = (label: string, press: () => unknown, isMain = false) =>
+      html`<button class="qz-btn is-large ${isMain ? 'is-main' : ''}" ?disabled=${job !== undefined || !snapshot} @click=${press}>${label}</button>`;
     const place = () => {
       this.dialog?.close();
       if (result) void this.given.place(result);
     };
     const quiet = credits ? html`<span class="qz-quiet qz-grow">${credits}</span>` : nothing;
-    if (step === 'busy') return [quiet, button('Cancel', () => this.dialog?.close())];
     if (step === 'result') return [quiet, button('Render again', () => this.render(true)), button('Put beside it', place, true)];
-    return [quiet, button('Render', () => this.render(), true, !this.snapshot)];
+    const back = result ? button('Last picture', () => this.show('result')) : nothing;
+    return [quiet, back, button('Render', () => this.render(), true)];
   }
 
   private choose(style: string): void {
