@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { changes } from '../../contract/ai/changes.ts';
-import { instructionsOf, kinds, writeKind } from './kinds.ts';
+import { contentOf, instructionsOf, kinds, writeKind } from './kinds.ts';
 import { Model } from './Model.ts';
 import { layOutPoster } from './poster.ts';
 
@@ -234,10 +234,11 @@ test('a changed wireframe is a list of steps: a field stands above the button of
   const present = { title: 'Book', accentColor: '#1f2933', widgets };
   const { lines } = changes.read(present);
   expect(lines.map(({ text }) => text)).toEqual(['input: Name | Ada', 'button: Go', 'text: Old', 'Accent colour: #1f2933']);
+  expect(contentOf('QZ_Wireframe_ID', present)).toBe('Title: Book\nField: Name (Ada)\nButton: Go\nOld');
   const [name, go, , accent] = lines as [(typeof lines)[0], (typeof lines)[0], (typeof lines)[0], (typeof lines)[0]];
   const changed = [
     name,
-    { ...go, text: 'Send | colour: #c62828' },
+    { ...go, text: 'Button: Send | colour: #c62828' },
     { text: 'input: Phone' },
     { ...accent, text: 'Accent colour: #2e7d32' },
   ];

@@ -45,6 +45,8 @@ export interface Lines {
 
 export interface Line {
   readonly text: string;
+  /** What it says to who makes something else of it, without the form that a change needs. */
+  readonly plain?: string;
   /** What the line stands for; a new one has nothing. */
   readonly of?: unknown;
   /** In a tree: what follows with a higher one stands below it. */

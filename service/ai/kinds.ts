@@ -25,7 +25,7 @@ export function contentOf(asked: string, present: unknown): string {
   if (changing?.as !== 'lines') return JSON.stringify(present);
   const { title, lines } = changing.read(present);
   // Marks would come along as they are, and colours as things.
-  const told = lines.map(({ text }) => text.replace(/(^\w+| \|) colour: #\w+$/i, '')).filter(Boolean);
+  const told = lines.map(({ text, plain = text }) => plain.replace(/(^\w+| \|) colour: #\w+$/i, '')).filter(Boolean);
   const plain = told.map((text) => text.replace(/^\[ \] /, '').replace(/^\[x\] (.*)/, '$1 (done)'));
   return [`Title: ${title}`, ...plain].join('\n');
 }

@@ -1,4 +1,11 @@
-import { type ScreenStep, type ToldScreen, type WidgetWords, type WireframeAnswer, wireframe } from '../../../contract/ai/wireframe.ts';
+import {
+  offeredWidgets,
+  type ScreenStep,
+  type ToldScreen,
+  type WidgetWords,
+  type WireframeAnswer,
+  wireframe,
+} from '../../../contract/ai/wireframe.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
 import { kind, type Line, type Lines } from '../kind.ts';
 
@@ -26,7 +33,9 @@ function deviceFor({ device, userPrompt, prompt }: Readonly<Record<string, unkno
 
 function read(present: unknown): Lines {
   const { title = '', accentColor: color, widgets = [] } = (isRecord(present) ? present : {}) as Partial<ToldScreen>;
-  const lines: Line[] = widgets.filter((widget) => !saysTitle(widget, title)).map((widget) => ({ text: lineOf(widget), of: widget }));
+  const lines: Line[] = widgets
+    .filter((widget) => !saysTitle(widget, title))
+    .map((widget) => ({ text: lineOf(widget), of: widget, plain: plainOf(widget) }));
   return { title, lines: [...lines, ...(color ? [{ text: accent + color, of: accent }] : [])] };
 }
 
@@ -37,9 +46,23 @@ const saysTitle = ({ widget, text, items }: WidgetWords, title: string) => widge
 const lineOf = ({ widget, text, items, color }: ToldScreen['widgets'][number]): string =>
   `${widget}: ${[text, ...items, ...(color ? [`colour: ${color}`] : [])].map((part) => part.replaceAll(/[|\s]+/g, ' ')).join(' | ')}`;
 
-/** A small model leaves out what the widget is. */
+/** Whoever reads this does not know the keys: "Field: Phone (0151 2345)". */
+function plainOf({ widget, text, items }: ToldScreen['widgets'][number]): string {
+  const name = names[widget] ?? widget.charAt(0).toUpperCase() + widget.slice(1);
+  const [words, more] = [text, items.join(', ')].map((part) => part.replaceAll(/\s+/g, ' '));
+  return [name, words && more ? `${words} (${more})` : words || more].filter(Boolean).join(': ');
+}
+
+const names: Readonly<Record<string, string>> = {
+  ...{ input: 'Field', textarea: 'Field', datefield: 'Field', search: 'Search field', radio: 'Choice', toggle: 'Switch' },
+  ...{ heading: '', text: '', appbar: '', navbar: 'Menu', tabbar: 'Menu', image: 'Picture', barchart: 'Chart', stat: 'Number' },
+};
+
+/** A small model leaves out what the widget is, or writes it with a capital. */
 function readLine(line: string, usual = 'text'): WidgetWords & { readonly color: string | undefined } {
-  const [, widget = usual, words = line] = /^\s*([a-z]+):\s*(.*)$/.exec(line) ?? [];
+  const [, named = '', rest = ''] = /^\s*(\w+):\s*(.*)$/.exec(line) ?? [];
+  const isNamed = /^[a-z]+$/.test(named) || [usual, ...offeredWidgets].includes(named.toLowerCase());
+  const [widget, words] = isNamed ? [named.toLowerCase(), rest] : [usual, line];
   const parts = words.split(/\s*\|\s*/);
   const isColour = (part: string) => /^colour: #[0-9a-f]{6}$/i.test(part);
   const [text = '', ...items] = parts.filter((part) => !isColour(part));

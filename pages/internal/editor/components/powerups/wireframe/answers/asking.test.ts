@@ -1,6 +1,7 @@
 import '../../../../../../styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
+import type { ToldScreen } from '../../../../../../../contract/ai/wireframe.ts';
 import { encodeDocument } from '../../../../../../../contract/powerups/document.ts';
 import { aiTools } from '../../../../generating/ai-tools.ts';
 import { askFor } from '../../../../generating/batch/ask-for.ts';
@@ -42,6 +43,18 @@ test('a changed screen that another program returns keeps the size of its device
   const page = { ...JSON.parse(powerUp.getAIData()), nodes: [{ ...button, props: { text: 'Gone' } }] };
   powerUp.sendGenText({ data: { generatedwireframe: JSON.stringify(page) } });
   expect([powerUp.width, powerUp.height - TITLEBAR, powerUp.document?.nodes[0]?.props]).toEqual([390, 844, { text: 'Gone' }]);
+});
+
+test('a green button has the green of the whole screen where widgets have no colours of their own', async () => {
+  const { powerUp } = await open([button]);
+  const paint = (color: string) =>
+    powerUp.sendGenText({ data: { generatedwireframe: JSON.stringify({ steps: [{ do: 'style', id: 'a', color }] }) } });
+  const told = () => (powerUp.generatedContent as ToldScreen).widgets.map(({ color }) => color);
+  paint('#2e7d32');
+  expect([powerUp.wireAccent, ...told()]).toEqual(['#2e7d32', undefined]);
+  powerUp.wireTheme = 'hifi';
+  paint('#c62828');
+  expect([powerUp.wireAccent, ...told()]).toEqual(['#2e7d32', '#c62828']);
 });
 
 test('a screen that is asked for on a whiteboard is a wireframe there', async () => {

@@ -5,6 +5,8 @@ import { display_ActionIndicator } from '../../../../../common/utils/notices.ts'
 import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
 import { screenOf } from '../document/screen.ts';
 import { deviceKey, deviceOr } from '../drawing/devices.ts';
+import { colorUses } from '../drawing/looks/style-uses.ts';
+import { styleable } from '../drawing/looks/themes.ts';
 import { flow } from '../layout/flow.ts';
 import type { QZ_Wireframe_ID } from '../QZ_Wireframe_ID.ts';
 import { type Described, describedScreen } from './described-screen.ts';
@@ -33,7 +35,10 @@ export function takeAnswer(wireframe: QZ_Wireframe_ID, given: unknown): void {
 }
 
 function takeSteps(wireframe: QZ_Wireframe_ID, given: readonly ScreenStep[], title: string): void {
-  const accent = given.findLast((step) => step.do === 'style' && step.id === undefined);
+  const usesAccent = (id: string) => colorUses(wireframe.document?.nodes.find((node) => node.id === id)?.type ?? '').has('accent');
+  // Where widgets have no colours of their own, a green button has the green of the whole screen.
+  const isForAll = (id?: string) => id === undefined || (!styleable(wireframe.wireTheme) && usesAccent(id));
+  const accent = given.findLast((step) => step.do === 'style' && isForAll(step.id));
   const steps = given.map((step) => (step.do === 'picture' ? { ...step, image: lastingAddress(step.image) } : step));
   let added: readonly string[] = [];
   QZ_ChangeManager.edit([wireframe], () => {

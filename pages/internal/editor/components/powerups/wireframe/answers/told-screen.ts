@@ -3,7 +3,7 @@ import type { WireframeNode } from '../../../../../../../contract/powerups/wiref
 import type { Nodes } from '../document/blocks.ts';
 import { isHexColor } from '../drawing/looks/colors.ts';
 import { COLOR_KEYS } from '../drawing/looks/style.ts';
-import { look } from '../drawing/looks/themes.ts';
+import { look, styleable } from '../drawing/looks/themes.ts';
 import { picProp } from '../drawing/registry.ts';
 import { hiddenIds } from '../drawing/tree.ts';
 import type { QZ_Wireframe_ID } from '../QZ_Wireframe_ID.ts';
@@ -11,13 +11,14 @@ import { wordsOf } from './words.ts';
 
 /** What our own model is told of a screen: its words, without places. Nothing where there are none. */
 export function toldScreen(wireframe: QZ_Wireframe_ID): ToldScreen | undefined {
-  const { document, wireLook } = wireframe;
+  const { document, wireLook, wireTheme } = wireframe;
   if (!document || document.nodes.length === 0) return undefined;
   const { nodes } = wireframe.arranged(document);
   const hidden = hiddenIds(nodes);
   const widgets = asRead(nodes.filter(({ id }) => !hidden.has(id))).flatMap((node) => {
     const { text, items } = wordsOf(node.type, node.props);
-    const color = COLOR_KEYS.map((key) => node.style?.[key]).find((value) => typeof value === 'string' && isHexColor(value));
+    const colors = styleable(wireTheme) ? COLOR_KEYS.map((key) => node.style?.[key]) : [];
+    const color = colors.find((value) => typeof value === 'string' && isHexColor(value));
     const told = { id: node.id, widget: node.type, text: text || (picProp(node.type) ? (node.name ?? '') : ''), items };
     return told.text || items.length > 0 || picProp(node.type) ? { ...told, ...(color !== undefined && { color: String(color) }) } : [];
   });
