@@ -162,6 +162,8 @@ export class QZ_BrandKits {
   private redrawPrompts(): void {
     this.editor.updateQuickSettings();
     this.editor.redraw();
+    // Their prompts stand on the board.
+    for (const component of this.editor.page?.childComponents.data ?? []) if (component.NAME === 'QZ_AIPromptBox_ID') component.render();
   }
 
   /** What is applied follows its kit: it changes along, and goes with it. */

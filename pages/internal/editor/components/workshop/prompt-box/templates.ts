@@ -20,9 +20,12 @@ const shared = [
 export const settingsOf = (box: QZ_AIPromptBox_ID): SkillSettings =>
   Object.fromEntries(shared.map((name) => [name, name === 'outputType' ? box[name] || anything : box[name]]));
 
-/** Lets the user pick a skill whose settings the box then has, as one undo step. */
+/** Lets the user pick a skill whose settings the box then has, as one undo step. A brand kit goes with what is asked here from then on. */
 export async function browse(box: QZ_AIPromptBox_ID): Promise<void> {
-  const skill = await (await box.editor?.use('aiManagerController'))?.openSkillsForIntake();
+  const kits = await box.editor?.use('brandKitController');
+  const tab = kits?.tabFor(kits.promptOf(box, (types) => (box.outputType in types ? [box.outputType] : Object.keys(types))));
+  const skill = await (await box.editor?.use('aiManagerController'))?.openSkillsForIntake(tab);
+  box.render();
   if (!skill || !box.onPage || !box.canEdit) return;
   const given: Readonly<Record<string, unknown>> = { ...skill.settings, text: skill.name };
   const values = shared.map((name) => [name, typeof given[name] === typeof box.defaults[name] ? given[name] : box.defaults[name]]);
