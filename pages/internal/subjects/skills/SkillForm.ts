@@ -74,7 +74,7 @@ export class SkillForm {
     return html`<div class="qz-scroll skills-form">
       <div class="qz-line">${this.iconField()}${textField('Name', field('name'), { id: 'qzSkillName', maxLength: 200 })}${kind}</div>
       ${textField('Description', field('description'), { placeholder: 'What one gets, in a few words', maxLength: 300 })}
-      ${textArea('Instructions', field('systemPrompt'), { rows: 7, maxLength: longestInstructions, placeholder: 'What the AI should mind every time: parts, order, length, tone' })}
+      ${textArea('Instructions', field('systemPrompt'), { id: 'qzSkillInstructions', rows: 7, maxLength: longestInstructions, placeholder: 'What the AI should mind every time: parts, order, length, tone' })}
       <div class="qz-line">
         ${textField('Hint in the prompt', field('placeholderText'), { placeholder: 'Such as “What do you launch?”', maxLength: 100 })}
         ${textField('Tags', field('tags'), { maxLength: 200 })}
@@ -113,11 +113,13 @@ export class SkillForm {
   /** Until the service has the skill, everything stays as it was written. */
   private async submit(): Promise<void> {
     const { values, library, edited } = this;
-    this.problem =
-      (!values.name.trim() && 'Skill name is required') || (!values.systemPrompt.trim() && 'Say what the AI should mind.') || '';
-    this.isSaving = !this.problem;
+    const [missing, problem] =
+      (!values.name.trim() && ['qzSkillName', 'Skill name is required']) ||
+      (!values.systemPrompt.trim() && ['qzSkillInstructions', 'Say what the AI should mind.']) ||
+      [];
+    Object.assign(this, { problem: problem ?? '', isSaving: !missing });
     library.redraw();
-    if (this.problem) return;
+    if (missing) return document.getElementById(missing)?.focus();
     try {
       if (this.file) {
         values.titleIcon = await uploadSkillIcon(this.file, library.host);
@@ -126,9 +128,10 @@ export class SkillForm {
       const { name, description, tags, titleIcon, isOffered, approved, ...settings } = values;
       const configJson = JSON.stringify({ ...edited?.settings, ...settings, text: name.trim() });
       const skill = { id: edited?.record.id ?? undefined, name, description, tags, titleIcon, isOffered, approved, configJson };
-      await QZ_WireframeStoreManager.saveAIPromptBoxTemplate(skill, QZ_UserSession.getUser(), { id: library.host.project?.id ?? null });
+      const project = { id: library.host.project?.id ?? null };
+      const saved = await QZ_WireframeStoreManager.saveAIPromptBoxTemplate(skill, QZ_UserSession.getUser(), project);
       display_ActionIndicator(edited ? 'Skill updated' : 'Skill created');
-      if (library.form === this) await library.saved();
+      if (library.form === this) await library.saved(saved, !edited);
     } catch (error) {
       this.problem = problemText(error);
     } finally {

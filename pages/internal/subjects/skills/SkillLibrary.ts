@@ -1,5 +1,6 @@
 import './skills.css';
 import { html } from 'lit';
+import type { SkillRecord } from '../../../../contract/records/SkillRecord.ts';
 import { type OutputType, type SkillCategory, type SkillTab, skillTabs } from '../../../../contract/skills.ts';
 import { QZ_WireframeStoreManager } from '../../common/managers.ts';
 import { problemText } from '../../common/problems.ts';
@@ -15,7 +16,7 @@ import { listFooter, listPane } from './list-pane.ts';
 import { SkillForm } from './SkillForm.ts';
 import type { OtherTab, Scope, SkillDraft, SkillHost } from './SkillHost.ts';
 import { type ListedSkill, SkillListing } from './SkillListing.ts';
-import { loadOutputTypes, loadSkill, type Skill, takeSkill } from './skill.ts';
+import { isOwn, loadOutputTypes, loadSkill, type Skill, takeSkill } from './skill.ts';
 
 /** Opens the library for one pick, which it resolves to; nothing when the user leaves without. */
 export const pickSkill = (host: SkillHost, scope?: Scope): Promise<Skill | undefined> => new SkillLibrary(host, scope).open();
@@ -193,10 +194,11 @@ export class SkillLibrary {
     this.show('guide');
   }
 
-  /** The form has been saved: the list begins with it. */
-  async saved(): Promise<void> {
+  /** The form has been saved: a list that has the skill shows. */
+  async saved({ approved, submitter }: SkillRecord, isNew: boolean): Promise<void> {
     this.show('list');
-    await this.showTab(this.skillTab === 'public' ? 'mine' : this.skillTab);
+    const isElsewhere = this.skillTab === 'public' && isOwn(submitter) && (isNew || !approved);
+    await (isElsewhere ? this.showTab('mine') : this.listing.restart());
   }
 
   private newForm(outputType = this.scope?.outputTypes[0] ?? this.host.usualOutput): SkillForm {

@@ -1,13 +1,13 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { anyLabel, type SkillCategory, type SkillTab, skillCategories } from '../../../../contract/skills.ts';
 import { type IconName, icon } from '../../common/icons.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { searchField } from '../../common/widgets/controls.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
 import { tabs } from '../../common/widgets/tabs.ts';
 import type { SkillLibrary } from './SkillLibrary.ts';
 import type { ListedSkill } from './SkillListing.ts';
+import { isOwn } from './skill.ts';
 
 const tabNames: Record<SkillTab, string> = { public: 'Public library', team: 'Your team', mine: 'Your own' };
 
@@ -104,8 +104,8 @@ const shortened = (text: string) => (text.length > 80 ? `${text.slice(0, 80)}...
 
 function skillCard(library: SkillLibrary, item: ListedSkill): TemplateResult {
   const { id, name, description, titleIcon, submitter, submitterName, approved, isOffered, outputType } = item;
-  const isOwn = submitter?.toLowerCase() === QZ_UserSession.getUser().username.toLowerCase();
-  const mayChange = isOwn || (library.isStaff && (approved || isOffered));
+  const isMine = isOwn(submitter);
+  const mayChange = isMine || (library.isStaff && (approved || isOffered));
   const more = ({ currentTarget }: Event) =>
     openMenu(currentTarget as HTMLElement, [
       mayChange && { label: 'Edit', icon: 'pencil', run: () => library.edit(id) },
@@ -113,7 +113,7 @@ function skillCard(library: SkillLibrary, item: ListedSkill): TemplateResult {
       mayChange && 'line',
       mayChange && { label: 'Delete', icon: 'trash', danger: true, run: () => library.remove(item) },
     ]);
-  const state = isOffered && !approved ? 'Waits for its review' : isOwn ? 'You' : submitterName;
+  const state = isOffered && !approved ? 'Waits for its review' : isMine ? 'You' : submitterName;
   const makes = library.host.hasReadSkills ? 'Design' : (library.types[outputType ?? '']?.label ?? anyLabel);
   return html`<article class="skill-card" data-id=${id}>
     <button class="skill-apply" aria-label="Apply ${name || 'Untitled Skill'}" @click=${() => library.choose(id)}></button>

@@ -69,6 +69,8 @@ const recentOf = ({ record, settings }: LoadedSkill): RecentSkill => ({
   titleIcon: record.titleIcon ?? '',
 });
 
+export const isOwn = (submitter: string | null): boolean => submitter?.toLowerCase() === QZ_UserSession.getUser().username.toLowerCase();
+
 let types: Promise<Readonly<Record<string, OutputType>>> | undefined;
 
 /** What skills can make, by key; nothing while the service cannot be reached. */

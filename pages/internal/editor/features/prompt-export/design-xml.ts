@@ -22,8 +22,8 @@ export const aggressiveReduceXML = (xml: string): string =>
 /** Leaves out what only the editor needs. */
 export const reduceXMLTokens = (xml: string): string =>
   xml
-    .replaceAll(/\s(?:eid="[^"]*"|type="(?:String|Number|int|uint|Boolean)")(?=[^<>]*>)/g, '')
-    .replaceAll(/<(p|property)\b[^>]*><\/\1>/g, '')
+    .replaceAll(/\s(?:eid="[^"]*"|groupid=""|angle="0"|locked="(?:true|false)"|type="(?:String|Number|int|uint|Boolean)")(?=[^<>]*>)/g, '')
+    .replaceAll(/<(p|property|qzGroupList)\b[^>]*><\/\1>/g, '')
     .replaceAll(/>\s+</g, '><');
 
 /** Names pictures by addresses that are good outside the editor. */

@@ -120,6 +120,20 @@ test('neither Escape nor the close button gives up what is written, unless the u
   expect(await picked).toBeUndefined();
 });
 
+test('who looks after the public library goes on in it after a change', async () => {
+  const { calls, press } = openLibrary(
+    {},
+    { isRecipeAdmin: () => true, listAIPromptBoxTemplates: () => [{ ...rowOf('a'), approved: true }] },
+  );
+  const tab = await vi.waitFor(
+    () => document.querySelector<HTMLElement>('dialog[open] [role="tab"]') ?? Promise.reject(new Error('No tabs')),
+  );
+  tab.click();
+  for (const name of ['Planning', 'More about Skill a', 'Edit', 'Update Skill', 'More about Skill a']) await press(name);
+  const [, , listing] = calls.findLast(([name]) => name === 'listAIPromptBoxTemplates') ?? [];
+  expect(listing).toMatchObject({ tab: 'public', category: 'planning' });
+});
+
 test('what an icon may be', async () => {
   const picture = async (width: number, height: number) => {
     const canvas = Object.assign(document.createElement('canvas'), { width, height });
