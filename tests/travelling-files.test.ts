@@ -9,7 +9,7 @@ import { startApplication } from './harness/start-application.ts';
 const font = 'lora-latin-400-normal.woff2';
 const text = `<latticocopy><component type="QZ_Text" eid="t" cid="t" x="20" y="20" w="90" h="30"><settings><property name="fontType" type="String">${font}</property></settings></component></latticocopy>`;
 
-/** Puts a picture, and a text in an uploaded font, on the open page. */
+/** Puts a picture, alone and on the marker of a map, and a text in an uploaded font on the open page. */
 async function decorate(editor: Page): Promise<void> {
   await editor.evaluate(() =>
     document.body.append(Object.assign(document.createElement('input'), { type: 'file', multiple: true, id: 'given' })),
@@ -23,7 +23,9 @@ async function decorate(editor: Page): Promise<void> {
     await (await editor?.use('fontController'))?.upload(face as File);
     const stored = await (await editor?.use('imageController'))?.addFiles([picture as File])[0];
     const image = `<component type="QZ_ImageComp" eid="i" cid="i" x="20" y="80" w="320" h="200"><settings><property name="imageID" type="String">${stored?.image.id}</property></settings></component>`;
-    await editor?.addDBComponent(text.replace('</latticocopy>', `${image}$&`), 20, 20);
+    const plan = JSON.stringify({ shapes: [{ id: 'a', type: 'marker', coordinates: [4, 52], icon: stored?.image.id, iconType: 'image' }] });
+    const map = `<component type="QZ_StrategyMap_ID" eid="m" cid="m" x="20" y="300" w="320" h="200"><settings><property name="strategyData" type="String">${plan}</property></settings></component>`;
+    await editor?.addDBComponent(text.replace('</latticocopy>', `${image}${map}$&`), 20, 20);
     await editor?.saveProject();
   }, text);
 }
@@ -57,12 +59,12 @@ test('a picture and a font are copied from a local file that is then closed into
   await source.close();
   await paste(editor, copy);
   await paste(editor, copy);
-  await expect.poll(() => shown(editor)).toEqual({ widths: [1280, 1280], stored: 1, hasFont: true });
+  await expect.poll(() => shown(editor)).toEqual({ widths: [1280, 1280, 1280, 1280], stored: 1, hasFont: true });
 
   await editor.evaluate(() => qz_main.editorController?.saveProject());
   const target = await openNewFile(app, join(app.profileFolder, 'target.wire'));
   await paste(target, await copyAll(editor));
-  await expect.poll(() => shown(target)).toEqual({ widths: [1280, 1280], stored: 1, hasFont: true });
+  await expect.poll(() => shown(target)).toEqual({ widths: [1280, 1280, 1280, 1280], stored: 1, hasFont: true });
 });
 
 test('a project that starts from a template has its picture and its font', async () => {
@@ -82,7 +84,7 @@ test('a project that starts from a template has its picture and its font', async
   }, id);
   const made = await app.page('editor');
   await made.waitForFunction(() => qz_main.editorController?.pageloaded);
-  await expect.poll(() => shown(made)).toEqual({ widths: [1280], stored: 1, hasFont: true });
+  await expect.poll(() => shown(made)).toEqual({ widths: [1280, 1280], stored: 1, hasFont: true });
 });
 
 test('an imported file brings its trash, its revisions and its font', async () => {
@@ -112,7 +114,7 @@ test('an imported file brings its trash, its revisions and its font', async () =
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   await editor.evaluate(() => qz_main.editorController?.openNavBarContent('qzNavPagesBtn'));
   for (const name of ['Trash', /^Cart/, 'Restore']) await editor.getByRole('button', { name }).first().click();
-  await expect.poll(() => shown(editor)).toEqual({ widths: [1280], stored: 1, hasFont: true });
+  await expect.poll(() => shown(editor)).toEqual({ widths: [1280, 1280], stored: 1, hasFont: true });
   await editor.getByRole('button', { name: 'Revisions' }).click();
   await editor.getByRole('button', { name: 'First & best' }).first().waitFor();
 });

@@ -56,8 +56,12 @@ export async function takeCopiedFiles(editor: EditorController, copy: string): P
   return result;
 }
 
-/** As a property, and in the URI-encoded document of a power-up, where it may end an address. */
-const mentions = [(id: string) => `>${id}<`, (id: string) => `%22${id}%22`, (id: string) => `%2F${id}%22`];
+/** As a property, and in the document of a power-up, encoded or not, where it may end an address. */
+const mentions = [
+  (id: string) => `>${id}<`,
+  ...[(id: string) => `%22${id}%22`, (id: string) => `%2F${id}%22`],
+  ...[(id: string) => `&quot;${id}&quot;`, (id: string) => `/${id}&quot;`],
+];
 
 const isShown = ({ id, name, type }: CopiedFile, copy: string) =>
   mentions.some((mention) => copy.includes(mention(type === 'font' ? hvoEscapeXMLText(name) : id)));
