@@ -139,7 +139,8 @@ export class QZ_FramePaletteController implements Shop {
   part(): unknown {
     // The frame may have gone, by whomever.
     if (this.comp && !this.mayFill(this.comp)) queueMicrotask(() => this.followView());
-    return this.isOpen() ? this.view.element : nothing;
+    // Whoever comments fills nothing, and finds it again afterwards.
+    return this.isOpen() && this.editor.CURRENTMODE !== 'comment' ? this.view.element : nothing;
   }
 
   /** Another frame that is selected has its own library here. */
@@ -175,8 +176,9 @@ export class QZ_FramePaletteController implements Shop {
 
   /** Puts an item into the frame: at a point of the page, or where the user sees it. */
   async take(item: LibraryItem, at?: Readonly<Point>): Promise<void> {
-    const { comp, provider, palette } = this;
-    if (!comp || !provider || !palette || !this.editor.isHandlingPointer || !this.mayFill(comp)) return;
+    const { comp, provider, palette, editor } = this;
+    editor.closeCompMode();
+    if (!comp || !provider || !palette || !editor.isHandlingPointer || !this.mayFill(comp)) return;
     if (isTemplate(item.payload)) {
       if (takesTemplates(comp)) await QZ_FramePaletteTemplates.use(comp, item.payload.template);
       return;
@@ -191,6 +193,7 @@ export class QZ_FramePaletteController implements Shop {
 
   press(event: PointerEvent, item: LibraryItem): void {
     const { comp, editor } = this;
+    editor.closeCompMode();
     if (event.button !== 0 || !comp || !editor.isHandlingPointer) return;
     runGesture(event, editor.lifetime, () => carryItem(editor, comp, this.config?.dropHint, (at) => this.take(item, at)));
   }

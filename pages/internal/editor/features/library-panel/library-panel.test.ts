@@ -115,7 +115,9 @@ test('the panel follows its frame: it closes when a co-editor deletes it, and a 
   await late;
   expect(library?.isOpen()).toBe(false);
   await library?.open(second);
-  library?.take({ label: 'Button', thumb: '', payload: { key: 'button' } });
+  // A tool that is in hand gives way.
+  await editor.drawThisComp('QZ_Rectangle2');
+  void library?.take({ label: 'Button', thumb: '', payload: { key: 'button' } });
   expect(second.document?.nodes).toHaveLength(1);
   editor.removeComponent(second);
   library?.part();
