@@ -36,6 +36,7 @@ export default defineConfig({
             'linebreak',
             ...['@borgar/fx', '@formulajs/formulajs', 'write-excel-file/universal'],
             'fuzzysort',
+            'file-type',
             'elkjs/lib/elk-api.js',
             ...[
               '@tiptap/core',

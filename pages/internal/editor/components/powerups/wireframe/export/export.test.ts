@@ -136,9 +136,14 @@ test('a request to build the screen names its look', () => {
   ]);
 });
 
-test('a picture that never answers holds up nothing', async () => {
-  vi.stubGlobal('fetch', () => new Promise(() => {}));
-  onTestFinished(() => void vi.unstubAllGlobals());
+test('a picture that never answers holds up nothing, and one without a type gets its own', async () => {
   const there = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=';
-  expect([...(await fetchPictures([there, '/never.png', there], 300)).keys()]).toEqual([there]);
+  const bytes = Uint8Array.fromBase64(there.slice(there.indexOf(',') + 1));
+  vi.stubGlobal('fetch', (address: string) => (address === '/never.png' ? new Promise(() => {}) : Promise.resolve(new Response(bytes))));
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const pictures = await fetchPictures([there, '/never.png', there, '/plain'], 1000);
+  expect([...pictures].map(([address, { src }]) => [address, src])).toEqual([
+    [there, there],
+    ['/plain', there],
+  ]);
 });

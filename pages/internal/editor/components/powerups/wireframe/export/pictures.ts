@@ -18,7 +18,7 @@ export async function fetchPictures(stored: readonly string[], time = patience):
 
 async function fetchPicture(stored: string): Promise<Picture> {
   const address = addressNow(stored) || stored;
-  const src = address.startsWith('data:') ? address : await dataAddress(await fetchBlob(address));
+  const src = address.startsWith('data:') ? address : await dataAddress(await withType(await fetchBlob(address)));
   const { naturalWidth: width, naturalHeight: height } = await loadPicture(src, null);
   return { src, width, height };
 }
@@ -33,6 +33,14 @@ async function fetchBlob(address: string): Promise<Blob> {
   const response = await fetchFile(address);
   if (!response.ok) throw new Error(`Could not fetch ${address}`);
   return response.blob();
+}
+
+/** In the folder of a project file, pictures have no ending that tells what they are. */
+async function withType(file: Blob): Promise<Blob> {
+  if (file.type.startsWith('image/')) return file;
+  const { fileTypeFromBlob } = await import('file-type');
+  const { mime = '' } = (await fileTypeFromBlob(file)) ?? {};
+  return new Blob([file], { type: mime.startsWith('image/') ? mime : 'image/svg+xml' });
 }
 
 function dataAddress(file: Blob): Promise<string> {
