@@ -1,0 +1,165 @@
+import type { Automation, Trigger } from './record.ts';
+
+// What automations can read, make and send. Wordings have places for names, as in "messages in {name}".
+
+export interface Catalogue {
+  readonly apps: readonly App[];
+  readonly types: readonly ContentType[];
+  /** The types that can take an app's items as they are. */
+  readonly placeable: Readonly<Record<string, boolean>>;
+  readonly quazelEvents: readonly QuazelEvent[];
+  /** What templates make from which source: the id of an app, "quazel" or nothing. */
+  readonly templateIndex: { readonly fits: readonly { readonly from: string; readonly type: string }[] };
+}
+
+export interface App {
+  readonly id: string;
+  readonly name: string;
+  /** The nouns of what it holds: "email" and "emails". */
+  readonly item: string;
+  readonly items: string;
+  readonly events: readonly AppEvent[];
+  readonly queries: readonly Query[];
+  readonly actions: readonly Action[];
+  readonly pickers: readonly Picker[];
+}
+
+export interface AppEvent {
+  readonly id: string;
+  /** Follows "When ". */
+  readonly label: string;
+  /** What it passes on. Its ideas are those of the query, unless it has its own. */
+  readonly reads?: { readonly say: string; readonly query?: string; readonly ideas?: readonly Idea[] };
+  readonly watch?: Watch;
+  /** It can wait for a column of the watched thing to change to a value. */
+  readonly only?: boolean;
+}
+
+/** How an event watches one thing. */
+export interface Watch {
+  readonly picker: string;
+  /** It can also watch nothing in particular. */
+  readonly any?: boolean;
+  /** The setting that receives the id of the item, or its name. */
+  readonly key?: string;
+  /** With an object, settings and the item's fields that go into them. */
+  readonly set?: 'id' | 'name' | Readonly<Record<string, string>>;
+  /** Follows the label of the event. */
+  readonly say?: string;
+  /** Takes the place of that label. */
+  readonly label?: string;
+}
+
+export interface Query {
+  readonly id: string;
+  readonly name: string;
+  /** It finds exact items, without AI. */
+  readonly isListed?: boolean;
+  readonly say: string;
+  /** For the item with the id "current". */
+  readonly sayCurrent?: string;
+  /** The id of the picker whose item it reads. */
+  readonly pick?: string;
+  /** It reads what is typed. */
+  readonly ask?: { readonly label: string; readonly placeholder: string; readonly chips: readonly string[] };
+  readonly ideas?: readonly Idea[];
+}
+
+/** Something to make of what was read. */
+export interface Idea {
+  readonly label: string;
+  readonly sub: string;
+  readonly type?: string;
+  readonly prompt: string;
+}
+
+export interface Action {
+  readonly id: string;
+  /** A verb phrase that says where to: "post it in Slack". */
+  readonly label: string;
+  /** Anyone can see what it posts. */
+  readonly public?: boolean;
+  readonly fields: readonly ActionField[];
+}
+
+export interface ActionField {
+  readonly key: string;
+  readonly label: string;
+  readonly required?: boolean;
+  readonly picker?: string;
+  readonly long?: boolean;
+  readonly placeholder?: string;
+}
+
+export interface Picker {
+  readonly id: string;
+  readonly name: string;
+  /** The pickers that lead to it, from the top. */
+  readonly levels?: readonly string[];
+}
+
+/** An item that a picker lists. */
+export interface PickedItem {
+  readonly id: string;
+  readonly name: string;
+  readonly fields?: Readonly<Record<string, string | boolean | string[]>>;
+}
+
+/** Something that an automation can make. */
+export interface ContentType {
+  readonly id: string;
+  readonly label: string;
+  /** Within a sentence: "Kanban board", "mind map". */
+  readonly noun: string;
+  readonly icon: string;
+  readonly look: Look;
+  /** AI cannot make it. */
+  readonly placeOnly?: boolean;
+  /** The user's own agent can make it. */
+  readonly agent?: boolean;
+  /** Items can only be placed into a component that exists. */
+  readonly needsItem?: boolean;
+  /** Each item becomes a component of its own. */
+  readonly each?: boolean;
+}
+
+/** The small drawing that stands for a type: one of its own, pictures of components, or its icon in a frame. */
+export type Look =
+  | 'empathy'
+  | 'decisions'
+  | 'retro'
+  | 'kanban'
+  | 'themes'
+  | 'mind'
+  | 'timeline'
+  | 'gantt'
+  | 'design'
+  | 'wireframe'
+  | 'flow'
+  | 'kit'
+  | `thumb:${string}`
+  | 'frame';
+
+export interface QuazelEvent {
+  readonly id: string;
+  readonly label: string;
+  readonly isAboutBoard: boolean;
+}
+
+const withId = <Entry extends { readonly id: string }>(entries: readonly Entry[] | undefined, id: string | null | undefined) =>
+  entries?.find((entry) => entry.id === id);
+
+export const appOf = ({ apps }: Catalogue, id: string | null | undefined): App | undefined => withId(apps, id);
+
+export const appEventOf = (catalogue: Catalogue, when: Trigger | null): AppEvent | undefined =>
+  when?.kind === 'app' ? withId(appOf(catalogue, when.app)?.events, when.event) : undefined;
+
+export const quazelEventOf = ({ quazelEvents }: Catalogue, when: Trigger | null): QuazelEvent | undefined =>
+  when?.kind === 'quazel' ? withId(quazelEvents, when.event) : undefined;
+
+export const queryOf = (app: App | undefined, id: string | undefined): Query | undefined => withId(app?.queries, id);
+
+export const typeOf = ({ types }: Catalogue, { make }: Pick<Automation, 'make'>): ContentType | undefined => withId(types, make.type);
+
+export const actionOf = (catalogue: Catalogue, { then }: Pick<Automation, 'then'>): Action | undefined =>
+  withId(appOf(catalogue, then?.app)?.actions, then?.action);

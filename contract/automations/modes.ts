@@ -1,0 +1,32 @@
+import { type Catalogue, typeOf } from './catalogue.ts';
+import type { Automation } from './record.ts';
+import { readApp } from './source.ts';
+
+/** Whether AI or a list finds the items, and whether AI makes something of them or they are placed as they are. */
+export type Mode = 'ai' | 'copy' | 'pick' | 'listed';
+
+export function modeOf({ make: { build, readBy } }: Pick<Automation, 'make'>): Mode {
+  if (build === 'place') return readBy === 'ai' ? 'pick' : 'copy';
+  return readBy === 'list' ? 'listed' : 'ai';
+}
+
+/** Whether the automation could work in this way, and a word about why not. */
+export function modeCan(automation: Automation, mode: Mode, catalogue: Catalogue): { readonly can: boolean; readonly note?: string } {
+  const { when, make } = automation;
+  const isPlaceOnly = typeOf(catalogue, automation)?.placeOnly;
+  const wrongType = { can: false, note: 'Not for this type' };
+  if (mode === 'ai') return isPlaceOnly ? wrongType : { can: true };
+  const app = readApp(automation, catalogue);
+  if (!app) return { can: false, note: 'Pick an app first' };
+  if (mode === 'listed' ? isPlaceOnly : !make.type || !catalogue.placeable[make.type]) return wrongType;
+  if (mode === 'pick' || when?.kind === 'app') return { can: true };
+  return app.queries.some((query) => query.isListed) ? { can: true } : { can: false, note: `${app.name} can't do this yet` };
+}
+
+/** The same automation in another way, whether or not it can. */
+export function inMode<Copy extends Pick<Automation, 'make'>>(automation: Copy, mode: Mode): Copy {
+  const { build: _, readBy: __, place = { fields: {} }, agent, ...make } = automation.make;
+  if (mode === 'ai') return { ...automation, make: { ...make, ...(agent && { agent }) } };
+  if (mode === 'listed') return { ...automation, make: { ...make, ...(agent && { agent }), readBy: 'list' } };
+  return { ...automation, make: { ...make, build: 'place', place, ...(mode === 'pick' && { readBy: 'ai' }) } };
+}
