@@ -3,9 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { startTestModel } from '../service/ai/startTestModel.ts';
-import { openEditor, pageXML } from './harness/open-project.ts';
+import { openProject } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -16,22 +15,14 @@ const press = (page: Page, name: string | RegExp) => page.getByRole('button', { 
 
 const chart = `<component type="QZ_VerticalBarChart" eid="chart" cid="chart" x="300" y="200" w="400" h="300"><settings></settings></component>`;
 
-/** A board of Ada's. */
-async function openBoard(settings: Record<string, string> = { QZ_AI: 'off' }) {
-  const app = await startApplication({ settings });
-  const service = await app.service();
-  const ada = await service.signUp('ada@example.com');
-  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
-  const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
-  await projects.create(ada, { id: 'board', title: 'Board', projectType: 'uidrawing', drawingType: 'mindcove', data });
-  await projects.savePage(ada, { eid: 'first', name: 'First', projectid: 'board', data: pageXML([chart]) });
-  const project = await projects.getProjectInfoData(ada.company, 'board');
-  return { app, service, ada, projects, project, board: await openEditor(app, ada, project, 'mindcove-editorview') };
+async function openBoard(QZ_AI = 'off'): Promise<Page> {
+  const { editor } = await openProject(await startApplication({ settings: { QZ_AI } }), [chart], 'mindcove');
+  editor.setDefaultTimeout(8000);
+  return editor;
 }
 
 test('a prompt takes a skill for what its component shows', { timeout: 120_000 }, async () => {
-  const { board } = await openBoard();
-  board.setDefaultTimeout(6000);
+  const board = await openBoard();
   await board.locator('[id="chart"], [data-cid="chart"]').first().click();
   await board.locator('.editor-quick-settings').getByRole('button', { name: 'AI', exact: true }).click();
   await board.getByRole('menuitem', { name: /Generate new/ }).click();
@@ -46,8 +37,7 @@ test('a prompt takes a skill for what its component shows', { timeout: 120_000 }
 });
 
 test('the AI box begins a prompt, and Veka takes it', { timeout: 120_000 }, async () => {
-  const { board } = await openBoard();
-  board.setDefaultTimeout(6000);
+  const board = await openBoard();
   await press(board, 'Create with AI');
   await press(board, 'Mind map');
   await press(board, 'Mind map prompts');
@@ -149,8 +139,7 @@ test('the AI drafts a skill, the next chart follows it, and a block of HTML is l
     );
   });
   onTestFinished(() => model.close());
-  const { board } = await openBoard({ QZ_AI: model.url });
-  board.setDefaultTimeout(8000);
+  const board = await openBoard(model.url);
   await board.locator('[id="chart"]').click();
   await board.locator('.editor-quick-settings').getByRole('button', { name: 'AI', exact: true }).click();
   await board.getByRole('menuitem', { name: /Generate new/ }).click();

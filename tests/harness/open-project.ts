@@ -11,18 +11,22 @@ export interface OpenedProject {
   editor: Page;
 }
 
-/** Signs a new user in, makes a project whose one page holds these components, and opens it in an editor window. */
-export async function openProject(app: Application, components: readonly string[] = []): Promise<OpenedProject> {
+/** Signs a new user in, makes a project whose one page holds these components, and opens it in its editor. */
+export async function openProject(
+  app: Application,
+  components: readonly string[] = [],
+  drawingType: 'wireframe' | 'mindcove' = 'wireframe',
+): Promise<OpenedProject> {
   const service = await app.service();
   const user = await service.signUp(`ada${Date.now()}@example.com`);
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
   const id = crypto.randomUUID();
   const page: NewPage = { eid: 'first', name: 'First', projectid: id, data: pageXML(components) };
   const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
-  await projects.create(user, { id, title: 'Checkout redesign', projectType: 'uidrawing', drawingType: 'wireframe', data });
+  await projects.create(user, { id, title: 'Checkout redesign', projectType: 'uidrawing', drawingType, data });
   await projects.savePage(user, page);
   const project = await projects.getProjectInfoData(user.company, id);
-  return { user, project, editor: await openEditor(app, user, project) };
+  return { user, project, editor: await openEditor(app, user, project, drawingType === 'mindcove' ? 'mindcove-editorview' : 'editor') };
 }
 
 /** Opens an editor window, and waits until its page is drawn. */

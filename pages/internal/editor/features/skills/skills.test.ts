@@ -134,12 +134,35 @@ test('who looks after the public library goes on in it after a change', async ()
   expect(listing).toMatchObject({ tab: 'public', category: 'planning' });
 });
 
+test('an icon that cannot be stored leaves the form as it was, and nothing is saved without it', async () => {
+  const { calls, press, write, find } = openLibrary();
+  const file = await iconFile(64, 64);
+  const spy = vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function choose(this: HTMLInputElement) {
+    const transfer = new DataTransfer();
+    transfer.items.add(file);
+    this.files = transfer.files;
+    this.dispatchEvent(new Event('change'));
+  });
+  onTestFinished(() => spy.mockRestore());
+  await press('New skill');
+  await press('Upload an icon');
+  await find('Remove the icon');
+  await write('Name', 'Mine');
+  await write('Instructions', 'Short.');
+  await press('Create Skill');
+  await vi.waitFor(() => expect(document.querySelector('dialog[open]')?.textContent).toContain('The icon could not be stored.'));
+  expect(await find('Remove the icon')).toBeDefined();
+  expect(calls.map(([name]) => name)).not.toContain('saveAIPromptBoxTemplate');
+});
+
+async function iconFile(width: number, height: number): Promise<File> {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
+  return new File([blob as Blob], 'icon.png', { type: 'image/png' });
+}
+
 test('what an icon may be', async () => {
-  const picture = async (width: number, height: number) => {
-    const canvas = Object.assign(document.createElement('canvas'), { width, height });
-    const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
-    return refuseIcon(new File([blob as Blob], 'icon.png', { type: 'image/png' }));
-  };
+  const picture = async (width: number, height: number) => refuseIcon(await iconFile(width, height));
   expect(await Promise.all([picture(512, 502), picture(512, 501), picture(513, 513)])).toEqual([
     undefined,
     'Image should be square',
