@@ -14,6 +14,7 @@ export default defineConfig({
       '@napi-rs/keyring',
       '@ai-sdk/openai-compatible',
       'ai',
+      'css-tree',
       'openid-client',
       'web-push',
       'werift',

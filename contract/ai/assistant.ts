@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { flag, longText, text } from '../shapes.ts';
 import { type WindowCall, wishes } from './hands.ts';
+import { appliedBrand } from './requests.ts';
 
 /** A component that a question is about. */
 const selected = z.looseObject({ cid: text, componentType: text, componentLabel: text, canModify: flag });
@@ -42,8 +43,9 @@ const question = z.looseObject({
   /** What stands on the open page. */
   page: longText.optional(),
   attachedImageUrl: longText.optional(),
-  /** What a skill or a brand kit asks for besides. */
+  /** What a skill asks for besides. */
   instructions: longText.optional(),
+  brandKit: appliedBrand.optional(),
   /** What the skill makes that the user has applied, by the key of its output type. */
   makes: text.optional(),
   /** From a connected app. */

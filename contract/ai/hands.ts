@@ -49,6 +49,8 @@ export interface Material {
   readonly imageurl?: string | undefined;
   /** What a skill asks for. The window adds it, which has the skill. */
   readonly instructions?: string | undefined;
+  /** The fields of a brand kit that the user has applied. The window adds them too. */
+  readonly brand?: Readonly<Record<string, unknown>> | undefined;
 }
 
 /** What the service has the window do at the end of a turn, by name. */
@@ -60,7 +62,7 @@ export interface WindowCalls {
   /** With `canDraw` there is a model for pictures, and somebody to ask whether they are wanted. */
   create: Material & { readonly items: readonly PlannedItem[]; readonly canDraw?: boolean };
   /** What is selected changes as the words say. */
-  change: Pick<Material, 'instructions'> & { readonly words: string };
+  change: Pick<Material, 'instructions' | 'brand'> & { readonly words: string };
   /** Places on the board that the answer is about. */
   show: { readonly components: readonly { readonly cid: string; readonly label?: string; readonly type?: string }[] };
   /** What the answer speaks of, to press. */

@@ -1,6 +1,9 @@
 import { z } from 'zod';
 import { id, longText, text } from '../shapes.ts';
 
+/** A brand kit that the user has applied. Its logos come beside it as pictures of the project: `brandLogoUrl`, `…Id`, `…W` and `…H`. */
+export const appliedBrand = z.object({ id: text, name: text, instructions: longText });
+
 const data = z.looseObject({
   /** Names the request: its answer and its cancel carry it too. */
   reqid: text,
@@ -9,8 +12,9 @@ const data = z.looseObject({
   userPrompt: longText.optional(),
   /** What the component holds that is to be changed, or made into another one. */
   present: z.json().optional(),
-  /** What a skill or a brand kit asks for besides. */
+  /** What a skill asks for besides. */
   instructions: longText.optional(),
+  brandKit: appliedBrand.optional(),
   /** What the request is about, from a connected app or a file: never a wish of the user. */
   content: longText.optional(),
   /** The address of the picture that is to be changed, or made into something else. */

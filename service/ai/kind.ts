@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import type { Brand } from './brand.ts';
 import { dayOf } from './lines.ts';
 import type { Example } from './Model.ts';
 
@@ -9,6 +10,8 @@ export interface Wanted {
   /** What the content of the component is now, when it is to be changed. */
   readonly present?: unknown;
   readonly data: Readonly<Record<string, unknown>>;
+  /** The brand that it is to look like. */
+  readonly brand?: Brand | undefined;
 }
 
 /** A kind of content that a model writes. Its instructions and examples lie beside it, in a `.md` of the same name. */

@@ -1,5 +1,6 @@
 import type { z } from 'zod';
 import { isRecord } from '../../contract/plain-data.ts';
+import { type Brand, seriesColors } from './brand.ts';
 import { type Kind, kind, type Line } from './kind.ts';
 import { splitTime, withTime } from './lines.ts';
 
@@ -36,7 +37,7 @@ export function planningKind<Answer>({ asked, answers, write, list, group, timeO
   return kind<Answer>({
     asked: [asked],
     answers,
-    reply: (given) => answer(withIds(write(given), list)),
+    reply: (given, { brand }) => answer(withIds(inBrand(write(given), list, brand), list)),
     changes: {
       as: 'lines',
       read: (present) => ({
@@ -65,6 +66,15 @@ export function planningKind<Answer>({ asked, answers, write, list, group, timeO
 const settingsOf = (document: unknown): Fields => ({ ...Object(Object(document).settings) });
 
 const newId = () => crypto.randomUUID();
+
+/** What has a colour gets one of the brand. */
+function inBrand(document: Fields, list: string, brand: Brand | undefined): Fields {
+  const entries = recordsIn(document, list);
+  const colors = brand ? seriesColors(brand, entries.length) : [];
+  return colors.length > 0
+    ? { ...document, [list]: entries.map((entry, index) => ({ ...entry, ...('color' in entry && { color: colors[index] }) })) }
+    : document;
+}
 
 function withIds(document: Fields, list: string): Fields {
   const entries = recordsIn(document, list).map((entry) => ({

@@ -1,24 +1,42 @@
 import { htmlEncode } from '../../contract/markup.ts';
 import { type DesignElement, type DesignPage, fillColor } from '../../contract/powerups/design.ts';
+import type { Brand, BrandPicture } from './brand.ts';
 import type { Piece } from './frame-lines.ts';
 
 /** The page of a design as components of a board, with its ground as the lowest. */
-export function piecesOfPoster({ w, h, bg, els }: DesignPage): Piece[] {
+export function piecesOfPoster({ w, h, bg, els }: DesignPage, brand?: Brand): Piece[] {
   const ground = { t: 'QZ_Rectangle2', x: 0, y: 0, w, h, text: '', fc: [fillColor(bg)], bw: [0], br: [0] };
-  return [ground, ...els.flatMap(pieceOf)];
+  return [ground, ...els.flatMap((element) => pieceOf(element, brand))];
 }
 
-function pieceOf(element: DesignElement): Piece[] {
+function pieceOf(element: DesignElement, brand: Brand | undefined): Piece[] {
   const { x, y, w, h } = element;
+  const logo = element.type === 'image' && [brand?.logo, brand?.logoDark].find((each) => each && each.url === element.src);
+  if (logo) return [logoPiece(logo, { x, y, w, h })];
   if (element.type === 'image') return [pictureSlot({ x, y, w, h }, element.prompt ?? '')];
   if (element.type !== 'text') return [];
   const { text, size, weight = 400, color, align = 'left', lh, bg } = element;
-  const look = { text: htmlEncode(text), fontSize: size, fontColor: color, fw: weight >= 600 ? 'bold' : 'normal' };
+  const look = {
+    text: htmlEncode(text),
+    fontSize: size,
+    fontColor: color,
+    fw: weight >= 600 ? 'bold' : 'normal',
+    ...fontOf(element, brand),
+  };
   if (!bg) return [{ t: 'QZ_Text', x, y, w, h, ...look, textAlign: align, lh }];
   const { pad = 0, radius = 0 } = bg;
   const plate = { x: x - pad, y: y - pad * 0.6, w: w + 2 * pad, h: h + 1.2 * pad };
   return [{ t: 'QZ_Button2', ...plate, ...look, fc: [fillColor(bg.color)], bw: [0], br: [radius] }];
 }
+
+/** The usual font of a board is another than that of a design. */
+const fontOf = ({ font }: { font?: string }, brand: Brand | undefined) => (brand?.headingFont || brand?.bodyFont ? { fontType: font } : {});
+
+export const logoPiece = ({ id }: BrandPicture, box: { x: number; y: number; w: number; h: number }): Piece => ({
+  t: 'QZ_ImageComp',
+  ...box,
+  iid: id,
+});
 
 /** A box for a picture that says what it would show. */
 export const pictureSlot = (box: { x: number; y: number; w: number; h: number }, shows: string): Piece => ({

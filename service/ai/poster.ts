@@ -1,5 +1,6 @@
 import type { DesignAnswer } from '../../contract/ai/design.ts';
 import { inkOn, luminanceOf } from '../../contract/powerups/design.ts';
+import { type Brand, fitLogo, logoOn, pageColors } from './brand.ts';
 
 interface Size {
   readonly w: number;
@@ -19,9 +20,12 @@ const looks = {
 
 /** Puts what a model has written onto a page: a photo at its side or its top, and the texts one below the other. */
 export function layOutPoster(
-  { photo, background: { hex: background }, accent: { hex: accent }, ...words }: DesignAnswer,
+  { photo, background: ground, accent: button, ...words }: DesignAnswer,
   { w, h }: Size,
+  brand?: Brand,
 ): Record<string, unknown> {
+  const written = { background: ground.hex, accent: button.hex };
+  const { background, accent } = brand ? pageColors(brand, written) : written;
   const texts = textsOf(words);
   const isWide = w > h * 1.2;
   const margin = Math.round(Math.min(w, h) * 0.08);
@@ -33,6 +37,10 @@ export function layOutPoster(
     h: h - 2 * margin - (photo && !isWide ? slot.h : 0),
   };
   const isCentred = !photo && !isWide;
+  const logo = brand && logoOn(brand, background);
+  const mark = logo && fitLogo(logo, { w: area.w * 0.45, h: Math.min(w, h) * 0.09 });
+  const logoBox = mark && { ...mark, x: Math.round(isCentred ? area.x + (area.w - mark.w) / 2 : area.x), y: Math.round(area.y) };
+  if (mark) Object.assign(area, { y: area.y + mark.h * 1.5, h: area.h - mark.h * 1.5 });
   const base = Math.min(w, h * 1.4);
   let scale = 1;
   let rows = rowsOf(texts, base, area.w);
@@ -44,13 +52,13 @@ export function layOutPoster(
   const ink = inkOn(background);
   // A button in the colour of its ground would be none.
   const isSeen = Math.abs(luminanceOf(accent) - luminanceOf(background)) > 0.15;
-  const button = isSeen ? accent : ink;
+  const plate = isSeen ? accent : ink;
   const els = rows.map(({ kind, text, size, width, height, gap }) => {
     const { weight, lh } = looks[kind];
     const isButton = kind === 'button';
     const x = isCentred && isButton ? area.x + (area.w - width) / 2 : area.x + (isButton ? size * 0.7 : 0);
     const look = isButton
-      ? { color: inkOn(button), align: 'center', bg: { color: button, pad: Math.round(size * 0.6), radius: Math.round(size * 0.4) } }
+      ? { color: inkOn(plate), align: 'center', bg: { color: plate, pad: Math.round(size * 0.6), radius: Math.round(size * 0.4) } }
       : { color: ink, ...(isCentred && { align: 'center' }) };
     const element = {
       type: 'text',
@@ -64,9 +72,16 @@ export function layOutPoster(
       h: Math.round(height),
     };
     y += height + gap;
-    return { ...element, ...look };
+    const font = (kind === 'heading' && brand?.headingFont) || brand?.bodyFont || brand?.headingFont;
+    return { ...element, ...look, ...(font && { font }) };
   });
-  return { w, h, bg: background, els: [...(photo ? [{ type: 'image', ...slot, prompt: photo }] : []), ...els] };
+  const pictures = [
+    ...(photo ? [{ type: 'image', ...slot, prompt: photo }] : []),
+    ...(logo && logoBox
+      ? [{ type: 'image', ...logoBox, src: logo.url, nw: logo.w || logoBox.w, nh: logo.h || logoBox.h, fit: 'contain' }]
+      : []),
+  ];
+  return { w, h, bg: background, els: [...pictures, ...els] };
 }
 
 type Words = Pick<DesignAnswer, 'heading' | 'lines' | 'button'>;

@@ -7,7 +7,8 @@ type Item = ScreenAnswer['sections'][number]['rows'][number][number];
 
 /** The page of a described screen. The window measures it and makes components of it. */
 export function htmlOfScreen({ title, device, menu: all, sections }: ScreenAnswer, look: Partial<ScreenLook> = {}): string {
-  const { brand = title, accent = '#00795a', ground = '#f6f8f7', isWhole } = look;
+  const { brand = title, accent = '#00795a', ground = '#f6f8f7', isWhole, headingFont, bodyFont } = look;
+  const fonts = `${bodyFont ? `body { font-family: "${nameOnly(bodyFont)}"; } ` : ''}${headingFont ? `h1, h2, nav b { font-family: "${nameOnly(headingFont)}"; }` : ''}`;
   const menu = device === 'mobile' ? inOneRow(all) : all;
   const here = Math.max(0, menu.indexOf(title));
   const links = menu.map((text, index) => `<a${index === here ? ' class="is-here"' : ''}>${htmlEncode(text)}</a>`).join('');
@@ -17,7 +18,7 @@ export function htmlOfScreen({ title, device, menu: all, sections }: ScreenAnswe
       .map((row) => `<div class="row ${row.some(({ widget }) => isWide(widget)) ? 'is-wide' : ''}">${row.map(draw).join('')}</div>`)
       .join('');
   const body = sections.map((section) => `<section>${rows(section)}</section>`).join('');
-  return `<!doctype html><meta charset="utf-8"><title>${htmlEncode(title)}</title><style>:root { --accent: ${accent}; --on-accent: ${inkOn(accent)}; --ground: ${ground}; }${styles}</style><body class="is-${device} ${isWhole ? 'is-whole' : ''}">${bar}<main>${body}</main></body>`;
+  return `<!doctype html><meta charset="utf-8"><title>${htmlEncode(title)}</title><style>:root { --accent: ${accent}; --on-accent: ${inkOn(accent)}; --ground: ${ground}; }${styles}${fonts}</style><body class="is-${device} ${isWhole ? 'is-whole' : ''}">${bar}<main>${body}</main></body>`;
 }
 
 /** Those entries of a menu that a phone has room for beside each other. */
@@ -28,6 +29,8 @@ function inOneRow(menu: readonly string[]): readonly string[] {
     return letters >= 0;
   });
 }
+
+const nameOnly = (family: string) => family.replaceAll(/[^\p{L}\d _-]/gu, '');
 
 const isWide = (widget: Widget) => ['table', 'list', 'cards', 'chart', 'line chart', 'pie chart', 'picture'].includes(widget);
 

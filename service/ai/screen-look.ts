@@ -9,6 +9,8 @@ export interface ScreenLook {
   readonly brand: string;
   readonly ground?: string | undefined;
   readonly accent?: string | undefined;
+  readonly headingFont?: string;
+  readonly bodyFont?: string;
   /** It is as high as its device, also with little on it. */
   readonly isWhole?: boolean;
 }

@@ -129,7 +129,8 @@ export class Assistant {
   ): Promise<AssistantReply> {
     const { caller, model, signal } = asking;
     const { username } = caller.user;
-    const { sessionid, question, userPrompt: asked = question, modeltype, attachedImageUrl, instructions: more } = query;
+    const { sessionid, question, userPrompt: asked = question, modeltype, attachedImageUrl, instructions: skill, brandKit } = query;
+    const more = [skill, brandKit?.instructions].filter(Boolean).join('\n\n');
     const { instructions } = await instructionsOf(place);
     const userPrompt = asked.replaceAll(webSearchToken, '').trim();
     const web = asked.includes(webSearchToken) ? await this.search(userPrompt, signal, tell) : undefined;

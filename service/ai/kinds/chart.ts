@@ -1,4 +1,5 @@
 import { type ChartAnswer, chart } from '../../../contract/ai/chart.ts';
+import { chartColors } from '../brand.ts';
 import { cells, readCells } from '../cells.ts';
 import { kind, type Wanted } from '../kind.ts';
 
@@ -10,11 +11,11 @@ export default kind({
     ...['QZ_RadarChart', pie],
   ],
   answers: chart,
-  reply({ title, labels, series }, { asked }) {
+  reply({ title, labels, series }, { asked, brand }) {
     const [first] = series;
     const rows = series.map(({ name, values }) => [name, ...values]);
     const data = asked === pie ? cells([labels, first?.values ?? []]) : cells([['Legends', ...labels], ...rows]);
-    return { generatedcharts: JSON.stringify({ title, data }) };
+    return { generatedcharts: JSON.stringify({ title, data, ...chartColors(brand) }) };
   },
   changes: {
     as: 'whole',

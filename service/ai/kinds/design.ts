@@ -13,17 +13,17 @@ const ground = 'Background colour: ';
 export default kind({
   asked: ['QZ_Design_ID', 'gendesigner2'],
   answers: design,
-  reply(answer, { asked, data }) {
+  reply(answer, { asked, data, brand }) {
     if (asked === 'gendesigner2') {
       const { width, height } = Object(data.modifyData);
-      const page = cleanPage(layOutPoster(answer, { w: sideOf(width), h: sideOf(height) }));
-      const generatedui = JSON.stringify({ title: htmlEncode(answer.title), c: piecesOfPoster(page) });
+      const page = cleanPage(layOutPoster(answer, { w: sideOf(width), h: sideOf(height) }, brand));
+      const generatedui = JSON.stringify({ title: htmlEncode(answer.title), c: piecesOfPoster(page, brand) });
       return { generatedui, isCompressed: true, initoffset: true, container: true };
     }
     const [w, h] = [sideOf(Object(data.page).w), sideOf(Object(data.page).h)];
     // It goes to the page that it was asked for.
     const { id } = Object(data.page);
-    return { generateddesign: JSON.stringify({ title: answer.title, page: { id, ...layOutPoster(answer, { w, h }) } }) };
+    return { generateddesign: JSON.stringify({ title: answer.title, page: { id, ...layOutPoster(answer, { w, h }, brand) } }) };
   },
   changes: {
     as: 'lines',

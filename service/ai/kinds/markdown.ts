@@ -5,7 +5,12 @@ import { changeable, withLineBreaks } from '../long-text.ts';
 export default kind({
   asked: ['QZ_Markdown2_ID', 'QZ_Document_ID'],
   answers: markdown,
-  reply: ({ markdown }, { present }) => ({ generatedDoc: withOwnBreaks(withLineBreaks(markdown, present), present) }),
+  reply({ markdown }, { present, brand }) {
+    const text = withOwnBreaks(withLineBreaks(markdown, present), present);
+    // One that is changed has its logo where people want it.
+    const logo = present ? undefined : brand?.logo;
+    return { generatedDoc: logo ? `![Logo](${logo.url.replaceAll(/[()\s]/g, encodeURIComponent)})\n\n${text}` : text };
+  },
   changes: { as: 'whole', read: (present) => ({ markdown: changeable(present) }) },
 });
 

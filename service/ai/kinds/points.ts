@@ -1,4 +1,5 @@
 import { points } from '../../../contract/ai/chart.ts';
+import { chartColors } from '../brand.ts';
 import { cells, readCells } from '../cells.ts';
 import { kind } from '../kind.ts';
 
@@ -7,11 +8,11 @@ const scatter = 'QZ_ScatterChart';
 export default kind({
   asked: [scatter, 'QZ_BubbleChart'],
   answers: points,
-  reply({ title, axes, points }, { asked }) {
+  reply({ title, axes, points }, { asked, brand }) {
     const shown = ['x', 'y', ...(asked === scatter ? [] : ['size'])] as ('x' | 'y' | 'size')[];
     const header = ['Legends', ...shown.map((axis) => axes[axis])];
     const data = cells([header, ...points.map((point) => [point.name, ...shown.map((axis) => point[axis])])]);
-    return { generatedcharts: JSON.stringify({ title, data }) };
+    return { generatedcharts: JSON.stringify({ title, data, ...chartColors(brand) }) };
   },
   changes: {
     as: 'whole',

@@ -1,5 +1,6 @@
 import { type ScreenAnswer, screen } from '../../../contract/ai/screen.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
+import { mainColorOf } from '../brand.ts';
 import { readFrame, writeFrame } from '../frame-lines.ts';
 import { kind } from '../kind.ts';
 import { htmlOfScreen } from '../screen-html.ts';
@@ -8,11 +9,12 @@ import { deviceOf, type ScreenLook, screenLookOf } from '../screen-look.ts';
 export default kind({
   asked: ['genui', 'genwireframelite'],
   answers: screen,
-  reply(answer, { asked, data }) {
+  reply(answer, { asked, data, brand }) {
     const look = isRecord(data.reference) ? screenLookOf(data.reference) : undefined;
     const fitting = look ? undefined : deviceOf(data);
     const drawn = look ? alike(answer, look) : { ...answer, ...fitting };
-    const html = htmlOfScreen(drawn, { ...look, isWhole: asked === 'genwireframelite' });
+    const own = brand && { accent: mainColorOf(brand) ?? look?.accent, headingFont: brand.headingFont, bodyFont: brand.bodyFont };
+    const html = htmlOfScreen(drawn, { ...look, ...own, isWhole: asked === 'genwireframelite' });
     return { html, title: answer.title, device: drawn.device, viewportWidth: fitting?.viewportWidth };
   },
   changes: { as: 'lines', read: readFrame, write: writeFrame },

@@ -7,6 +7,7 @@ import {
   wireframe,
 } from '../../../contract/ai/wireframe.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
+import { mainColorOf } from '../brand.ts';
 import { kind, type Line, type Lines } from '../kind.ts';
 
 const accent = 'Accent colour: ';
@@ -19,7 +20,10 @@ export default kind({
     const device = deviceFor(data) === 'desktop' ? 'desktop' : 'phone';
     return all.filter(({ answer }) => (answer as WireframeAnswer).device === device);
   },
-  reply: (answer, { data }) => ({ generatedwireframe: JSON.stringify({ ...answer, device: deviceFor(data) }) }),
+  reply: (answer, { data, brand }) => {
+    const look = brand && { accent: mainColorOf(brand), font: brand.bodyFont || brand.headingFont || undefined };
+    return { generatedwireframe: JSON.stringify({ ...answer, device: deviceFor(data), ...look }) };
+  },
   changes: { as: 'lines', read, write },
 });
 

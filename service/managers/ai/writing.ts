@@ -9,6 +9,7 @@ import { contentOf, findKind, instructionsOf, kinds, writeKind } from '../../ai/
 import type { Asking } from '../../ai/Requests.ts';
 import { deviceOf } from '../../ai/screen-look.ts';
 import { Refusal } from '../../Refusal.ts';
+import { brandOf } from '../brand-kits/brand-of.ts';
 import { askedFor, askedForThing } from '../skills/output-types.ts';
 import { fillWireframe, illustrateScreen, illustrators, requirePictures } from './illustrating.ts';
 import { drawPicture, readPicture, sketchPicture } from './pictures.ts';
@@ -23,7 +24,7 @@ export const writes: readonly string[] = [...[...kinds.values()].flatMap(({ aske
 
 /** The fields that a component of this class reads. `more` goes with the instructions of its kind. */
 export async function writeComponent(comptype: string, asking: Asking, more = ''): Promise<Record<string, unknown>> {
-  if (comptype === 'QZ_ImageComp') return drawPicture(asking);
+  if (comptype === 'QZ_ImageComp') return drawPicture(inBrand(asking));
   const name = findKind(comptype);
   if (!name) throw new Refusal(unknownKind);
   const { model, data, signal } = asking;
@@ -31,10 +32,11 @@ export async function writeComponent(comptype: string, asking: Asking, more = ''
   if (illustrate) requirePictures(asking);
   const { userPrompt = data.prompt, present, content, instructions: skill, modeltype } = data;
   // Before the words a small model minds it. Among the instructions it would follow the examples instead.
-  const words = [skill, userPrompt].filter(Boolean).join('\n\n');
+  const brand = brandOf(asking, name);
+  const words = [skill, brand?.words, userPrompt].filter(Boolean).join('\n\n');
   const picture = data.imageurl && (await readPicture(asking, data.imageurl));
   const pictures = picture ? [picture] : [];
-  const request = { asked: comptype, words, present, content, instructions: more, pictures, model: modeltype, data, signal };
+  const request = { asked: comptype, words, present, content, instructions: more, pictures, model: modeltype, data, brand, signal };
   const written = await writeKind(model, name, request);
   if (!illustrate) return written;
   try {
@@ -44,6 +46,13 @@ export async function writeComponent(comptype: string, asking: Asking, more = ''
     if (signal.aborted || !(error instanceof Refusal)) throw error;
     return { ...written, problem: `The pictures are missing. ${error.message}` };
   }
+}
+
+/** A model that draws reads the colours too. */
+function inBrand(asking: Asking): Asking {
+  const { words } = brandOf(asking, 'image') ?? {};
+  const instructions = [asking.data.instructions, words].filter(Boolean).join('\n\n');
+  return words ? { ...asking, data: { ...asking.data, instructions } } : asking;
 }
 
 /** What answers a request of this `aitype`. */

@@ -19,7 +19,8 @@ const reading = inTurns(2);
 export const readSite = (caller: Caller, address: string): Promise<SiteBrand> =>
   reading(async () => {
     const { html, title, url } = await readWebPage(address.trim().replace(/^(?!https?:\/\/)/i, 'https://'));
-    const page = parseShallow(html);
+    // Rules of the whole page need the elements that a browser would add.
+    const page = parseShallow(/<body[\s>]/i.test(html) ? html : `<html><body>${html}</body></html>`);
     const looks = looksOf(page);
     const meta = (name: string) =>
       DomUtils.findOne(
@@ -42,12 +43,14 @@ export const readSite = (caller: Caller, address: string): Promise<SiteBrand> =>
     };
   }, caller.user.username);
 
-/** Of "Shoes for everybody | Acme" the part that the address has too. */
+/** Of "Shoes for everybody | Acme" the part that the address has too, or else the shortest. */
 function nameIn(title: string, url: URL): string {
   const host = url.hostname.replace(/^www\./, '').replace(/\.[^.]+$/, '');
   const parts = title.split(/\s+[|–—·:-]\s+/).filter(Boolean);
   const plain = (text: string) => text.toLowerCase().replaceAll(/[^\p{L}\d]/gu, '');
-  return parts.find((part) => plain(host).includes(plain(part)) || plain(part).includes(plain(host))) ?? parts[0] ?? host;
+  const named = parts.find((part) => plain(host).includes(plain(part)) || plain(part).includes(plain(host)));
+  const others = parts.filter((part) => !/^(home|homepage|welcome|start)$/i.test(part)).sort((one, other) => one.length - other.length);
+  return named ?? others[0] ?? host;
 }
 
 /** The address of a picture, or a drawing that stands in the page. */

@@ -6,35 +6,36 @@ type Described = readonly [key: string, label: string, category: SkillCategory, 
 
 /** What skills call that which a kind writes. Agents on the user's machine have tools of the same names. */
 const described: Readonly<Record<string, Described>> = {
-  flow: ['flowchart', 'Flowchart', 'diagrams', ['colours', 'fonts']],
-  tree: ['tree', 'Tree diagram', 'diagrams', ['colours']],
-  swimlane: ['swimlane', 'Swimlane', 'diagrams', ['colours']],
-  sequence: ['sequence_diagram', 'Sequence diagram', 'diagrams', ['colours']],
-  database: ['database_diagram', 'Database diagram', 'diagrams', ['colours']],
+  flow: ['flowchart', 'Flowchart', 'diagrams'],
+  tree: ['tree', 'Tree diagram', 'diagrams'],
+  swimlane: ['swimlane', 'Swimlane', 'diagrams'],
+  sequence: ['sequence_diagram', 'Sequence diagram', 'diagrams'],
+  database: ['database_diagram', 'Database diagram', 'diagrams'],
   cloud: ['cloud_architecture', 'Cloud architecture', 'diagrams'],
-  journey: ['customer_journey', 'Customer journey', 'diagrams', ['colours']],
+  journey: ['customer_journey', 'Customer journey', 'diagrams'],
   kanban: ['kanban', 'Kanban board', 'planning', ['colours']],
   gantt: ['gantt', 'Gantt chart', 'planning', ['colours']],
-  timeline: ['timeline', 'Timeline', 'planning', ['colours']],
+  timeline: ['timeline', 'Timeline', 'planning'],
   calendar: ['calendar', 'Calendar', 'planning'],
   checklist: ['checklist', 'Checklist', 'planning'],
-  board: ['notes', 'Notes', 'workshops', ['colours']],
+  board: ['notes', 'Notes', 'workshops'],
   ideas: ['ideas', 'Ideas to vote on', 'workshops'],
   poll: ['poll', 'Poll', 'workshops'],
-  wheel: ['wheel', 'Wheel', 'workshops', ['colours']],
+  wheel: ['wheel', 'Wheel', 'workshops'],
   mood: ['mood_board', 'Mood board', 'workshops', ['colours', 'fonts', 'logo']],
-  screen: ['wireframe', 'Wireframe', 'screens', ['colours', 'fonts', 'logo']],
+  screen: ['wireframe', 'Wireframe', 'screens', ['colours', 'fonts']],
+  wireframe: ['wireframe', 'Wireframe', 'screens', ['colours', 'fonts']],
   design: ['design_frame', 'Design', 'screens', ['colours', 'fonts', 'logo']],
   markdown: ['document', 'Document', 'writing', ['logo']],
   text: ['text', 'Text', 'writing'],
   code: ['code', 'Code', 'writing'],
-  table: ['table', 'Table', 'data', ['colours']],
+  table: ['table', 'Table', 'data'],
   spreadsheet: ['spreadsheet', 'Spreadsheet', 'data'],
   chart: ['chart', 'Chart', 'data', ['colours']],
   points: ['chart', 'Chart', 'data', ['colours']],
   map: ['map', 'Map', 'data'],
-  regions: ['region_map', 'Region map', 'data', ['colours']],
-  strategy: ['strategy_map', 'Strategy map', 'data', ['colours']],
+  regions: ['region_map', 'Region map', 'data'],
+  strategy: ['strategy_map', 'Strategy map', 'data'],
 };
 
 /** Frames and sections have their content from the kind of what is drawn in them. */
@@ -45,6 +46,12 @@ const frames: Readonly<Record<string, readonly string[]>> = {
   screen: ['QZ_WireframeLite_ID'],
   ...Object.fromEntries(['flow', 'sequence', 'database', 'cloud'].map((kind) => [kind, ['QZ_DiagramFrame']])),
 };
+
+/** What content of this kind takes of a brand kit. */
+export const brandPartsOf = (kind: string): OutputType['brandUse'] => (kind === 'image' ? ['colours'] : (described[kind]?.[3] ?? []));
+
+/** Whether the model itself names colours for it. */
+export const saysColors = (kind: string): boolean => ['design', 'mood', 'image'].includes(kind);
 
 const isComponent = (asked: string) => asked.startsWith('QZ_');
 
@@ -57,7 +64,7 @@ const nameOf = (comp: string) => {
 /** What skills can make, by key: all that the AI writes into components, also what nobody has described yet. */
 export function outputTypes(): Record<string, OutputType> {
   const types: Record<string, OutputType> = {
-    image: { label: 'Image', comp: 'QZ_ImageComp', comps: ['QZ_ImageComp'], category: 'screens', brandUse: ['colours'] },
+    image: { label: 'Image', comp: 'QZ_ImageComp', comps: ['QZ_ImageComp'], category: 'screens', brandUse: brandPartsOf('image') },
   };
   for (const [name, { asked }] of kinds) {
     const comps = [...asked.filter(isComponent), ...(frames[name] ?? [])];

@@ -21,6 +21,15 @@ export const favouriteColors: {
   manage?: () => unknown;
 } = { colors: [] };
 
+/** Colours that belong together, such as those of a brand. One set shows at the top of every picker; who has them fills this in. */
+export const colorSets: {
+  sets: readonly { readonly id: string; readonly name: string; readonly colors: readonly string[] }[];
+  /** The id of the set that shows. */
+  shown?: string;
+  /** Brings `sets` up to date. */
+  load?: () => Promise<unknown>;
+} = { sets: [] };
+
 export const commonColors = [
   ...['#FFFFFF', '#E5E9E7', '#C1C8C5', '#8B9490', '#5A635F', '#3A4340', '#1F2925', '#000000'],
   ...['#E5484D', '#F2803D', '#F5C542', '#4CB782', '#2BA6B8', '#3B82F6', '#7C5CE0', '#D6499B'],
@@ -59,6 +68,7 @@ class ColorPicker {
     this.color = hsvOf(property.value ?? '#000000');
     this.element.ariaLabel = label;
     this.draw();
+    void colorSets.load?.().then(() => this.element.isConnected && this.draw());
     const closed = openPopover(button, this.element);
     const before = this.hex;
     const end = () => {
@@ -124,11 +134,25 @@ class ColorPicker {
           >${hasOpacity ? numberBox('Opacity in per cent', percent, { icon: 'droplet-half-2', max: 100, decimals: 0 }) : nothing}
           ${'EyeDropper' in window ? toolButton('Pick from the screen', 'color-picker', this.pickFromScreen) : nothing}
         </div>
-        ${this.favourites()}
+        ${this.sets()} ${this.favourites()}
         ${this.swatches('Colours', this.palette)} ${recentColors().length ? this.swatches('Recent', recentColors()) : nothing}
       `,
       this.element,
     );
+  }
+
+  private sets(): unknown {
+    const { sets, shown } = colorSets;
+    const set = sets.find(({ id }) => id === shown) ?? sets[0];
+    if (!set) return nothing;
+    const choose = ({ currentTarget }: Event) => {
+      colorSets.shown = (currentTarget as HTMLSelectElement).value;
+      this.draw();
+    };
+    const choice = html`<select aria-label="Colours of" @change=${choose}>
+      ${sets.map(({ id, name }) => html`<option value=${id} ?selected=${id === set.id}>${name}</option>`)}
+    </select>`;
+    return this.swatches(set.name, set.colors, nothing, sets.length > 1 ? choice : set.name);
   }
 
   private favourites(): unknown {
@@ -178,7 +202,7 @@ class ColorPicker {
     ></div>`;
   }
 
-  private swatches(title: string, colors: readonly string[], action: unknown = nothing): TemplateResult {
+  private swatches(title: string, colors: readonly string[], action: unknown = nothing, head: unknown = title): TemplateResult {
     const current = Math.max(
       0,
       colors.findIndex((color) => color.toUpperCase() === this.hex),
@@ -195,7 +219,7 @@ class ColorPicker {
         @click=${() => this.pick(color)}
       ></button>`;
     return html`<div class="qz-swatches" role="toolbar" aria-label=${title} @keydown=${(event: KeyboardEvent) => focusByArrow(event, 8)}>
-      <div class="qz-swatches-head">${title}${action}</div>
+      <div class="qz-swatches-head">${head}${action}</div>
       ${colors.map(swatch)}
     </div>`;
   }

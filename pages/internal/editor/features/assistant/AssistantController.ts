@@ -58,6 +58,8 @@ export class AssistantController<Editor extends EditorController = EditorControl
   asked: readonly QZ_Component[] = [];
   /** The skill that it goes with. */
   askedSkill: Skill | null = null;
+  /** What it carries of a brand kit. */
+  askedBrand: Context = {};
   actionController: QZ_QuazelActionController | undefined;
   private wasThinking = false;
   /** What the project began with, until that has its answer. */
@@ -240,6 +242,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
     this.asked = isAbout ? selected : [];
     this.askedSkill = activeSkill;
     const { prompt: question, ...joined } = (await qz_main.rtc?.joinAll({ prompt: words }, 'chat')) ?? { prompt: words };
+    this.askedBrand = Object.fromEntries(Object.entries(joined).filter(([name]) => name.startsWith('brand')));
     const instructions = ['instructions' in joined && joined.instructions, activeSkill?.systemPrompt].filter(Boolean).join('\n\n');
     return {
       ...joined,

@@ -32,8 +32,9 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
   /** A call that this window does not know ends without a word. */
   async execFunction({ function: { name, result } }: Reply, signal: AbortSignal): Promise<string | undefined> {
     const carry = Object.hasOwn(this.calls, name) ? (this.calls[name as keyof WindowCalls] as Carry<unknown>) : undefined;
-    const instructions = this.assistant.askedSkill?.systemPrompt;
-    return carry?.({ ...Object(result), ...(instructions && { instructions }) }, signal);
+    const { askedSkill, askedBrand: brand } = this.assistant;
+    const instructions = askedSkill?.systemPrompt;
+    return carry?.({ ...Object(result), brand, ...(instructions && { instructions }) }, signal);
   }
 
   /** The user asks something else: what is open in the conversation is out of play. */
@@ -47,7 +48,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
           signal,
         ),
 
-      change: async ({ words, instructions }, signal) => {
+      change: async ({ words, instructions, brand }, signal) => {
         const { asked, editor } = this.assistant;
         const components = withoutContents(asked.filter(({ onPage }) => onPage));
         const [only, other] = components;
@@ -55,7 +56,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         if (obstacle || !only) return obstacle ?? 'There is nothing here that I can change.';
         const what = other ? `${components.length} things` : `the ${kindTitleOf(only).toLowerCase()}`;
         await this.assistant.conversation.step('Changing', what, () =>
-          change(only, other ? components : [], { words, instructions }, signal),
+          change(only, other ? components : [], { words, instructions, brand }, signal),
         );
         // Meanwhile others may have deleted it, or taken the right to edit from the user.
         if (!editor.EDITOR) return obstacleIn(editor);
@@ -165,18 +166,18 @@ function withoutContents(components: readonly QZ_Component[]): readonly QZ_Compo
 async function change(
   component: QZ_Component,
   all: readonly QZ_Component[],
-  { words, instructions }: WindowCalls['change'],
+  { words, instructions, brand }: WindowCalls['change'],
   signal: AbortSignal,
 ): Promise<unknown> {
   const { rtc } = qz_main;
-  const skill = instructions && { instructions };
+  const joined = { ...brand, ...(instructions && { instructions }) };
   if (all.length > 0 || !component.MODIFYAI)
-    return rtc?.aiToolSync({ prompt: words, layout: compressForAI(all.length > 0 ? all : [component]), ...skill }, 'genselection', signal);
+    return rtc?.aiToolSync({ prompt: words, layout: compressForAI(all.length > 0 ? all : [component]), ...joined }, 'genselection', signal);
   const { eid, NAME, generating, generatedContent: present, getModifyPrompt } = component as Generated;
   const asked = getModifyPrompt.call(component, words);
   const request = { ...generating?.fields, ...(typeof asked === 'string' ? { prompt: asked } : asked) };
   return rtc?.generateAIComp(
-    { ...request, ...skill, modify: true, replace: true, userPrompt: words, present: present as never },
+    { ...request, ...joined, modify: true, replace: true, userPrompt: words, present: present as never },
     eid,
     NAME,
     signal,

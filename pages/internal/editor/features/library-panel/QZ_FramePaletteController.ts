@@ -1,5 +1,6 @@
 import './library-panel.css';
 import { nothing } from 'lit';
+import { isRecord } from '../../../../../contract/plain-data.ts';
 import { tellProblem } from '../../../common/problems.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
@@ -10,6 +11,7 @@ import { allTemplates, hasLibrary, type LibraryFrame, type PaletteConfig } from 
 import type {
   LibraryConfig,
   LibraryItem,
+  LibraryPack,
   LibraryPage,
   LibraryProvider,
   LibraryRequest,
@@ -66,13 +68,16 @@ export class QZ_FramePaletteController implements Shop {
     this.redraw();
     const provider = await ensureProvider(palette.provider).catch(() => undefined);
     const config = provider?.config(comp);
+    // A brand's logos go into whatever takes pictures.
+    const brand =
+      config && 'addPictureFromPalette' in comp ? await (await this.editor.use('brandKitController'))?.palettePack() : undefined;
     // Whoever asks for templates waits for them.
     const templatesAlways = config?.templatesAlways || packId === allTemplates;
     const templates = config && (await templatesTab(comp, { ...config, templatesAlways }, this.templatePacks.get(palette.provider)));
     if (opening !== this.opening) return;
     this.awaited = undefined;
     if (!provider) display_ActionIndicator('The library could not be loaded. Try again');
-    if (provider && config) this.openWithProvider({ comp, provider, palette, config, templates }, packId);
+    if (provider && config) this.openWithProvider({ comp, provider, palette, config: withPack(config, brand), templates }, packId);
     if (!this.comp) this.giveRoomBack();
     this.editor.redraw();
     this.redraw();
@@ -164,9 +169,11 @@ export class QZ_FramePaletteController implements Shop {
   async list(request: LibraryRequest): Promise<LibraryPage> {
     const { comp, provider, config, palette } = this;
     if (!comp || !provider || !config || !palette) return { items: [] };
-    const { pack, query, tab } = request;
+    const { pack, query, tab, allPacks } = request;
     if (tab === templatesTabId && config.templates)
       return listTemplates(config.templates, takesTemplates(comp) ? comp.getTemplateSize?.() : null, request);
+    const brandKits = qz_main.brandKitController;
+    if (pack === brandPackId && !allPacks) return { items: brandKits?.paletteItems(comp, query) ?? [] };
     const isLeading = !query && pack === config.leadingPack;
     if (!isLeading && (query || pack !== config.usedPack)) return provider.list(comp, request);
     const common = (await provider.commonItems?.(comp)) ?? [];
@@ -181,6 +188,10 @@ export class QZ_FramePaletteController implements Shop {
     if (!comp || !provider || !palette || !editor.isHandlingPointer || !this.mayFill(comp)) return;
     if (isTemplate(item.payload)) {
       if (takesTemplates(comp)) await QZ_FramePaletteTemplates.use(comp, item.payload.template);
+      return;
+    }
+    if (isOfBrand(item.payload)) {
+      await qz_main.brandKitController?.handlePaletteItem(comp, item.payload, at);
       return;
     }
     try {
@@ -215,6 +226,17 @@ export class QZ_FramePaletteController implements Shop {
     if (tab === templatesTabId && this.palette) this.templatePacks.set(this.palette.provider, pack);
     else this.comp?.rememberPalettePack?.(pack, tab);
   }
+}
+
+const brandPackId = 'brand';
+
+const isOfBrand = (payload: unknown): payload is { brandKit: string } => isRecord(payload) && 'brandKit' in payload;
+
+/** The first tab has it, after the pack that leads. */
+function withPack(config: LibraryConfig, pack: LibraryPack | undefined): LibraryConfig {
+  const [first, ...others] = config.tabs;
+  if (!pack || !first) return config;
+  return { ...config, tabs: [{ ...first, packs: [...first.packs.slice(0, 1), pack, ...first.packs.slice(1)] }, ...others] };
 }
 
 interface Bound {

@@ -9,7 +9,7 @@ export interface Wanted extends PlannedItem, Material {
 
 /** Has the service write one thing. Answers what `showResults` brings onto a page. */
 export async function askFor(
-  { kind, title, brief, content, imageurl, instructions, withPictures }: Wanted,
+  { kind, title, brief, content, imageurl, instructions, brand, withPictures }: Wanted,
   signal: AbortSignal,
 ): Promise<Envelope> {
   const { rtc } = qz_main;
@@ -23,6 +23,7 @@ export async function askFor(
     ...(content && { content }),
     ...(imageurl && { imageurl }),
     ...(instructions && { instructions }),
+    ...brand,
     ...(withPictures && { enableImages: true }),
     container: true,
   };

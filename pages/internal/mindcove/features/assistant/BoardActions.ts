@@ -93,7 +93,8 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
       changed: () => assistant.view.redraw(),
       startsWithPictures: assistant.imageChoice,
       create: async (items) => {
-        const wanted = items.map((item) => ({ ...item, content: plan.content, imageurl: plan.imageurl, instructions: plan.instructions }));
+        const { content, imageurl, instructions, brand } = plan;
+        const wanted = items.map((item) => ({ ...item, content, imageurl, instructions, brand }));
         card.tell(await this.processMultiBoardResults(plan.title, wanted, assistant.editor.lifetime, logo).catch(endOf));
       },
     });

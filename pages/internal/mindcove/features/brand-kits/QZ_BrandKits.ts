@@ -1,21 +1,26 @@
 import './brand-kits.css';
 import { html, nothing } from 'lit';
-import type { BrandKit, BrandLogo } from '../../../../../contract/brand-kits.ts';
+import { type BrandKit, type BrandLogo, colorRoles } from '../../../../../contract/brand-kits.ts';
 import { icon } from '../../../common/icons.ts';
+import { tellProblem } from '../../../common/problems.ts';
 import { QZ_Permission } from '../../../common/QZ_Permission.ts';
 import { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import { fetchFromService } from '../../../common/remote.ts';
+import type { Point } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { colorSets } from '../../../common/widgets/fields/color-picker.ts';
+import type { LibraryItem, LibraryPack } from '../../../editor/components/library/LibraryProvider.ts';
 import type { Asked } from '../../../editor/generating/asking.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
 import type { OtherTab } from '../../../subjects/skills/SkillHost.ts';
-import { loadOutputTypes, outputTypesFor } from '../../../subjects/skills/skill.ts';
+import { loadOutputTypes, outputTypesFor, type Skill } from '../../../subjects/skills/skill.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { type AppliedKit, appliedKit, brandFields } from './applied-kit.ts';
 import { brandCall } from './brand-call.ts';
 import { KitManager } from './KitManager.ts';
 import type { KitTarget } from './KitTarget.ts';
 import { limitNote } from './limit-note.ts';
+import { type BrandPayload, brandItems, brandPack, colorsOf, takesPictures } from './palette.ts';
 
 /** The brand kits of a board: who has them, where they are applied, and what they add there. */
 export class QZ_BrandKits {
@@ -90,10 +95,68 @@ export class QZ_BrandKits {
     return appliedKit(kit, this.mayPlaceLogos ? (logo) => this.placeLogo(kit, logo) : undefined);
   }
 
+  // The library panel
+
+  /** Nobody waits long for it. */
+  async palettePack(): Promise<LibraryPack | undefined> {
+    const wait = new Promise<void>((resolve) => setTimeout(resolve, 1500));
+    if (!this.loaded) await Promise.race([this.load().catch(() => {}), wait]);
+    return this.loaded && this.available() ? brandPack(this.kits) : undefined;
+  }
+
+  paletteItems(component: QZ_Component, query: string): readonly LibraryItem[] {
+    return takesPictures(component) ? brandItems(this.kits, component, query) : [];
+  }
+
+  /** Puts a logo into a frame, at a point of the board or where the user sees it, or does what else the item says. */
+  async handlePaletteItem(component: QZ_Component, payload: BrandPayload, at?: Readonly<Point>): Promise<void> {
+    const kit = this.kitById(payload.brandKit);
+    if (!kit || !takesPictures(component)) return;
+    if (payload.brandView) {
+      await this.openManager({ viewed: kit.id });
+      return;
+    }
+    if (payload.brandColors) {
+      component.applyKitColors?.(colorRoles(colorsOf(kit)));
+      return;
+    }
+    const logo = kit.logos.find(({ id }) => id === payload.brandLogo);
+    try {
+      if (logo) component.addPictureFromPalette(await this.placeLogo(kit, logo), at?.x, at?.y);
+    } catch (error) {
+      tellProblem(error);
+    }
+  }
+
+  /** Opens the kits in the skills library. Answers the skill that the user has picked there instead, if any. */
+  async openManager({
+    target = this.chat,
+    ...options
+  }: {
+    target?: KitTarget;
+    viewed?: string;
+    createsNew?: boolean;
+  } = {}): Promise<Skill | undefined> {
+    const skills = await this.editor.use('aiManagerController');
+    const skill = await skills?.openSkillsForIntake?.(this.tabFor(target, { isFirst: true, ...options }));
+    if (skill && target === this.chat) (await this.editor.use('hvoController'))?.applySkill(skill);
+    return skill;
+  }
+
+  // The colour picker
+
+  /** Offers the colours of the kits in every colour picker. */
+  async offerColors(): Promise<void> {
+    if (!this.loaded) await this.load().catch(() => {});
+    colorSets.sets = this.kits
+      .filter(({ colors }) => colors.length > 0)
+      .map((kit) => ({ id: kit.id, name: kit.name, colors: colorsOf(kit) }));
+  }
+
   // Where kits are applied
 
   /** Opens the library beside a prompt, or for the conversation. */
-  tabFor(target: KitTarget, options: { isFirst?: boolean; createsNew?: boolean } = {}): OtherTab | undefined {
+  tabFor(target: KitTarget, options: { isFirst?: boolean; createsNew?: boolean; viewed?: string } = {}): OtherTab | undefined {
     return this.available() ? new KitManager(this, target, options) : undefined;
   }
 

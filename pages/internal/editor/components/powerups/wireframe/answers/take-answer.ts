@@ -24,7 +24,9 @@ export function takeAnswer(wireframe: QZ_Wireframe_ID, given: unknown): void {
     takeSteps(wireframe, steps, title);
     return;
   }
-  const page = sections ? pageFor(wireframe, { title, menu, sections }, answer.device) : sizedByDevice(answer);
+  const { accent, font } = answer;
+  const look = { ...(accent && { accent }), ...(font && { font }) };
+  const page = sections ? { ...pageFor(wireframe, { title, menu, sections }, answer.device), ...look } : sizedByDevice(answer);
   if (!page?.nodes.length) {
     display_ActionIndicator('The AI returned an empty wireframe. Please try again.');
     return;

@@ -1,0 +1,65 @@
+import { colorRoles } from '../../contract/brand-kits.ts';
+import { luminanceOf, mixHex } from '../../contract/powerups/design.ts';
+
+/** A picture of the project's library. */
+export interface BrandPicture {
+  readonly id: string;
+  readonly url: string;
+  readonly w: number;
+  readonly h: number;
+}
+
+/** What new content takes of the brand that the user has applied: only what its kind has room for. */
+export interface Brand {
+  /** What the model reads. It draws no logo, and need not get the colours right: those follow from here. */
+  readonly words: string;
+  /** The most important first, in six digits. */
+  readonly colors: readonly string[];
+  readonly headingFont: string;
+  readonly bodyFont: string;
+  readonly logo?: BrandPicture | undefined;
+  readonly logoDark?: BrandPicture | undefined;
+}
+
+/** The colour that a brand is known by: the first that can be seen on white. */
+export const mainColorOf = ({ colors }: Brand): string | undefined => colors.find(isSeen) ?? colors[0];
+
+const isSeen = (color: string) => luminanceOf(color) < 0.8;
+
+/** For so many things side by side. Where the brand has too few, lighter ones of the same follow. */
+export function seriesColors({ colors }: Brand, count: number): string[] {
+  const seen = colors.filter(isSeen);
+  if (seen.length === 0) return [];
+  return Array.from({ length: count }, (_, index) => {
+    const round = Math.floor(index / seen.length);
+    const color = seen[index % seen.length] as string;
+    return round === 0 ? color : mixHex(color, '#ffffff', Math.min(0.75, round * 0.35));
+  });
+}
+
+/** More than most charts have legends. */
+export function chartColors(brand: Brand | undefined): { chartColors?: string[] } {
+  const colors = brand ? seriesColors(brand, 12) : [];
+  return colors.length > 0 ? { chartColors: colors } : {};
+}
+
+/** The ground and the accent of a page: what was written, if the brand has it, and otherwise what the brand has for that. */
+export function pageColors({ colors }: Brand, written: { background: string; accent: string }): { background: string; accent: string } {
+  if (colors.length === 0) return written;
+  const has = (color: string) => colors.some((each) => each.toLowerCase() === color.toLowerCase());
+  const background = has(written.background) ? written.background : colorRoles(colors).bg;
+  const standsOut = (color: string) => Math.abs(luminanceOf(color) - luminanceOf(background)) > 0.15;
+  const accent = has(written.accent) && standsOut(written.accent) ? written.accent : colors.find(standsOut);
+  return { background, accent: accent ?? colorRoles(colors).ink };
+}
+
+/** The logo that can be seen on such a ground. */
+export const logoOn = ({ logo, logoDark }: Brand, ground: string): BrandPicture | undefined =>
+  luminanceOf(ground) < 0.3 ? (logoDark ?? logo) : logo;
+
+/** As large as it can be within a box. A vector picture need not say how large it is. */
+export function fitLogo({ w, h }: BrandPicture, most: { w: number; h: number }): { w: number; h: number } {
+  const [width, height] = w > 0 && h > 0 ? [w, h] : [3, 1];
+  const scale = Math.min(most.w / width, most.h / height);
+  return { w: Math.round(width * scale), h: Math.round(height * scale) };
+}

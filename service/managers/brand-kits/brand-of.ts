@@ -1,0 +1,31 @@
+import { colord } from 'colord';
+import { brandInstructions } from '../../../contract/brand-kits.ts';
+import { isRecord } from '../../../contract/plain-data.ts';
+import type { Brand, BrandPicture } from '../../ai/brand.ts';
+import type { Asking } from '../../ai/Requests.ts';
+import { brandPartsOf, saysColors } from '../skills/output-types.ts';
+import { BrandKits } from './BrandKits.ts';
+
+/** The brand that goes with a request, as far as content of this kind can use it. Nothing without one. */
+export function brandOf({ caller, data }: Pick<Asking, 'caller' | 'data'>, kind: string): Brand | undefined {
+  const { brandKit } = data;
+  if (!brandKit) return undefined;
+  const kit = caller.service.use(BrandKits).find(caller.user, brandKit.id);
+  // Deleted meanwhile: what the window still knows of it is all there is.
+  if (!kit) return { words: brandKit.instructions, colors: [], headingFont: '', bodyFont: '' };
+  const parts = brandPartsOf(kind);
+  const words = saysColors(kind) ? parts : [];
+  const [hasColors, hasFonts, hasLogo] = [parts.includes('colours'), parts.includes('fonts'), parts.includes('logo')];
+  return {
+    words: kit.notes || words.length > 0 ? brandInstructions(kit, words) : '',
+    colors: hasColors ? kit.colors.map(({ hex }) => colord(hex).alpha(1).toHex()) : [],
+    ...{ headingFont: hasFonts ? kit.headingFont : '', bodyFont: hasFonts ? kit.bodyFont : '' },
+    ...(hasLogo && { logo: pictureIn(data, 'brandLogo'), logoDark: pictureIn(data, 'brandLogoDark') }),
+  };
+}
+
+function pictureIn(data: Readonly<Record<string, unknown>>, name: string): BrandPicture | undefined {
+  const [id, url, w, h] = ['Id', 'Url', 'W', 'H'].map((part) => data[name + part]);
+  if (typeof id !== 'string' || typeof url !== 'string' || !id || !url || isRecord(w)) return undefined;
+  return { id, url, w: Number(w) || 0, h: Number(h) || 0 };
+}
