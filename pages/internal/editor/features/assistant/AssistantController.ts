@@ -198,7 +198,8 @@ export class AssistantController<Editor extends EditorController = EditorControl
   applySkill(skill: Skill | null): void {
     this.activeSkill = skill;
     this.view.box.hint = skill?.placeholderText || composerHint;
-    if (skill?.skillType === 'read' && !this.attachment) {
+    // On a board what is selected goes along by itself.
+    if (skill?.skillType === 'read' && !this.attachment && !qz_main.IDEAMODE) {
       this.openChat();
       const name = skill.name.replace(/[\\`*_[\]<>]/g, '\\$&');
       this.conversation.say(

@@ -102,3 +102,16 @@ test.each([
   await asked;
   expect(calls).toEqual([]);
 });
+
+test('staff link a pack to a skill that was used lately, and see a link that is older', async () => {
+  const { packs } = await packsAtHand();
+  Object.assign(qz_main, { aiManagerController: { recent: { _recentSkillsResolved: [{ id: 'a', name: 'House forms' }] } } });
+  let isStaff = true;
+  fakeService({ isStoreStaff: () => isStaff });
+  expect([await packs.linkableSkills('a'), await packs.linkableSkills('b')]).toEqual([
+    { a: 'House forms' },
+    { a: 'House forms', b: '(Not in recents)' },
+  ]);
+  isStaff = false;
+  expect(await packs.linkableSkills('a')).toBeUndefined();
+});

@@ -48,6 +48,16 @@ test('a message from elsewhere leaves what one is writing, and drops the scope; 
   expect([field()?.value, assistant.getScopedComponent(), (await question()).selected]).toEqual(['Half a thou', null, undefined]);
 });
 
+test('a skill that reads wireframes asks for nothing on a board, and nothing is made of the words', async () => {
+  const { assistant, question } = await openAssistant();
+  const skill = { id: 'a', name: 'Friendly words', systemPrompt: 'Name cold words.', placeholderText: '', outputType: 'wireframe' };
+  assistant.applySkill({ ...skill, skillType: 'read' });
+  expect(document.body.textContent).not.toContain('Read Wireframe');
+  assistant.openAndSendMessage('Our greeting');
+  expect(await question()).toMatchObject({ instructions: 'Name cold words.' });
+  expect(await question()).not.toHaveProperty('makes');
+});
+
 test('the chip of a pinned component follows what a co-editor does to it', async () => {
   const { assistant, editor, page } = await openAssistant();
   assistant.setComponentScope(editor.getComponentByCId('a'));

@@ -119,17 +119,23 @@ test('a plan comes into one section, as one undo step and one change for the oth
   expect(assistant.conversation.isBusy).toBe(false);
 });
 
-test('the quick questions lead to the next turn, once', async () => {
+test('the quick questions lead to the next turn, once, with the skill that was chosen for it', async () => {
   const { ask, answer, calls } = await open();
+  const skill = { name: 'House style', systemPrompt: 'Calm colours.', skillType: 'write', outputType: 'anything' };
+  Object.assign(qz_main, { aiManagerController: { openSkillsForIntake: async () => skill } });
   const { reqid } = await ask('Plan our party');
   const questions = [{ label: 'Place', kind: 'one', values: ['Garden', 'Office'] }];
   answer(reqid, { functions: [{ name: 'ask', result: { questions, words: 'Plan our party' } }] });
   (await button('Garden')).click();
+  (await button('Choose a skill')).click();
+  await button('House style');
   const create = await button('Create');
   create.click();
   create.click();
   const asked = () => calls.flatMap(({ data }) => data.query ?? []);
-  await vi.waitFor(() => expect(asked()[1]).toMatchObject({ question: 'Plan our party\nPlace: Garden', skipIntake: true }));
+  await vi.waitFor(() =>
+    expect(asked()[1]).toMatchObject({ question: 'Plan our party\nPlace: Garden', skipIntake: true, instructions: 'Calm colours.' }),
+  );
   expect(asked()).toHaveLength(2);
 });
 
