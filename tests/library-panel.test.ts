@@ -4,6 +4,7 @@ import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.t
 import { encodeDocument } from '../contract/powerups/document.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
+import { openWorkspace } from './harness/open-workspace.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const frame = (type: string, eid: string, x: number, properties: Record<string, string> = {}) => {
@@ -157,4 +158,21 @@ test('staff make a template of a frame and publish it; another user finds it in 
   await board.getByRole('button', { name: 'Spring fair', exact: true }).click();
   await expect.poll(() => board.evaluate(() => qz_main.editorController?.page?.childComponents.size())).toBe(3);
   await board.getByText('Spring fair').last().waitFor();
+});
+
+test('the sidebar of a workspace steps aside for the library of a frame, and comes back after it', async () => {
+  const { page } = await openWorkspace(await startApplication({ signedIn: true }), ['Plan']);
+  const isSidebarOpen = () => page.evaluate(() => document.body.classList.contains('qzWSOpen'));
+  await page.evaluate(async () => {
+    const editor = qz_main.editorController;
+    const component = await editor?.newComponent('QZ_DiagramFrame');
+    if (!editor || !component) throw new Error('There is no frame');
+    const { x, y } = editor.areaAround(0);
+    editor.placeComponent(component, { x: x + 60, y: y + 100 });
+  });
+  await page.getByRole('button', { name: 'Library', exact: true }).click();
+  await panel(page).getByRole('searchbox').waitFor();
+  await expect.poll(isSidebarOpen).toBe(false);
+  await panel(page).getByRole('button', { name: 'Hide library' }).click();
+  await expect.poll(isSidebarOpen).toBe(true);
 });

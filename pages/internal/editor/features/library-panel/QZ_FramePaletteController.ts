@@ -26,6 +26,9 @@ import { uncover } from './place-panel.ts';
 import { isTemplate, listTemplates, templatesTab, templatesTabId } from './templates-tab.ts';
 import { recordUse, withUsed } from './usage.ts';
 
+/** In pixels, with the gaps beside it. */
+const ownWidth = 286;
+
 /** The library panel, `qz_main.framePaletteController`: bound to one frame, it lists what can go into it. */
 export class QZ_FramePaletteController implements Shop {
   /** The frame that the panel is open for. */
@@ -82,7 +85,13 @@ export class QZ_FramePaletteController implements Shop {
     this.editor.redraw();
     this.redraw();
     // Later the user may be about to click what would move.
-    if (!wasOpen) requestAnimationFrame(() => this.comp && uncover(this.comp.element, this.view.element, this.editor.canvas.holder));
+    if (!wasOpen) requestAnimationFrame(() => this.fitWorkspace());
+  }
+
+  /** The sidebar of the workspace steps aside for the panel, and comes back after it. */
+  private fitWorkspace(): void {
+    if (this.comp) uncover(this.comp.element, this.view.element, this.editor.canvas.holder);
+    qz_main.sidebarController?.fitCanvas();
   }
 
   close(): void {
@@ -93,6 +102,7 @@ export class QZ_FramePaletteController implements Shop {
     this.tellToolbars();
     this.giveRoomBack();
     this.editor.redraw();
+    requestAnimationFrame(() => this.fitWorkspace());
   }
 
   private giveRoomBack(): void {
@@ -100,10 +110,11 @@ export class QZ_FramePaletteController implements Shop {
     this.foldedSide = '';
   }
 
-  /** Two panels side by side would leave the canvas too little. */
+  /** Two panels side by side may leave the canvas less than half of the window. */
   private makeRoom(): void {
     const { editor } = this;
-    this.foldedSide = editor.isSideFloating ? '' : editor.currentNavBarEditorShown;
+    const isCramped = editor.canvas.holder.offsetWidth - ownWidth < innerWidth / 2;
+    this.foldedSide = editor.isSideFloating || !isCramped ? '' : editor.currentNavBarEditorShown;
     if (this.foldedSide) editor.openNavBarContent('');
   }
 

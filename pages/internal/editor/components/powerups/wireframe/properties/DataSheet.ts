@@ -64,7 +64,8 @@ export class DataSheet {
       spot: undefined,
     });
     this.join = stage.work.oneStep?.() ?? this.join;
-    stage.redraw();
+    // The next letter is for it already.
+    stage.drawNow();
   }
 
   /** Nothing while none is open. It closes with another selection. */
