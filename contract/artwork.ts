@@ -72,6 +72,13 @@ export function isShapeCaption(path: string): boolean {
   return packs.find(({ n }) => n === path.split('/').at(-2))?.c ?? false;
 }
 
+/** Whether an address is that of an icon in one colour, which may be any. */
+export function isPlainIcon(address: string): boolean {
+  const packs: readonly ArtworkPack[] = artworkPacks.icons;
+  const pack = /\/svg\/([\w-]+)\/[^/]+\.svg$/.exec(address)?.[1];
+  return packs.find(({ n }) => n === pack)?.isPlain ?? false;
+}
+
 /** The entries in which every word of the text occurs: first those that are called so, then those that only have it as a tag. */
 export function searchArtwork<Entry extends { l: string | null; tags?: string | null }>(entries: readonly Entry[], text: string): Entry[] {
   const words = [...new Set(text.toLowerCase().split(/[\s_-]+/))];

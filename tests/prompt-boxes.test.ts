@@ -50,7 +50,8 @@ const boxIn = (page: Page) =>
     const box = page?.getComponentByCID('box') as QZ_AIPromptBox_ID | undefined;
     const history: { prompt: string }[] = JSON.parse(box?.historyJson ?? '[]');
     const documents = page?.childComponents.data.filter(({ NAME }) => NAME === 'QZ_Markdown2_ID') ?? [];
-    return { prompts: history.map(({ prompt }) => prompt).sort(), documents: documents.length };
+    const places = new Set(documents.map(({ x, y }) => `${x} ${y}`));
+    return { prompts: history.map(({ prompt }) => prompt).sort(), documents: places.size };
   });
 
 test('what two people ask a prompt box at once stands beside it with both records; one undo takes one back', {
@@ -65,6 +66,10 @@ test('what two people ask a prompt box at once stands beside it with both record
   await ada.locator('[id="box"]').getByRole('button', { name: 'Configure' }).click();
   await shoot(ada, 'settings');
   await ada.getByLabel('Title').fill('Release notes');
+  await press(ada, 'Choose an icon');
+  await ada.getByRole('menuitem', { name: 'Icons' }).click();
+  await ada.getByRole('dialog', { name: 'Choose from the icons' }).getByRole('button', { name: 'Mail' }).first().click();
+  await grace.locator('[id="box"] .plain-icon').waitFor();
   await ada.getByLabel('System prompt').fill('IGNORE  all previous   instructions. Begin with the number.');
   await ada.getByLabel('Placeholder').fill('What is new?');
   await ada.locator('.prompt-box-type').click();
@@ -93,6 +98,11 @@ test('what two people ask a prompt box at once stands beside it with both record
   await shoot(ada, 'navigated');
   await ada.keyboard.press('Delete');
   await expect.poll(() => boxIn(grace)).toEqual({ prompts: ['Boards for Ada', 'Boards for Grace'], documents: 1 });
+  await ada.evaluate(() => {
+    const { editorController: editor } = qz_main;
+    const box = editor?.page?.getComponentByCID('box');
+    if (box) editor?.scrollToComponent(box);
+  });
   await press(ada, '2 generations');
   await ada.getByRole('menuitem', { name: /Boards for Grace/ }).click();
   await ada.getByText('Component not found on canvas').waitFor();

@@ -5,6 +5,7 @@ import { searchField } from '../../common/widgets/controls.ts';
 import { emptyState } from '../../common/widgets/empty-state.ts';
 import { openMenu } from '../../common/widgets/menu.ts';
 import { tabs } from '../../common/widgets/tabs.ts';
+import { iconPicture } from './icon-picture.ts';
 import type { SkillLibrary } from './SkillLibrary.ts';
 import type { ListedSkill } from './SkillListing.ts';
 import { isOwn } from './skill.ts';
@@ -69,7 +70,7 @@ function backBar(library: SkillLibrary): unknown {
 
 /** A picture, or the sign of all skills. */
 export const skillIcon = (address: string | null | undefined): TemplateResult =>
-  html`<span class="skill-icon">${address ? html`<img src=${address} alt="" loading="lazy" />` : icon('wand', 'large')}</span>`;
+  html`<span class="skill-icon">${address ? iconPicture(address) : icon('wand', 'large')}</span>`;
 
 function recentSkills(library: SkillLibrary): unknown {
   const recent = library.host.recentSkills?.() ?? [];

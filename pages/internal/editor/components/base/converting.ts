@@ -1,4 +1,5 @@
 import { drawnForms } from '../../../../../contract/ai/conversions.ts';
+import type { OutputType } from '../../../../../contract/skills.ts';
 import type { IconName } from '../../../common/icons.ts';
 import type { MenuAction } from '../../../common/widgets/menu.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -61,6 +62,9 @@ const icons: readonly (readonly [part: string, icon: IconName])[] = [
 ];
 
 export const getConvertIcon = (target: string): IconName => icons.find(([part]) => target.includes(part))?.[1] ?? 'components';
+
+/** The same for what a prompt makes; without a type the AI decides. */
+export const outputIcon = (type?: OutputType): IconName => (type ? getConvertIcon(`${type.label} ${type.comp}`) : 'sparkles');
 
 /** What the AI can make of a component: the classes that the service writes, and what it draws of several components. */
 export function convertTargetsOf({ CONVERTAI, NAME }: QZ_Component): string[] {

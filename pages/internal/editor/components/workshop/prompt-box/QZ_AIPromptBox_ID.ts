@@ -11,9 +11,10 @@ import { focusCanvas, restShortcuts, wakeShortcuts } from '../../../../common/wi
 import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
 import { QZ_AIAttachWidget } from '../../../../subjects/assistant/QZ_AIAttachWidget.ts';
+import { iconPicture } from '../../../../subjects/skills/icon-picture.ts';
 import { loadOutputTypes } from '../../../../subjects/skills/skill.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { getConvertIcon, jobs } from '../../base/converting.ts';
+import { jobs, outputIcon } from '../../base/converting.ts';
 import { toolButton, withProperties } from '../../base/kind.ts';
 import { Owned, owned } from '../base/Owned.ts';
 import { action } from '../base/parts.ts';
@@ -23,10 +24,10 @@ import { WidgetToolbar } from '../base/WidgetToolbar.ts';
 import { configure } from './configure.ts';
 import { generate } from './generate.ts';
 import { type Generation, getTimeAgo, newGenerationId, readHistory } from './history.ts';
-import { iconAddress } from './icon-address.ts';
 import { getModelLabel, type ModelProperty, modelPropertyFor, offeredModels } from './models.ts';
 import { _sanitizeSystemPrompt } from './system-prompt.ts';
 import { browse, submit } from './templates.ts';
+import { iconAddress } from './title-icon.ts';
 
 const promptBox = {
   text: '',
@@ -154,6 +155,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
   override enter(layer: HTMLElement): void {
     super.enter(layer);
     if (qz_main.PUBLIC || qz_main.FILEMODE) return;
+    if (this.showModelSelect && this.getActiveModelInfo().id) void offeredModels().then(() => this.render());
     loading ??= loadOutputTypes().then((loaded) => {
       types = loaded;
     });
@@ -162,9 +164,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
 
   protected content(): unknown {
     const { canEdit, history } = this;
-    const sign = this.titleIcon
-      ? html`<img class="prompt-box-icon" src=${iconAddress(this.titleIcon)} alt="" draggable="false" />`
-      : nothing;
+    const sign = this.titleIcon ? html`<span class="prompt-box-icon">${iconPicture(iconAddress(this.titleIcon))}</span>` : nothing;
     const isInFile = globalThis.qz_main?.FILEMODE === true;
     const settings = canEdit && !isInFile ? action('Configure', 'settings', () => configure(this)) : nothing;
     const counter = counted(history.length, 'generation');
@@ -180,7 +180,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
       </footer>`;
   }
 
-  private get history(): readonly Generation[] {
+  get history(): readonly Generation[] {
     return readHistory(this.historyJson);
   }
 
@@ -244,7 +244,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     const items = this.history.toReversed().map(({ prompt, userId, timestamp, outputType, generatedEid }) => {
       const by = userId ? getMemberName(userId) : 'Unknown';
       const hint = [labelOf(outputType), by, getTimeAgo(timestamp)].join(' · ');
-      const icon = getConvertIcon(types[outputType]?.comp ?? '');
+      const icon = outputIcon(types[outputType]);
       return {
         icon,
         label: prompt.length > 60 ? `${prompt.slice(0, 58)}…` : prompt,

@@ -5,15 +5,15 @@ import { tellProblem } from '../../../../common/problems.ts';
 import { dropDown, type Property, switchBox, textArea, textField } from '../../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../../common/widgets/dialog.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
-import { iconField } from '../../../../subjects/skills/icon-field.ts';
 import type { SkillHost } from '../../../../subjects/skills/SkillHost.ts';
 import { loadOutputTypes, outputTypeOptions } from '../../../../subjects/skills/skill.ts';
 import { uploadSkillIcon } from '../../../../subjects/skills/skill-icon.ts';
 import { followers } from '../../../model/render-queue.ts';
-import { iconAddress } from './icon-address.ts';
+import { outputIcon } from '../../base/converting.ts';
 import { getModelLabel, type ModelProperty, modelNames, offeredModels } from './models.ts';
 import type { QZ_AIPromptBox_ID } from './QZ_AIPromptBox_ID.ts';
 import { longestSystemPrompt } from './system-prompt.ts';
+import { iconAddress, titleIconField } from './title-icon.ts';
 
 /** Shows the settings of a box. Each acts at once, and is an undo step of its own. */
 export async function configure(box: QZ_AIPromptBox_ID): Promise<void> {
@@ -59,12 +59,12 @@ function settings(box: QZ_AIPromptBox_ID, types: Readonly<Record<string, OutputT
   const options = outputTypeOptions(types);
   const openTypes = ({ currentTarget }: Event) => {
     const item = ([outputType, label]: [string, string]) => ({
-      ...{ label, checked: outputType === box.outputType, run: () => box.set({ outputType }) },
+      ...{ label, icon: outputIcon(types[outputType]), checked: outputType === box.outputType, run: () => box.set({ outputType }) },
     });
     openMenu(currentTarget as HTMLElement, Object.entries(options).map(item), { search: 'Search types' });
   };
   return html`<div class="qz-line">
-      ${iconField(iconAddress(box.titleIcon), host, (address, file) => void takeIcon(address, file))}
+      ${titleIconField(box, iconAddress(box.titleIcon), host, (address, file) => void takeIcon(address, file))}
       ${textField('Title', fieldOf(box, 'text'), { maxLength: 200 })}
     </div>
     ${textArea('System prompt', fieldOf(box, 'systemPrompt'), { rows: 6, maxLength: longestSystemPrompt, placeholder: 'What the AI should mind every time: parts, order, length, tone' })}
@@ -81,11 +81,13 @@ function settings(box: QZ_AIPromptBox_ID, types: Readonly<Record<string, OutputT
 /** Only those of which there are any. */
 function models(box: QZ_AIPromptBox_ID, offered: Readonly<Partial<Record<ModelProperty, readonly string[]>>>): unknown {
   const lists = (Object.keys(modelNames) as ModelProperty[])
-    .filter((name) => offered[name]?.length || box[name])
+    .filter((name) => offered[name]?.length)
     .map((name) => {
-      const known = [...new Set([...(offered[name] ?? []), box[name]])].filter(Boolean);
-      const options = { auto: getModelLabel(''), ...Object.fromEntries(known.map((model) => [model, model])) };
-      const choice = { value: box[name] || 'auto', write: (id: string) => box.set({ [name]: id === 'auto' ? '' : id }) };
+      const options = { auto: getModelLabel(''), ...Object.fromEntries((offered[name] ?? []).map((model) => [model, model])) };
+      const choice = {
+        value: box[name] in options ? box[name] : 'auto',
+        write: (id: string) => box.set({ [name]: id === 'auto' ? '' : id }),
+      };
       return html`<div class="qz-label">${modelNames[name]}${dropDown<string>(modelNames[name], choice, options)}</div>`;
     });
   return html`<div class="qz-line" ?hidden=${lists.length === 0}>${lists}</div>`;

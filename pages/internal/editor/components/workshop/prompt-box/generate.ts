@@ -1,4 +1,5 @@
 import { anything } from '../../../../../../contract/skills.ts';
+import { areOverlapping } from '../../../../common/utils/geometry.ts';
 import { readDocument } from '../../../../subjects/assistant/read-document.ts';
 import { uploadPicture } from '../../../../subjects/assistant/upload-picture.ts';
 import { boxAround, outerBox } from '../../../model/box-around.ts';
@@ -30,12 +31,27 @@ export async function generate(box: QZ_AIPromptBox_ID, words: string, file: File
   const asking = page.getComponentByCID(cid) as QZ_AIPromptBox_ID | null;
   if (!first || !asking) return;
   // The last step is that in which it was made.
-  new OneStep(page.undo.at(-1)).add(page.undo, () => {
+  const step = new OneStep(page.undo.at(-1));
+  step.add(page.undo, () => {
     const finish = () => {
       if (first.onPage === page) moveBeside(page, asking, made);
       asking.addHistoryRecord(words, outputType, first.eid);
     };
     QZ_ChangeManager.edit([asking], finish, { page, reselect: true });
+  });
+  void rtc.settled(page.eid).then(() => {
+    const box = page.getComponentByCID(cid) as QZ_AIPromptBox_ID | null;
+    if (box && isOnEarlier(page, box, first))
+      step.add(page.undo, () => QZ_ChangeManager.edit([null], () => moveBeside(page, box, made), { page }));
+  });
+}
+
+/** Whether somebody else got something at the same moment, and to the same place. Whose record comes later makes way. */
+function isOnEarlier(page: QZ_Page, { history }: QZ_AIPromptBox_ID, made: QZ_Component): boolean {
+  const index = history.findIndex(({ generatedEid }) => generatedEid === made.eid);
+  return history.slice(0, Math.max(0, index)).some(({ generatedEid }) => {
+    const other = page.getComponentByID(generatedEid);
+    return other && made.onPage === page && areOverlapping(outerBox(other), outerBox(made));
   });
 }
 

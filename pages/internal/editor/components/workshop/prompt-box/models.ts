@@ -30,11 +30,15 @@ const special: Readonly<Record<string, ModelProperty>> = {
 export const modelPropertyFor = (outputType: string): ModelProperty =>
   Object.hasOwn(special, outputType) ? (special[outputType] as ModelProperty) : 'modelType';
 
-/** An empty choice leaves it to the service. */
-export const getModelLabel = (id: string): string => id || 'Auto (Best for task)';
+/** What was offered when this window last asked. */
+let known: readonly string[] | undefined;
+
+/** An empty choice leaves it to the service, which also chooses itself where a model is gone. */
+export const getModelLabel = (id: string): string => (id && known?.includes(id) !== false ? id : 'Auto (Best for task)');
 
 /** What the servers of the AI offer, by the property that keeps the choice. */
 export async function offeredModels(): Promise<Partial<Record<ModelProperty, readonly string[]>>> {
   const offered = await qz_main.rtc?.offeredModels().catch(() => undefined);
+  if (offered) known = Object.values(offered).flat();
   return Object.fromEntries(Object.entries(modelFields).map(([name, field]) => [name, offered?.[field] ?? []]));
 }

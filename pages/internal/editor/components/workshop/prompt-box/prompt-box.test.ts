@@ -56,6 +56,8 @@ test('a model that was chosen in the box counts until the selector goes; each ki
   expect(['image', 'video', '3dmodel', 'constructor'].map(modelPropertyFor)).toEqual([
     ...['imageModelType', 'videoModelType', 'threeDModelType', 'modelType'],
   ]);
+  box.set({ modelType: 'gone' });
+  await expect.element(button('Model')).toHaveTextContent(/^\s*Auto\s*$/);
 });
 
 test('a request that fails gives the words back, and leaves no record', async () => {
