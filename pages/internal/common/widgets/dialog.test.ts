@@ -56,9 +56,12 @@ test('who goes through a dialog by the keyboard gets from step to step', async (
     (dialog: Dialog<string>) => html`<button class="qz-btn is-main" @click=${() => go(dialog)}>Start</button>`,
     (dialog: Dialog<string>) => html`<i></i><button class="qz-btn is-main" @click=${() => go(dialog)}>Read</button>`,
     () => html`<p></p>`,
-    (dialog: Dialog<string>) => html`<b></b><button class="qz-btn is-main" @click=${() => dialog.close('done')}>Done</button>`,
   ];
-  const answer = openDialog<string>({ title: 'Steps', footer: (dialog) => steps[step]?.(dialog) });
+  const answer = openDialog<string>({
+    title: 'Steps',
+    body: (dialog) => (step === 3 ? html`<button @click=${() => dialog.close('done')}>Done</button>` : ''),
+    footer: (dialog) => steps[step]?.(dialog),
+  });
   for (const name of ['Start', 'Read', 'Done']) {
     await expect.element(page.getByRole('button', { name })).toHaveFocus();
     await userEvent.keyboard('{Enter}');

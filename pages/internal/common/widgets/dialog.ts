@@ -121,11 +121,12 @@ export class Dialog<Result> {
     if (this.#isFocusLost) this.#focusNextStep();
   }
 
-  /** Whoever goes on by the keyboard is led to the first field of what shows now, or else to its main button. */
+  /** Whoever goes on by the keyboard is led to the first field of what shows now, to its main button, or to what it offers. */
   #focusNextStep(): void {
     const [body, footer] = ['.qz-dialog-body', '.qz-dialog-footer'].map((part) => this.#element.querySelector(part));
     const field = body?.querySelector<HTMLElement>(':is(input, textarea):enabled:not([readonly])');
-    (field ?? footer?.querySelector<HTMLElement>('.is-main:enabled'))?.focus();
+    const main = footer?.querySelector<HTMLElement>('.is-main:enabled');
+    (field ?? main ?? body?.querySelector<HTMLElement>(':is(button, textarea):enabled'))?.focus();
   }
 
   /** False when nobody has to be asked. */
