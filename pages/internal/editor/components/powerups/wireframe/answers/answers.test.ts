@@ -96,6 +96,7 @@ test.each([
   ['table', '', ['Name / Town', 'Ada / London']],
   ['list', '', ['Milk', 'Bread']],
   ['button', 'Pay now', []],
+  ['keyvalue', '', ['Total / 9 €', 'Tax / 1 €']],
 ])('a %s says again what was written in it', (widget, text, items) => {
   expect(wordsOf(widget, propsFor({ widget, text, items }))).toEqual({ text, items });
 });
