@@ -68,11 +68,15 @@ test('the AI box begins a prompt, and Veka takes it', { timeout: 120_000 }, asyn
 });
 
 const button = `<component type="QZ_Rectangle2" eid="box" cid="box" x="60" y="60" w="200" h="80"><settings><property name="text" type="String">Send</property></settings></component>`;
+const photo = `<component type="QZ_ImageComp" eid="photo" cid="photo" x="60" y="200" w="120" h="80"><settings><property name="imageID" type="String">dot</property></settings></component>`;
+const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
 test('skills of the wireframing editor: a colleague has them too, an agent gets a folder, a coding tool a prompt', {
   timeout: 180_000,
 }, async () => {
-  const { ada, grace, second } = await openTogether('Editor', [button], { QZ_AI: 'off' });
+  const { app, user, project, ada, grace, second } = await openTogether('Editor', [button, photo], { QZ_AI: 'off' });
+  const picture = { project: project.id, uid: 'dot', filename: 'dot.png', mime: 'image/png' };
+  await (await app.service()).upload(user, 'upload', picture, new Uint8Array(Buffer.from(dot, 'base64')));
   for (const page of [ada, grace]) page.setDefaultTimeout(8000);
   await ada.keyboard.press('Control+j');
   await press(ada, 'Skills');
@@ -121,6 +125,16 @@ test('skills of the wireframing editor: a colleague has them too, an agent gets 
   await writeFile(join(pictures, 'design.png'), new Uint8Array(await reply.arrayBuffer()));
   await press(ada, 'Lovable');
   expect(await ada.evaluate(() => String(Reflect.get(window, 'copied')))).toContain('It is attached to this message.');
+  await press(ada, 'Done');
+
+  await ada.locator('[data-cid="photo"], [id="photo"]').first().click({ button: 'right' });
+  await ada.getByRole('menuitem', { name: /Copy as prompt/ }).click();
+  await ada.getByText('Picture', { exact: true }).click();
+  await press(ada, 'Prepare the prompt');
+  await press(ada, 'Claude Code');
+  const other = await ada.evaluate(() => String(Reflect.get(window, 'copied')));
+  const [used = ''] = /http\S+\/dot\b/.exec(other) ?? [];
+  expect([(await fetch(used)).status, other.includes('design.png')]).toEqual([200, false]);
 });
 
 test('the AI drafts a skill, the next chart follows it, and a block of HTML is looked at before it is added', {

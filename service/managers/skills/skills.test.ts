@@ -56,6 +56,28 @@ test('a skill reaches the team of its project; only its author changes it, and t
   expect(await as(mate).deleteAIPromptBoxTemplate(id, mate)).toBe(false);
 });
 
+test('who edits with a team has its skills from that moment on; who only reviews keeps to their own', async () => {
+  const guest = await service.signUp('guest@example.com');
+  const ofTeam = await save(ada, { name: 'Team style' });
+  const seen = async () => [await named(guest, 'team'), (await as(guest).getAIPromptBoxTemplateByID(ofTeam.id, guest)) !== null];
+  await projects.addCollaborator(ada, 'board', guest.username, 'Reviewer');
+  await save(guest, { name: 'Notes of a guest' });
+  expect([await named(ada, 'team'), await seen()]).toEqual([['Team style'], [['Notes of a guest'], false]]);
+  await projects.updateCollaborator(ada, 'board', guest.username, 'Editor');
+  expect(await seen()).toEqual([['Notes of a guest', 'Team style'], true]);
+  await projects.removeCollaborator(ada, 'board', guest.username);
+  expect(await seen()).toEqual([['Notes of a guest'], false]);
+  expect(await as(ada).deleteAIPromptBoxTemplate(ofTeam.id, ada)).toBe(true);
+});
+
+test('staff who no longer offer a skill take it out of the public library', async () => {
+  const { id } = await save(mate, { isOffered: true });
+  await save(staff, { id, isOffered: true, approved: true });
+  expect(await named(stranger, 'public', { searchText: 'house' })).toEqual(['House style']);
+  await save(staff, { id, isOffered: false, approved: true });
+  expect(await named(stranger, 'public', { searchText: 'house' })).toEqual([]);
+});
+
 test('one that staff have removed from the library does not come back with the next start', async () => {
   const [first] = await list(staff, 'public');
   expect(await as(staff).deleteAIPromptBoxTemplate(first?.id ?? '', staff)).toBe(true);
