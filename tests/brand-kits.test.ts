@@ -6,8 +6,9 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { proofOf } from '../contract/remote-call.ts';
 import { startTestModel, type TestRequest } from '../service/ai/startTestModel.ts';
-import { openEditor, pageXML } from './harness/open-project.ts';
+import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const pictures = join(tmpdir(), 'quazel-brand-kits');
@@ -19,16 +20,9 @@ const chart = `<component type="QZ_VerticalBarChart" eid="chart" cid="chart" x="
 
 async function openBoard(settings: Record<string, string> = { QZ_AI: 'off' }) {
   const app = await startApplication({ settings });
-  const service = await app.service();
-  const ada = await service.signUp('ada@example.com');
-  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
-  const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
-  await projects.create(ada, { id: 'board', title: 'Board', projectType: 'uidrawing', drawingType: 'mindcove', data });
-  await projects.savePage(ada, { eid: 'first', name: 'First', projectid: 'board', data: pageXML([chart]) });
-  const project = await projects.getProjectInfoData(ada.company, 'board');
-  const board = await openEditor(app, ada, project, 'mindcove-editorview');
-  board.setDefaultTimeout(6000);
-  return { app, service, ada, projects, project, board };
+  const { editor: board, user: ada, project } = await openProject(app, [chart], 'mindcove');
+  board.setDefaultTimeout(10_000);
+  return { app, ada, project, board };
 }
 
 const logo = (name: string, color: string) => ({
@@ -143,7 +137,6 @@ test('a kit begins with a web site, and a poster of Veka has its colours, fonts 
   const model = await startTestModel(answerTo);
   onTestFinished(() => model.close());
   const [site, { board }] = await Promise.all([startSite(), openBoard({ QZ_AI: model.url, QZ_FETCH_PRIVATE: 'true' })]);
-  board.setDefaultTimeout(10_000);
   await board.keyboard.press('Control+j');
   await press(board, 'Skills');
   await board.getByRole('tab', { name: 'Brand kits' }).click();
@@ -171,4 +164,95 @@ test('a kit begins with a web site, and a poster of Veka has its colours, fonts 
   const found = (field: 'font' | 'src') => page.els.flatMap((element) => element[field] ?? []);
   expect([page.bg, found('font')]).toEqual(['#fdf8f3', ['Work Sans', 'Lora', 'Lora']]);
   expect(found('src')).toEqual([expect.stringContaining('/images/brand-')]);
+});
+
+test('a question for a logo takes a brand kit, every colour picker has its colours, and a design its logo', {
+  timeout: 180_000,
+}, async () => {
+  const questions = [
+    { label: 'For whom?', kind: 'text', values: [] },
+    { label: 'Logo', kind: 'logo', values: [] },
+  ];
+  const model = await startTestModel((request) => {
+    const shape = JSON.stringify(request.response_format);
+    if (shape.includes('"questions"')) return JSON.stringify({ questions });
+    if (shape.includes('"brief"') && !shape.includes('"wish"')) {
+      const item = { kind: 'poster', title: 'Tea', brief: 'A poster' };
+      return JSON.stringify({ title: 'Launch', items: [item, item] });
+    }
+    return shape.includes('"wish"') ? JSON.stringify({ wish: 'plan' }) : answerTo(request);
+  });
+  onTestFinished(() => model.close());
+  const { board, ada, app, project } = await openBoard({ QZ_AI: model.url });
+  const address = await app.serviceUrl();
+  const save = (name: string, hex: string) =>
+    fetch(new URL('call/api/brandkits/save', address), {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', ...proofOf(ada) },
+      body: JSON.stringify({
+        kit: {
+          ...{ id: '', name, colors: [{ name: '', hex }], headingFont: '', bodyFont: '', notes: '' },
+          logos: [{ name: 'sign.svg', dataUrl: `data:image/svg+xml;base64,${logo('', hex).buffer.toString('base64')}` }],
+        },
+      }),
+    });
+  await save('Acme', '#0a7ea4');
+  await save('Zenith', '#b3261e');
+
+  await board.locator('[id="chart"], [data-cid="chart"]').first().click();
+  await board.evaluate(async () => (await qz_main.editorController?.use('hvoController'))?.openAndSendMessage('Plan our launch'));
+  await press(board, /Zenith/);
+  await shoot(board, 'question');
+  await press(board, 'Look at the brand kits');
+  await board.getByText('AI follows the kit that you apply.').waitFor();
+  await shoot(board, 'question-library');
+  await board.locator('.brand-card', { hasText: 'Acme' }).getByRole('button', { name: 'Apply' }).click();
+  await expect.poll(() => board.getByRole('button', { name: /Acme/, pressed: true }).count()).toBe(1);
+  await press(board, 'Create');
+  await board.getByText('Launch', { exact: true }).first().waitFor();
+  await shoot(board, 'plan');
+
+  await board.locator('.editor-quick-settings .qz-swatch').first().click();
+  await press(board, /open the colour picker/);
+  await board.getByRole('combobox', { name: 'Colours of' }).selectOption('Zenith');
+  await shoot(board, 'colours');
+  await board.getByRole('toolbar', { name: 'Zenith' }).getByRole('button', { name: '#b3261e' }).click();
+  await board.keyboard.press('Escape');
+
+  // Somebody else edits here too: they use the kits, and change none.
+  const service = await app.service();
+  const mate = await service.signUp('grace@example.com');
+  await service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada).addCollaborator(ada, project.id, mate.username, 'Editor');
+  const second = await startApplication({ serviceUrl: address });
+  await second.page('signin');
+  const other = await openEditor(second, mate, project, 'mindcove-editorview');
+  other.setDefaultTimeout(10_000);
+  await other.evaluate(async () => {
+    const { editorController: editor } = qz_main;
+    const design = await editor?.newComponent('QZ_Design_ID');
+    if (!design || !editor?.page) return;
+    editor.page.addComponent(design);
+    Reflect.apply(Reflect.get(design, 'change'), design, ['resizePage', { w: 800, h: 600 }]);
+    editor.selectItems([design]);
+  });
+  await other
+    .locator('.editor-quick-settings')
+    .getByRole('button', { name: /library/i })
+    .first()
+    .click();
+  await other.getByRole('button', { name: 'Pack' }).click();
+  await other.getByRole('dialog').getByText('Brand', { exact: true }).click();
+  await other.getByRole('button', { name: 'sign.svg' }).first().click();
+  await expect
+    .poll(() =>
+      other.evaluate(() =>
+        JSON.stringify(qz_main.editorController?.page?.childComponents.data.map((each) => Reflect.get(each, 'page')?.els)),
+      ),
+    )
+    .toContain('brand-');
+  await shoot(other, 'pack');
+  await other.getByRole('button', { name: 'View kit' }).first().click();
+  await other.getByText('Everyone on your team can apply this kit').waitFor();
+  await shoot(other, 'colleague');
+  expect(await other.getByRole('button', { name: 'Edit', exact: true }).count()).toBe(0);
 });

@@ -9,18 +9,20 @@ import { BrandKits } from './BrandKits.ts';
 /** The brand that goes with a request, as far as content of this kind can use it. Nothing without one. */
 export function brandOf({ caller, data }: Pick<Asking, 'caller' | 'data'>, kind: string): Brand | undefined {
   const { brandKit } = data;
-  if (!brandKit) return undefined;
+  // A logo may come alone.
+  const logo = brandPartsOf(kind).includes('logo') ? pictureIn(data, 'brandLogo') : undefined;
+  if (!brandKit) return logo && { words: '', colors: [], headingFont: '', bodyFont: '', logo };
   const kit = caller.service.use(BrandKits).find(caller.user, brandKit.id);
   // Deleted meanwhile: what the window still knows of it is all there is.
-  if (!kit) return { words: brandKit.instructions, colors: [], headingFont: '', bodyFont: '' };
+  if (!kit) return { words: brandKit.instructions, colors: [], headingFont: '', bodyFont: '', logo };
   const parts = brandPartsOf(kind);
   const words = saysColors(kind) ? parts : [];
-  const [hasColors, hasFonts, hasLogo] = [parts.includes('colours'), parts.includes('fonts'), parts.includes('logo')];
+  const [hasColors, hasFonts] = [parts.includes('colours'), parts.includes('fonts')];
   return {
     words: kit.notes || words.length > 0 ? brandInstructions(kit, words) : '',
     colors: hasColors ? kit.colors.map(({ hex }) => colord(hex).alpha(1).toHex()) : [],
     ...{ headingFont: hasFonts ? kit.headingFont : '', bodyFont: hasFonts ? kit.bodyFont : '' },
-    ...(hasLogo && { logo: pictureIn(data, 'brandLogo'), logoDark: pictureIn(data, 'brandLogoDark') }),
+    ...(logo && { logo, logoDark: pictureIn(data, 'brandLogoDark') }),
   };
 }
 

@@ -149,7 +149,7 @@ class ColorPicker {
       colorSets.shown = (currentTarget as HTMLSelectElement).value;
       this.draw();
     };
-    const choice = html`<select aria-label="Colours of" @change=${choose}>
+    const choice = html`<select class="qz-select" aria-label="Colours of" @change=${choose}>
       ${sets.map(({ id, name }) => html`<option value=${id} ?selected=${id === set.id}>${name}</option>`)}
     </select>`;
     return this.swatches(set.name, set.colors, nothing, sets.length > 1 ? choice : set.name);

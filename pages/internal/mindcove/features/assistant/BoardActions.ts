@@ -73,8 +73,11 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
   private displayIntakeForm({ questions, words }: WindowCalls['ask']): undefined {
     const { assistant } = this;
     const changed = () => assistant.view.redraw();
+    if (questions.some(({ kind }) => kind === 'logo'))
+      void assistant.editor.use('brandKitController').then((kits) => kits?.list().then(changed));
     const form = new IntakeForm(questions, {
       changed,
+      brands: () => qz_main.brandKitController?.offered,
       // Who has applied one has said it already.
       ...(!assistant.activeSkill && {
         pickSkill: async () => (await assistant.editor.use('aiManagerController'))?.openSkillsForIntake?.(),

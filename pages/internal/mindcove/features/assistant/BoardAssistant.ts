@@ -71,12 +71,13 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
   }
 
   /** Goes on with what was asked, now that the user has said more about it. */
-  askWithAnswers(words: string, answers: readonly IntakeAnswer[], { logo, skill }: Chosen = {}): boolean {
+  askWithAnswers(words: string, answers: readonly IntakeAnswer[], { logo, skill, brand }: Chosen = {}): boolean {
     if (this.conversation.isBusy) {
       display_ActionIndicator('Veka is still answering. Try again in a moment.');
       return false;
     }
     Object.assign(this, { hasAnswered: true, logo, intakeSkill: skill });
+    qz_main.brandKitController?.answerWith(brand, logo);
     return this.ask([words, ...answers.map(({ label, value }) => `${label}: ${value}`)].join('\n'));
   }
 

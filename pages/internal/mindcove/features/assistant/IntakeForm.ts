@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import type { IntakeQuestion } from '../../../../../contract/ai/hands.ts';
+import type { BrandKit } from '../../../../../contract/brand-kits.ts';
 import { icon } from '../../../common/icons.ts';
 import { pictureAddress } from '../../../common/media/picture-address.ts';
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
@@ -15,9 +16,23 @@ export interface IntakeAnswer {
 export interface Chosen {
   readonly logo?: QZ_Image | undefined;
   readonly skill?: Skill | undefined;
+  /** The id of a brand kit, or empty for none, whatever the conversation has. */
+  readonly brand?: string | undefined;
+}
+
+/** The brand kits that a question for a logo offers. */
+export interface OfferedKits {
+  readonly kits: readonly BrandKit[];
+  readonly canManage: boolean;
+  /** The kit that the conversation has. */
+  readonly usual: string;
+  /** Lets the user look at all of them, or make a new one. Takes the id of the one that is picked. */
+  choose(take: (id: string) => void, createsNew: boolean): unknown;
 }
 
 interface Options {
+  /** Nothing where there are none, and until they are listed. */
+  readonly brands?: () => OfferedKits | undefined;
   /** False when that has to wait. */
   readonly create: (answers: readonly IntakeAnswer[], chosen: Chosen) => boolean;
   /** Without it nobody is asked for a skill. */
@@ -31,6 +46,8 @@ export class IntakeForm {
   isDone = false;
   logo: QZ_Image | undefined;
   skill: Skill | undefined;
+  /** The id of the chosen brand kit; empty once the user wants none. */
+  brand: string | undefined;
   /** The positions of the chosen values, by question. */
   private readonly picks = new Map<IntakeQuestion, readonly number[]>();
   private readonly numbers = new Map<IntakeQuestion, number>();
@@ -75,7 +92,7 @@ export class IntakeForm {
 
   draw(): TemplateResult {
     const create = () => {
-      if (!this.isDone && this.options.create(this.answers, { logo: this.logo, skill: this.skill })) this.close();
+      if (!this.isDone && this.options.create(this.answers, { logo: this.logo, skill: this.skill, brand: this.brand })) this.close();
     };
     return html`<form class="hands-form qzHVOIntake" @submit=${(event: Event) => event.preventDefault()}>
       <h3>A few quick questions</h3>
@@ -109,10 +126,25 @@ export class IntakeForm {
         </div>
         <output class="hands-ends qz-quiet">${values[at] ?? [values[0], values.at(-1)].map((end) => html`<span>${end}</span>`)}</output>`;
     }
-    if (kind === 'logo') return this.logoField();
+    if (kind === 'logo') return [this.brandField(), this.logoField()];
     const type = kind === 'date' ? (values[0] === 'month' ? 'month' : 'date') : 'text';
     const write = ({ currentTarget }: Event) => void this.texts.set(question, (currentTarget as HTMLInputElement).value);
     return html`<input class="qz-field" type=${type} maxlength="300" aria-label=${label} @input=${write} />`;
+  }
+
+  private brandField(): unknown {
+    const { kits = [], canManage = false, usual = '', choose } = this.options.brands?.() ?? {};
+    if (!choose || (kits.length === 0 && !canManage)) return nothing;
+    const chosen = this.brand ?? usual;
+    const pick = (brand: string) => this.write(() => Object.assign(this, { brand }));
+    const chip = (id: string, content: unknown) =>
+      html`<button type="button" class="qz-btn" aria-pressed=${chosen === id} @click=${() => pick(id)}>${content}</button>`;
+    const dots = ({ colors }: BrandKit) => colors.slice(0, 3).map(({ hex }) => html`<i class="qz-swatch" style="--color: ${hex}"></i>`);
+    return html`<div class="hands-choices hands-brands" role="group" aria-label="Brand kit">
+      ${kits.length > 0 ? [chip('', 'No brand kit'), kits.map((kit) => chip(kit.id, html`${dots(kit)}${kit.name}`))] : nothing}
+      ${kits.length > 0 ? toolButton('Look at the brand kits', 'palette', () => choose(pick, false)) : nothing}
+      ${canManage ? toolButton('New brand kit', 'plus', () => choose(pick, true)) : nothing}
+    </div>`;
   }
 
   private logoField(): unknown {

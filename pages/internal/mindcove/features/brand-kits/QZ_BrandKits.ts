@@ -15,7 +15,7 @@ import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
 import type { OtherTab } from '../../../subjects/skills/SkillHost.ts';
 import { loadOutputTypes, outputTypesFor, type Skill } from '../../../subjects/skills/skill.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
-import { type AppliedKit, appliedKit, brandFields } from './applied-kit.ts';
+import { type AppliedKit, appliedKit, brandFields, logoFields } from './applied-kit.ts';
 import { brandCall } from './brand-call.ts';
 import { KitManager } from './KitManager.ts';
 import type { KitTarget } from './KitTarget.ts';
@@ -33,6 +33,7 @@ export class QZ_BrandKits {
   readonly applied = new Map<string, AppliedKit>();
   /** That of the conversation with Veka. */
   vekaKit: AppliedKit | null = null;
+  private answered: { readonly id?: string | undefined; readonly logo?: QZ_Image | undefined } = {};
   private readonly placed = new Map<string, Promise<QZ_Image>>();
 
   constructor(readonly editor: BoardController) {
@@ -147,7 +148,7 @@ export class QZ_BrandKits {
 
   /** Offers the colours of the kits in every colour picker. */
   async offerColors(): Promise<void> {
-    if (!this.loaded) await this.load().catch(() => {});
+    await this.list();
     colorSets.sets = this.kits
       .filter(({ colors }) => colors.length > 0)
       .map((kit) => ({ id: kit.id, name: kit.name, colors: colorsOf(kit) }));
@@ -268,9 +269,34 @@ export class QZ_BrandKits {
     return { ...asked, prompt: words, userPrompt, ...brandFields(kit) };
   }
 
-  /** Adds a kit to a question for Veka: that of the conversation, unless the user has chosen one with their answers, or none. */
-  decorateVekaQuery(asked: Asked): Asked {
-    return this.vekaKit && !asked.brandKit ? { ...asked, ...brandFields(this.vekaKit) } : asked;
+  /** What the user has chosen with their answers counts for the question that they lead to. */
+  answerWith(id: string | undefined, logo: QZ_Image | undefined): void {
+    this.answered = { id, logo };
+  }
+
+  /** Adds a kit to a question for Veka: that of the conversation, unless the user has chosen another one with their answers, or none. */
+  async decorateVekaQuery(asked: Asked): Promise<Asked> {
+    const { id, logo } = this.answered;
+    this.answered = {};
+    const chosen = id ? this.kitById(id) : undefined;
+    const kit = id === undefined ? this.vekaKit : chosen && (await this.buildApplied(chosen));
+    return { ...asked, ...(kit && brandFields(kit, logo !== undefined)), ...(logo && logoFields('brandLogo', logo)) };
+  }
+
+  /** What a question for a logo offers. Nothing until it is listed. */
+  get offered() {
+    const { kits, canManage, vekaKit, loaded } = this;
+    if (!loaded || !this.available()) return undefined;
+    const choose = async (pick: (id: string) => void, createsNew: boolean) => {
+      await this.openManager({ createsNew, target: { applied: '', apply: () => {}, remove: () => {}, pick } });
+      qz_main.hvoController?.renderNow();
+    };
+    return { kits, canManage, usual: vekaKit?.id ?? '', choose };
+  }
+
+  /** Lists them once. What cannot be listed is not offered. */
+  async list(): Promise<void> {
+    if (!this.loaded) await this.load().catch(() => {});
   }
 
   private get projectId(): string {

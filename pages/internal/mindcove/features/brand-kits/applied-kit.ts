@@ -41,5 +41,6 @@ export function brandFields({ id, name, instructions, logo, logoDark, logoIcon }
   return { ...kit, ...logoFields('brandLogo', logo), ...logoFields('brandLogoDark', logoDark), ...logoFields('brandLogoIcon', logoIcon) };
 }
 
-const logoFields = (name: string, logo: QZ_Image | null) =>
+/** A logo, by the name of its fields. */
+export const logoFields = (name: string, logo: QZ_Image | null) =>
   logo && { [`${name}Url`]: logo.imageURL, [`${name}Id`]: logo.id, [`${name}W`]: logo.width || 0, [`${name}H`]: logo.height || 0 };
