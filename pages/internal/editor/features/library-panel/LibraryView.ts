@@ -137,13 +137,14 @@ export class LibraryView implements Drawn {
   }
 
   private note(): unknown {
-    const { browser } = this.panel;
-    const { items, problem, search } = browser;
+    const { browser, config } = this.panel;
+    const { items, problem, search, pack } = browser;
     const again = html`<button class="qz-btn" @click=${browser.retry}>Try again</button>`;
     if (problem) return emptyState('This could not be fetched', { icon: 'wifi-off', text: problemText(problem), actions: again });
     if (!items) return html`<div class="qz-tiles-note">${skeleton()}</div>`;
     if (browser.groups.length > 0) return nothing;
-    return html`<p class="qz-tiles-note" role="status">${search.trim() ? `Nothing is called “${search.trim()}”.` : 'This pack is empty.'}</p>`;
+    const empty = pack === config?.usedPack ? 'What you add most often comes here.' : 'This pack is empty.';
+    return html`<p class="qz-tiles-note" role="status">${search.trim() ? `Nothing is called “${search.trim()}”.` : empty}</p>`;
   }
 
   /** Escape leaves a search first, and then the panel. */
