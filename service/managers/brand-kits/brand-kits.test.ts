@@ -65,7 +65,12 @@ test('a logo comes into a project once, and again after it was deleted there', a
   const image = await place(mate);
   expect(image).toMatchObject({ name: 'acme.svg', width: 40, height: 20, projectid: 'board' });
   expect([(await place(ada)).id, await listed()]).toEqual([image.id, 1]);
+  const address = new URL(`files/app/lattico/company/${ada.company}/projects/board/images/${image.id}`, service.url);
+  const status = async () => (await fetch(address, { method: 'HEAD', headers: proofOf(ada) })).status;
+  expect(await status()).toBe(200);
   await images.deleteImage(ada, ada.company, { id: image.id, name: '', projectid: 'board' });
+  // A window asks so whether what it remembers is still there.
+  expect(await status()).toBe(404);
   expect([(await place(mate)).id, await listed()]).toEqual([image.id, 1]);
   await expect(place(stranger)).rejects.toThrow();
   // The picture in the project is its own.

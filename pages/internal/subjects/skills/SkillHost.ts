@@ -48,6 +48,8 @@ export interface OtherTab {
   back(): unknown;
   /** Whether the user gives up what they have entered, if anything. */
   mayLeave(): boolean | Promise<boolean>;
+  /** The library has closed, by whatever. */
+  closed(): void;
 }
 
 /** What the editor around it gives the library. */

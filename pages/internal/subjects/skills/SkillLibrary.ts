@@ -75,7 +75,10 @@ export class SkillLibrary {
       footer: () => this.foot(),
       mayLeave: () => this.other?.mayLeave() ?? this.mayGiveUp(),
     });
-    void result.then(() => this.drafting.stop());
+    void result.then(() => {
+      this.drafting.stop();
+      this.host.otherTab?.closed();
+    });
     return result;
   }
 

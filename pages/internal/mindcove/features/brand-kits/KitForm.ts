@@ -294,7 +294,7 @@ export class KitForm {
   }
 
   /** Takes back what the site gave, as far as it is still that. */
-  private clearSite(): void {
+  clearSite(): void {
     const { values, siteFilled } = this;
     for (const name of ['name', 'notes'] as const) if (siteFilled.texts[name] === values[name]) values[name] = '';
     for (const kind of logoKinds) if (siteFilled.logos[kind] && this.logos[kind] === siteFilled.logos[kind]) this.logos[kind] = undefined;

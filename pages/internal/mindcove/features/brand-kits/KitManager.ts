@@ -47,6 +47,7 @@ export class KitManager implements OtherTab {
   show(library: { redraw(): void; close(): void }): void {
     this.library = library;
     Object.assign(this, { typed: '', sought: '', problem: '' });
+    this.form?.focus();
     this.kits.load().then(this.redraw, (error) => {
       this.problem = this.kits.loaded ? '' : problemText(error);
       this.redraw();
@@ -91,10 +92,13 @@ export class KitManager implements OtherTab {
   }
 
   async mayLeave(): Promise<boolean> {
-    const isFree = (await this.form?.mayLeave()) ?? true;
-    // A kit that is only now being brought along is not applied after all.
-    if (isFree) this.applying?.abort();
-    return isFree;
+    return (await this.form?.mayLeave()) ?? true;
+  }
+
+  /** A kit whose logos are only now being brought along is not applied after all. */
+  closed(): void {
+    clearTimeout(this.pause);
+    this.applying?.abort();
   }
 
   saved(kit: BrandKit, form: KitForm): void {

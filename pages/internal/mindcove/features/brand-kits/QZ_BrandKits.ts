@@ -193,8 +193,10 @@ export class QZ_BrandKits {
 
   applyToVeka(kit: AppliedKit): void {
     this.vekaKit = kit;
-    qz_main.hvoController?.openChat();
-    qz_main.hvoController?.renderNow();
+    void this.editor.use('hvoController').then((assistant) => {
+      assistant?.openChat();
+      assistant?.renderNow();
+    });
   }
 
   removeFromVeka(): void {

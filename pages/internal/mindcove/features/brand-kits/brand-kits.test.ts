@@ -1,0 +1,68 @@
+import { expect, test, vi } from 'vitest';
+import type { OutputType } from '../../../../../contract/skills.ts';
+import { KitForm } from './KitForm.ts';
+import { limitNote } from './limit-note.ts';
+import { fontsOfSite } from './site-fonts.ts';
+
+vi.stubGlobal('qz_main', {});
+
+const manager = { redraw() {}, kits: { editor: { projectObj: { id: 'board' } } } } as never;
+const svg = (side: number) => `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="9"><script>alert(1)</script></svg>`;
+const file = (name: string, content = svg(9), type = 'image/svg+xml') => new File([content], name, { type });
+
+test('a file goes to the logo that it was chosen for, and of two for one logo the last one stays', async () => {
+  const form = new KitForm(manager);
+  await Promise.all([
+    form.addLogoFiles('main', [file('slow.svg', svg(9) + ' '.repeat(3e6))]),
+    form.addLogoFiles('dark', [file('dark.svg')]),
+    form.addLogoFiles('main', [file('main.svg')]),
+  ]);
+  expect([form.logos.main?.name, form.logos.dark?.name, form.logos.icon]).toEqual(['main.svg', 'dark.svg', undefined]);
+  expect(atob(form.logos.main?.url.split(',')[1] ?? '')).not.toContain('script');
+  await form.addLogoFiles('main', [file('large.png', ' '.repeat(5 * 2 ** 20 + 1), 'image/png')]);
+  expect(form.logos.main?.name).toBe('main.svg');
+  expect((form.draw() && JSON.stringify(form.draw().values)).includes('That file is too big. Logos can be up to 5 MB.')).toBe(true);
+});
+
+test('a site fills what is empty, and clearing it takes back only that', async () => {
+  const dataUrl = `data:image/svg+xml;base64,${btoa(svg(9))}`;
+  const brand = {
+    name: 'Acme',
+    voice: 'Warm.',
+    colors: ['#111111', '#222222'],
+    fonts: [],
+    logo: { name: 'a.svg', dataUrl },
+    logoIcon: { name: 'i.svg', dataUrl },
+  };
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => new Response(JSON.stringify(brand)));
+  const form = new KitForm(manager);
+  Object.assign(form.values, { notes: 'Short.', site: 'https://acme.example/' });
+  await form.readSite();
+  expect(form.payload).toMatchObject({ name: 'Acme', notes: 'Short.', colors: [{ hex: '#111111' }, { hex: '#222222' }] });
+  form.addColor();
+  form.values.name = 'Acme & Sons';
+  await form.addLogoFiles('main', [file('own.svg')]);
+  form.clearSite();
+  expect([form.siteState, form.values.name, form.values.notes, form.colors.length]).toEqual(['start', 'Acme & Sons', 'Short.', 1]);
+  expect([form.logos.main?.name, form.logos.icon]).toEqual(['own.svg', undefined]);
+  vi.restoreAllMocks();
+});
+
+test('the fonts of a site are those that the directory has, without those of its code', () => {
+  const directory = ['Open Sans', 'Fira Code', 'Lora'];
+  expect(fontsOfSite(['OpenSans', 'Fira Code', 'Acme Grotesk', 'lora'], directory)).toEqual(['Open Sans', 'Lora']);
+});
+
+test('what a pill says of the parts that are used', () => {
+  const type = (label: string, ...brandUse: OutputType['brandUse']) => ({ label, brandUse }) as OutputType;
+  const types = {
+    chart: type('Chart', 'colours'),
+    poll: type('Poll'),
+    mood: type('Mood board', 'logo', 'colours', 'fonts'),
+    note: type('Note', 'logo'),
+  };
+  expect(limitNote(['chart'], types)).toBe("Chart uses this kit's colours, voice and rules.");
+  expect(limitNote(['poll'], types)).toBe("Poll uses this kit's voice and rules only.");
+  expect(limitNote(['unknown', 'note', 'chart'], types)).toBe("Note uses this kit's colours, logo, voice and rules.");
+  expect([limitNote(['mood'], types), limitNote(['unknown'], types)]).toEqual([null, null]);
+});
