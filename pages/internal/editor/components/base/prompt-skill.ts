@@ -17,17 +17,18 @@ export function skillFields(component: QZ_Component): { instructions?: string } 
 
 /** The part of a toolbar's prompt that takes a skill. */
 export class PromptSkill {
-  /** What a skill asks for, in the place of the hint for which it was applied. Any other hint stays its own. */
-  private hint: { readonly instead: string; readonly text: string; readonly component: QZ_Component } | undefined;
+  /** The hint that a component's prompt had when its skill was applied. */
+  private readonly hints = new WeakMap<QZ_Component, string>();
 
   constructor(
     private readonly editor: EditorController,
     private readonly toolbar: { readonly element: HTMLElement; renderNow(): void },
   ) {}
 
+  /** What a skill asks for, in the place of the hint for which it was applied. Any other hint stays its own. */
   hintFor(component: QZ_Component, own: string): string {
-    const { hint } = this;
-    return hint?.component === component && hint.instead === own ? hint.text : own;
+    const { placeholderText } = quickPromptSkills.get(component) ?? {};
+    return (this.hints.get(component) === own && placeholderText) || own;
   }
 
   /** A button that leads to the skills, or the one that is applied. `hint` is what the prompt shows without one. */
@@ -47,7 +48,7 @@ export class PromptSkill {
 
   apply(component: QZ_Component, skill: Skill, hint: string): void {
     quickPromptSkills.set(component, skill);
-    this.hint = skill.placeholderText ? { instead: hint, text: skill.placeholderText, component } : undefined;
+    this.hints.set(component, hint);
     this.toolbar.renderNow();
     this.toolbar.element.querySelector<HTMLElement>('.editor-prompt > input')?.focus();
     display_ActionIndicator('Skill applied');
@@ -55,7 +56,6 @@ export class PromptSkill {
 
   clear(component: QZ_Component): void {
     quickPromptSkills.delete(component);
-    this.hint = undefined;
     this.toolbar.renderNow();
     this.toolbar.element.querySelector<HTMLElement>('.editor-prompt > input')?.focus();
   }

@@ -190,6 +190,7 @@ test('a skill gives its own hint for the hint that it was applied to, and that o
   prompt.apply(component, skill('Which data?'), 'New chart');
   expect([hints(), skillFields(component)]).toEqual([['Which data?', 'Change it'], { instructions: 'Short.' }]);
   prompt.apply(component, skill('Which months?'), 'New chart');
+  prompt.apply({ eid: 'd' } as QZ_Component, skill('For whom?'), 'New chart');
   expect(hints()).toEqual(['Which months?', 'Change it']);
   prompt.clear(component);
   expect([hints(), skillFields(component)]).toEqual([['New chart', 'Change it'], {}]);
