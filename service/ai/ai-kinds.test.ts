@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { changes } from '../../contract/ai/changes.ts';
+import type { Line } from './kind.ts';
 import { contentOf, instructionsOf, kinds, writeKind } from './kinds.ts';
 import { Model } from './Model.ts';
 import { layOutPoster } from './poster.ts';
@@ -253,6 +254,21 @@ test('a changed wireframe is a list of steps: a field stands above the button of
       { do: 'remove', id: 'x' },
     ],
   });
+});
+
+test('a widget that a model writes again elsewhere has moved, and one that it writes again below itself is a second one', () => {
+  const { changes } = kinds.get('wireframe') ?? {};
+  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const widgets = ['a', 'b', 'c'].map((id) => ({ id, widget: 'input', text: id, items: [] }));
+  const present = { title: 'Book', widgets };
+  const [a, b, c] = changes.read(present).lines as [Line, Line, Line];
+  const stepsFor = (lines: Line[]) => JSON.parse(String(changes.write({ title: 'Book', lines }, present).generatedwireframe)).steps;
+  expect(stepsFor([{ text: c.text }, a, b, c])).toEqual([{ do: 'move', id: 'c' }]);
+  expect(stepsFor([{ ...a, text: b.text }, { ...b, text: a.text }, c])).toEqual([
+    { do: 'move', id: 'b' },
+    { do: 'move', id: 'a', after: 'b' },
+  ]);
+  expect(stepsFor([a, { text: a.text }, b, c])).toMatchObject([{ do: 'add', after: 'a', text: 'a' }]);
 });
 
 test('all that the AI writes for a page lies on it, whatever its size', () => {

@@ -73,6 +73,18 @@ function readLine(line: string, usual = 'text'): WidgetWords & { readonly color:
   return { widget, text, items, color: parts.find(isColour)?.slice(-7) };
 }
 
+/** A small model moves a widget by writing it again, or lets two of them change their words. The same right below is a second one. */
+function asMoved(lines: readonly Line[], before: readonly Line[]): readonly Line[] {
+  const moved = new Set<unknown>();
+  const meant = lines.map((line, index) => {
+    const stays = before.some(({ of, text }) => of === line.of && text === line.text) || line.text === lines[index - 1]?.text;
+    const known = stays ? undefined : before.find(({ of, text }) => text === line.text && !moved.has(of));
+    if (known) moved.add(known.of);
+    return known ? { ...known, hasMoved: true } : line;
+  });
+  return meant.filter(({ of, hasMoved }) => hasMoved || !moved.has(of));
+}
+
 const fields: ReadonlySet<string> = new Set(['input', 'textarea', 'datefield', 'checkbox', 'radio', 'toggle']);
 
 /** Only what changes. */
@@ -83,7 +95,8 @@ function write({ title, lines }: Lines, present: unknown): Record<string, unknow
   let after: string | undefined;
   /** The last field above. */
   let field: string | undefined;
-  for (const { text, of, hasMoved } of lines) {
+  const meant = asMoved(lines, before.lines);
+  for (const { text, of, hasMoved } of meant) {
     if (of === accent || text.startsWith(accent)) {
       const color = /#[0-9a-f]{6}\b/i.exec(text)?.[0];
       if (color && !before.lines.some((line) => line.text === text)) steps.push({ do: 'style', color });
@@ -104,7 +117,7 @@ function write({ title, lines }: Lines, present: unknown): Record<string, unknow
   }
   const bars = title === before.title ? [] : ((present as ToldScreen).widgets ?? []).filter((widget) => saysTitle(widget, before.title));
   for (const { id, widget } of bars) steps.push({ do: 'write', id, widget, text: title, items: [] });
-  const stays = new Set(lines.map(({ of }) => of));
+  const stays = new Set(meant.map(({ of }) => of));
   for (const { of } of before.lines) if (isRecord(of) && !stays.has(of)) steps.push({ do: 'remove', id: String(of.id) });
   return { generatedwireframe: JSON.stringify({ ...(title !== before.title && { title }), steps }) };
 }

@@ -1,3 +1,4 @@
+import { nothingToChange } from '../../common/utils/ai.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Frame } from '../components/sections/Frame.ts';
 import type { Layout } from '../model/compact-form.ts';
@@ -19,8 +20,7 @@ export async function changeFrame(
   { title, ...changes }: NamedChanges,
 ): Promise<readonly QZ_Component[]> {
   const { c, remove } = namedOn(page, changes);
-  if (c.length === 0 && changes.removed.length === 0 && !title)
-    throw new Error('The AI has found nothing to change. Say it in other words.');
+  if (c.length === 0 && changes.removed.length === 0 && !title) throw new Error(nothingToChange);
   const place = await prepareLayout(editor, { c });
   if (!editor.EDITOR || !frame.onPage) return [];
   const change = () => {

@@ -457,8 +457,9 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
   }
 
   sendGenText({ data }: { readonly data?: { readonly generatedwireframe?: unknown } }): void {
-    if (!this.presence.isInUse) closeToolbarOf(this);
+    const { isInUse } = this.presence;
     takeAnswer(this, data?.generatedwireframe);
+    if (!isInUse) closeToolbarOf(this);
   }
 
   /** An empty frame asks at once what the screen is for. */

@@ -89,6 +89,13 @@ test('whatever a model changes, nothing covers its neighbour afterwards', () => 
   assert(check, { numRuns: 300, seed: 1 });
 });
 
+test('what comes to the top of a screen stands below its bar', () => {
+  const screen = arranged({ nodes: [], device: 'phone' }, { device: 'phone', sizeMode: '', hand: { w: 0, h: 0 } }, look);
+  const add = (id: string, widget: string, after?: string): ScreenStep => ({ do: 'add', id, widget, text: id, items: [], after });
+  changes.amend(screen, { steps: [add('bar', 'appbar'), add('field', 'input', 'bar'), add('photo', 'image')] });
+  expect(screen.nodes.toSorted((one, other) => one.y - other.y).map(({ id }) => id)).toEqual(['bar', 'photo', 'field']);
+});
+
 test.each([
   ['input', 'Phone', ['0151 2345']],
   ['stat', 'Sales', ['820 €', '+12 %']],

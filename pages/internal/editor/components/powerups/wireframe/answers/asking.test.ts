@@ -55,6 +55,7 @@ test('a green button has the green of the whole screen where widgets have no col
   powerUp.wireTheme = 'hifi';
   paint('#c62828');
   expect([powerUp.wireAccent, ...told()]).toEqual(['#2e7d32', '#c62828']);
+  expect(() => paint('#c62828')).toThrow('The AI has found nothing to change.');
 });
 
 test('a screen that is asked for on a whiteboard is a wireframe there', async () => {

@@ -1,6 +1,7 @@
 import type { ScreenStep, WidgetWords, WireframeAnswer } from '../../../../../../../contract/ai/wireframe.ts';
 import type { WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
 import { lastingAddress } from '../../../../../common/media/picture-address.ts';
+import { nothingToChange } from '../../../../../common/utils/ai.ts';
 import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
 import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
 import { screenOf } from '../document/screen.ts';
@@ -42,12 +43,15 @@ function takeSteps(wireframe: QZ_Wireframe_ID, given: readonly ScreenStep[], tit
   const isForAll = (id?: string) => id === undefined || (!styleable(wireframe.wireTheme) && usesAccent(id));
   const accent = given.findLast((step) => step.do === 'style' && isForAll(step.id));
   const steps = given.map((step) => (step.do === 'picture' ? { ...step, image: lastingAddress(step.image) } : step));
+  const state = () => [wireframe.data, wireframe.wireAccent, wireframe.text].join();
+  const before = state();
   let added: readonly string[] = [];
   QZ_ChangeManager.edit([wireframe], () => {
     added = wireframe.change('amend', { steps }) ?? [];
     if (accent?.do === 'style') wireframe.wireAccent = accent.color;
     if (title) wireframe.text = title;
   });
+  if (state() === before) throw new Error(nothingToChange);
   if (added.length > 0) wireframe.stage?.selection.select(added);
 }
 

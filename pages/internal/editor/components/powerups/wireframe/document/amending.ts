@@ -6,7 +6,7 @@ import { colorUses, fitStyle, followed } from '../drawing/looks/style-uses.ts';
 import { picture } from '../drawing/props.ts';
 import { WIDGETS } from '../drawing/registry.ts';
 import { containersOf, nodeMap } from '../drawing/tree.ts';
-import type { Item } from '../layout/described.ts';
+import { type Item, isBar } from '../layout/described.ts';
 import { Flow } from '../layout/flow.ts';
 import { dockBottom, dockedIn, ridersOf } from '../layout/relayout.ts';
 import { stackLayout } from '../layout/stacks.ts';
@@ -157,7 +157,10 @@ class Amending {
     const { nodes, room } = this;
     const named = nodes.find(({ id }) => id === after);
     const content = this.contentOf(undefined).filter((node) => !without.includes(node));
-    const side = room.w < 600 ? GAP : 2 * GAP;
+    const usual = room.w < 600 ? GAP : 2 * GAP;
+    // In line with the rest, which may keep further from the sides.
+    const margin = Math.min(...content.flatMap(({ type, x }) => (isContent(type) ? x : [])));
+    const side = margin < room.w / 4 ? Math.max(usual, margin) : usual;
     const whole = { x: side, w: room.w - 2 * side };
     // Nothing stands below the bar at the foot.
     const isAtFoot = named !== undefined && dockedIn(nodes).includes(named);
@@ -224,6 +227,6 @@ class Amending {
 }
 
 /** No bar at an edge of the screen. */
-const isContent = (type: string): boolean => WIDGETS.has(type) && !WIDGETS.get(type)?.shell;
+const isContent = (type: string): boolean => WIDGETS.has(type) && !isBar({ type });
 
 const idsOf = (nodes: readonly WireframeNode[]) => nodes.map(({ id }) => id);
