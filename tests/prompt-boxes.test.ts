@@ -110,6 +110,12 @@ test('what two people ask a prompt box at once stands beside it with both record
   await expect.poll(() => boxIn(grace)).toEqual({ prompts: ['Boards for Ada', 'Boards for Grace'], documents: 2 });
   await ada.keyboard.press('Control+z');
   await expect.poll(() => boxIn(grace)).toEqual({ prompts: ['Boards for Grace'], documents: 1 });
+  // The keys are still in the empty field.
+  await ada.getByPlaceholder('What is new?').fill('Again');
+  await ada.keyboard.press('Enter');
+  await expect.poll(() => boxIn(grace)).toEqual({ prompts: ['Again', 'Boards for Grace'], documents: 2 });
+  await ada.keyboard.press('Control+z');
+  await expect.poll(() => boxIn(grace)).toEqual({ prompts: ['Boards for Grace'], documents: 1 });
 });
 
 test('a colleague takes over what a box was submitted as; a reviewer reads it, and a visitor sees it at rest', {

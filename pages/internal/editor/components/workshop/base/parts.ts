@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
 import { type IconName, icon } from '../../../../common/icons.ts';
 import { webAddress } from '../../../../common/utils/addresses.ts';
+import { keyName } from '../../../../common/utils/key-name.ts';
 import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
 import { focusCanvas, restShortcuts, wakeShortcuts } from '../../../../common/widgets/canvas-focus.ts';
 import type { Widget } from './Widget.ts';
@@ -26,6 +27,12 @@ export const dragLabel =
     dataTransfer?.setDragImage(label, 0, 0);
     setTimeout(() => label.remove());
   };
+
+/** A field in which nothing is written leaves undo and redo to the board. */
+export function leaveUndoToBoard(event: KeyboardEvent): void {
+  const field = event.currentTarget as HTMLTextAreaElement;
+  if (!field.value && /^Ctrl\+(?:z|y|Shift\+z)$/.test(keyName(event))) focusCanvas(field);
+}
 
 interface Writing {
   readonly label: string;
@@ -61,6 +68,7 @@ export function writingField({ label, write, changing }: Writing): TemplateResul
     write(mergePlainWords(first, text, latestTexts.get(field) ?? first));
   };
   const press = (event: KeyboardEvent) => {
+    if (!changing) leaveUndoToBoard(event);
     const field = event.currentTarget as HTMLTextAreaElement;
     const isEnter = event.key === 'Enter' && !event.shiftKey;
     if (event.isComposing || !(isEnter || event.key === 'Escape')) return;

@@ -17,7 +17,7 @@ import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { jobs, outputIcon } from '../../base/converting.ts';
 import { toolButton, withProperties } from '../../base/kind.ts';
 import { Owned, owned } from '../base/Owned.ts';
-import { action } from '../base/parts.ts';
+import { action, leaveUndoToBoard } from '../base/parts.ts';
 import { getCurrentUserId, getMemberName, isAnonymous } from '../base/people.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
@@ -180,6 +180,14 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
       </footer>`;
   }
 
+  private get field(): HTMLTextAreaElement | null {
+    return this.element.querySelector('textarea');
+  }
+
+  private focusField(): void {
+    this.field?.focus({ preventScroll: true });
+  }
+
   get history(): readonly Generation[] {
     return readHistory(this.historyJson);
   }
@@ -190,7 +198,12 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     const job = jobs.get(this);
     if (!this.showModelSelect) this.chosenModel = undefined;
     if (this.enableAttachments && canEdit) this.mountAttachments();
+    const cancel = () => {
+      job?.abort();
+      this.focusField();
+    };
     const press = (event: KeyboardEvent) => {
+      leaveUndoToBoard(event);
       const isEnter = event.key === 'Enter' && !event.shiftKey;
       if (event.isComposing || !(isEnter || event.key === 'Escape')) return;
       event.preventDefault();
@@ -208,7 +221,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
               <span class="qz-grow"></span>
               ${
                 job
-                  ? html`<span class="widget-quiet" role="status">Generating</span>${action('Cancel', 'player-stop', () => job.abort())}`
+                  ? html`<span class="widget-quiet" role="status">Generating</span>${action('Cancel', 'player-stop', cancel)}`
                   : html`<button class="widget-button prompt-box-send" aria-label="Generate" @click=${() => this.send()}>${icon('arrow-up')}</button>`
               }
             </div>`
@@ -219,7 +232,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
 
   private mountAttachments(): void {
     const { attaching: buttonContainer, attached: indicatorContainer } = this;
-    const input = () => this.element.querySelector('textarea');
+    const input = () => this.field;
     this.attachments ??= new QZ_AIAttachWidget({ buttonContainer, indicatorContainer, input, features: { attachFiles: true } });
     this.attachments.mount();
   }
@@ -230,6 +243,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
       const { [prop]: models = [] } = await offeredModels();
       const choose = (model: string) => {
         this.chosenModel = { prop, id: model };
+        this.focusField();
         this.render();
       };
       const item = (model: string) => ({ label: getModelLabel(model), checked: model === id, run: () => choose(model) });
@@ -261,8 +275,10 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
 
   /** Words that had no answer come back, unless others stand there by then. */
   private async send(): Promise<void> {
-    const field = this.element.querySelector('textarea');
+    const { field } = this;
     const prompt = field?.value.trim() ?? '';
+    // The next words may come at once.
+    this.focusField();
     if (!field || !this.canEdit || jobs.has(this) || isPromptTooLong(prompt) || !requireAI()) return;
     if (!prompt) return display_ActionIndicator('Prompt cannot be empty.');
     const job = new AbortController();

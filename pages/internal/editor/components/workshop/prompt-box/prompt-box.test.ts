@@ -67,6 +67,10 @@ test('a request that fails gives the words back, and leaves no record', async ()
   await userEvent.keyboard('{Enter}');
   await said('The AI model does not answer.');
   await expect.element(page.getByLabelText('Prompt', { exact: true })).toHaveValue('Our launch');
+  aiToolSync.mockReturnValue(new Promise(() => {}));
+  await button('Generate').click();
+  await userEvent.keyboard('Next');
+  await expect.element(page.getByLabelText('Prompt', { exact: true })).toHaveValue('Next');
   expect(aiToolSync.mock.lastCall?.slice(0, 2)).toMatchObject([
     { prompt: 'Our launch', outputType: 'kanban', instructions: 'Short.', modeltype: 'large', fromconvert: box.eid },
     'genprompt',
