@@ -74,6 +74,7 @@ test('a form becomes Flutter and its page Tailwind, which is tried, kept, rename
   await expect.poll(() => readFile(join(app.profileFolder, 'downloads', 'First.html'), 'utf8').catch(() => '')).toContain('Continue');
 
   const tree = editor.getByRole('tree', { name: 'Code files' });
+  await editor.getByPlaceholder('Search files').fill('Sign-in');
   await openMenu.click();
   await editor.getByRole('menuitem', { name: 'Rename' }).click();
   await editor.keyboard.type('Whole page');
@@ -95,8 +96,8 @@ test('a form becomes Flutter and its page Tailwind, which is tried, kept, rename
   expect(await code.textContent()).toContain('class SignIn');
   await tree.getByRole('treeitem', { name: 'Whole page' }).click();
   for (const left of ['Sign-in form', '']) {
-    await openMenu.click();
-    await choose('Delete');
+    await tree.getByRole('treeitem').first().click();
+    await editor.keyboard.press('Delete');
     await button('Delete').click();
     if (left) await editor.getByRole('heading', { name: left }).waitFor();
   }
@@ -111,26 +112,33 @@ test('a reviewer reads what an editor has written, while it grows', async () => 
   const files = (await app.service()).manager<QZ_BuildFileModeManager>('QZ_BuildFileModeManager', user);
   for (const window of [ada, grace]) await window.getByRole('button', { name: 'Code', exact: true }).click();
   await grace.getByText('No code files').waitFor();
-  expect(await grace.getByRole('button', { name: 'New code file' }).count()).toBe(0);
   const metadata = JSON.stringify({ convertType: 'ct_react', outline: 'Page' });
   for (const name of ['Shop', 'Till', 'Cart'])
     await files.createFile(user, { projectid: project.id, id: name, name, importtype: 'partpage', pageid: null, metadata });
   for (const window of [ada, grace]) await window.getByRole('treeitem', { name: 'Cart' }).click();
   const write = (window: Page) => window.getByRole('button', { name: 'Write the code' });
   await write(ada).click();
-  await grace.getByRole('textbox', { name: 'Source code' }).getByText('function Cart').waitFor();
+  const read = grace.getByRole('textbox', { name: 'Source code' });
+  await read.getByText('function Cart').waitFor();
   await ada.getByRole('button', { name: 'Cancel' }).click();
   await write(ada).waitFor();
   await grace.getByText('This file has no code yet').waitFor();
   expect(await write(grace).count()).toBe(0);
+  for (const name of ['New code file', 'File menu', 'Prototype']) expect(await grace.getByLabel(name).count()).toBe(0);
 
-  script = 'export default function Cart() {}';
+  script = `export default function Cart() {${'\n  buy();'.repeat(200)}\n} // all`;
   await write(ada).click();
-  await grace.getByRole('textbox', { name: 'Source code' }).getByText('function Cart() {}').waitFor();
+  // The end stays in sight.
+  await read.getByText('} // all').waitFor();
   await grace.evaluate(() => Object.assign(qz_main.editorController?.projectObj ?? {}, { checkPermission: true }));
   await grace.getByRole('button', { name: 'File menu' }).click();
   await grace.getByRole('menuitem', { name: 'Download' }).click();
-  await grace.getByText('Permission denied by project owner: To export').waitFor();
+  const denied = grace.getByText('Permission denied by project owner: To export');
+  await denied.waitFor();
+  await denied.waitFor({ state: 'hidden' });
+  await read.getByText('} // all').click();
+  for (const key of ['Control+a', 'Control+c']) await grace.keyboard.press(key);
+  await denied.waitFor();
 
   // Two at once go under the third.
   const levels = (window: Page) =>

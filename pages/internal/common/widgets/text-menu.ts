@@ -30,7 +30,7 @@ function openTextMenu(field: HTMLElement, { clientX, clientY }: MouseEvent): voi
       <span class="qz-clip">${label}</span><span class="qz-key">${IsMacPlatform() ? '⌘' : 'Ctrl'} ${key}</span>
     </button>`;
   };
-  const isWritable = field.matches(':read-write');
+  const isWritable = field.matches(':read-write') && !field.closest('[aria-readonly=true]');
   const canCopy = String(selectionAt(field)) !== '' && !field.matches('[type=password]');
   render(
     [

@@ -14,6 +14,8 @@ export interface TreeOptions<Item extends TreeItem> extends TreeLook<Item> {
   canRename?: (item: Item) => boolean;
   /** A cleared name is one too: `onRename` gets the empty text. */
   canBeUnnamed?: boolean;
+  /** The user presses the key for it. */
+  onDelete?: (items: Item[]) => void;
   /** Given, items move by dragging, and by Alt with an arrow key. They are in their new place when it is called. */
   onMove?: (items: Item[], parent: Item | undefined) => void;
   /** Asked when a drag starts. */
@@ -154,6 +156,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
       Enter: () => item && this.choose(item, event),
       ' ': () => item && this.choose(item, event),
       F2: () => item && this.rename(item.id),
+      ...(this.options.onDelete && { Delete: () => this.options.onDelete?.(this.selected) }),
     };
     const isLetter = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
     // Beside a canvas letters choose its tools, and Space moves it, until one goes through the list by keys.

@@ -87,7 +87,9 @@ export const keyboardOperations = {
     if (isWritingInside && !document.querySelector(':modal')) return ['writing'];
     // Within a shadow root the focus moves unheard.
     if (!this.shortcutsFlag || this.isCursorInTextInput() || document.querySelector(':modal')) return [];
-    if (this.isViewing || this.SPECMODE || ['comment', 'build'].includes(this.CURRENTMODE)) return ['viewing', 'always'];
+    // The page lies out of sight.
+    if (this.CURRENTMODE === 'build') return ['always'];
+    if (this.isViewing || this.SPECMODE || this.CURRENTMODE === 'comment') return ['viewing', 'always'];
     // With a tool in hand one still moves and zooms the view.
     if (!this.isHandlingPointer) return this.compMode ? ['always'] : [];
     if (this.inside) return ['inside', 'always'];

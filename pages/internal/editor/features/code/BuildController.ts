@@ -4,6 +4,7 @@ import type { CodeFileRecord, CodeMetadata } from '../../../../../contract/recor
 import { QZ_BuildFileModeManager } from '../../../common/managers.ts';
 import { problemText, tellProblem } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { alert, confirm } from '../../../common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -250,6 +251,11 @@ export class BuildController {
   /** For what takes the code out of the project. */
   async exportFile(file: CodeFileRecord, use: (file: CodeFileRecord, code: string) => Promise<unknown>): Promise<void> {
     if (await this.mayExport()) await use(file, await this.codeOf(file));
+  }
+
+  /** What is selected in the code. */
+  async copyPart(text: string): Promise<void> {
+    if (await this.mayExport()) await copyToClipBoard4(text);
   }
 
   /** Tells the user when not. */

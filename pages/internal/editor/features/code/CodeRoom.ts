@@ -30,7 +30,7 @@ const tabs = { code: 'Code', preview: 'Preview' };
 /** The files beside the code of one of them, over the canvas. */
 export class CodeRoom {
   private readonly tree: Tree<TreeItem>;
-  private readonly reader = new SourceReader();
+  private readonly reader = new SourceReader((text) => void this.build.copyPart(text).catch(tellProblem));
   private tab: keyof typeof tabs = 'code';
   private search = '';
   private shown: Shown = { key: '' };
@@ -53,6 +53,16 @@ export class CodeRoom {
         this.tree.redraw();
       },
       onMove: (items, parent) => this.move(items, parent),
+      onDelete: ([item, other]) => {
+        const file = build.list.find(item?.id);
+        if (file && !other && build.canEdit) void build.delete(file);
+      },
+    });
+    this.tree.element.addEventListener('contextmenu', (event) => {
+      const file = build.list.find(this.tree.itemAt(event)?.id);
+      if (!file || this.tree.isRenaming) return;
+      build.viewFile(file.id);
+      openMenu(event, this.menu(file));
     });
   }
 
@@ -66,8 +76,18 @@ export class CodeRoom {
     if (file && !codeTypeOf(JSON.parse(file.metadata).convertType).preview) this.tab = 'code';
     if (selectedFile && !tree.selected.some(({ id }) => id === selectedFile)) {
       tree.select([selectedFile]);
-      tree.reveal(selectedFile);
+      this.reveal(selectedFile);
     }
+  }
+
+  /** Also where the search would hide it. */
+  private reveal(id: string): void {
+    const item = this.tree.find(id)?.item;
+    if (item && this.tree.filter?.(item) === false) {
+      this.find('');
+      this.build.editor.redraw();
+    }
+    this.tree.reveal(id);
   }
 
   /** The address of a preview works once. */
@@ -126,7 +146,7 @@ export class CodeRoom {
     const { convertType, version }: CodeMetadata = JSON.parse(file.metadata);
     const type = codeTypeOf(convertType);
     const title = `File type: ${type.name} (${type.format})${version ? `\n\n Version: ${version}` : ''}`;
-    const isShown = type.preview && file.generated && !this.build.isWriting(file.id);
+    const isReady = this.isReady(file);
     const write = (tab: keyof typeof tabs) => {
       this.tab = tab;
       this.closePreview();
@@ -134,15 +154,19 @@ export class CodeRoom {
     };
     return html`<header class="qz-line">
       <span class="qz-tag" title=${title}>${icon(iconOfType(type))}${type.name}</span><h2 class="qz-heading qz-grow qz-clip">${file.name}</h2>
-      ${isShown ? choice('View', { value: this.tab, write }, tabs) : nothing}
-      ${toolButton('File menu', 'dots', ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, this.menu(file)))}
+      ${type.preview && isReady ? choice('View', { value: this.tab, write }, tabs) : nothing}
+      ${this.build.canEdit || isReady ? toolButton('File menu', 'dots', ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, this.menu(file))) : nothing}
     </header>`;
+  }
+
+  private isReady({ id, generated }: CodeFileRecord): boolean {
+    return generated && !this.build.isWriting(id);
   }
 
   private menu(file: CodeFileRecord): MenuItem[] {
     const { build } = this;
     const { canEdit } = build;
-    const isReady = file.generated && !build.isWriting(file.id);
+    const isReady = this.isReady(file);
     const exported = (label: string, icon: IconName, use: typeof copyCode) =>
       isReady && { label, icon, run: () => void build.exportFile(file, use).catch(tellProblem) };
     return [
@@ -151,10 +175,15 @@ export class CodeRoom {
       exported('Open in a new window', 'external-link', openInBrowser),
       exported('Open in Visual Studio Code…', 'brand-vscode', openInVSCode),
       isReady && canEdit && 'line',
-      canEdit && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => this.tree.rename(file.id) },
+      canEdit && { label: 'Rename', icon: 'pencil', shortcut: 'F2', run: () => this.rename(file.id) },
       canEdit && !build.isWriting(file.id) && { label: 'Write again', icon: 'refresh', run: () => void build.write(file.id) },
-      canEdit && { label: 'Delete', icon: 'trash', danger: true, run: () => void build.delete(file) },
+      canEdit && { label: 'Delete', icon: 'trash', shortcut: 'Del', danger: true, run: () => void build.delete(file) },
     ];
+  }
+
+  private rename(id: string): void {
+    this.reveal(id);
+    this.tree.rename(id);
   }
 
   private content(file: CodeFileRecord): unknown {
@@ -164,7 +193,8 @@ export class CodeRoom {
     if (build.isWriting(id)) {
       const cancel = build.canCancel(id) ? html`<button class="qz-btn" @click=${() => build.cancel(id)}>Cancel</button>` : nothing;
       const progress = html`<div class="qz-line build-progress">${busyLine('Writing the code')}<span class="qz-grow"></span>${cancel}</div>`;
-      return below(progress, this.code(file, build.partOf(id) || code || ''));
+      const text = build.partOf(id) || code;
+      return below(progress, text ? this.code(file, text) : skeleton(8));
     }
     const failure = problem ?? build.problemOf(id);
     const told = failure ? html`<p class="qz-error build-progress" role="alert">${failure}</p>` : nothing;

@@ -27,7 +27,7 @@ function foldMark(isOpen: boolean): HTMLElement {
   return mark;
 }
 
-/** Source code to read, with a cursor in it. Its line and the brackets at it are marked. */
+/** Source code to read, with a cursor in it. Its line and the brackets at it are marked. `copy` gets what the user copies of it. */
 export class SourceReader {
   private readonly language = new Compartment();
   private readonly extensions = [
@@ -35,12 +35,15 @@ export class SourceReader {
     ...[lineNumbers(), highlightActiveLine(), highlightActiveLineGutter(), bracketMatching(), syntaxHighlighting(classHighlighter)],
     ...[codeFolding({ placeholderText: '…' }), foldGutter({ markerDOM: foldMark }), foldBrackets],
     keymap.of([...foldKeymap, ...defaultKeymap]),
+    EditorView.domEventHandlers({ copy: (event) => this.take(event), cut: (event) => this.take(event), dragstart: () => true }),
     EditorView.contentAttributes.of({ 'aria-label': 'Source code', spellcheck: 'false' }),
   ];
   private readonly view = new EditorView();
   /** The one that it shows. */
   file = '';
   private text = '';
+
+  constructor(private readonly copy: (text: string) => void) {}
 
   get element(): HTMLElement {
     return this.view.dom;
@@ -63,7 +66,15 @@ export class SourceReader {
     }
     const { scrollTop, clientHeight, scrollHeight } = view.scrollDOM;
     const isAtEnd = scrollTop + clientHeight > scrollHeight - 40;
-    const effects = isAtEnd && text.startsWith(before) ? [EditorView.scrollIntoView(text.length)] : [];
-    view.dispatch({ changes: changesBetween(before, text), effects });
+    view.dispatch({ changes: changesBetween(before, text) });
+    // With the change it would only go to where the text ended before.
+    if (isAtEnd && text.startsWith(before)) view.dispatch({ effects: EditorView.scrollIntoView(text.length) });
+  }
+
+  private take(event: Event): boolean {
+    event.preventDefault();
+    const { from, to } = this.view.state.selection.main;
+    if (from < to) this.copy(this.text.slice(from, to));
+    return true;
   }
 }

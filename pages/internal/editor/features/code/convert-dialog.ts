@@ -65,7 +65,7 @@ class Choice {
         type.versions?.length
           ? html`<label class="qz-label">
               Version
-              <select class="qz-field" .value=${this.version} @change=${setVersion}>
+              <select class="qz-select" .value=${this.version} @change=${setVersion}>
                 ${type.versions.map((version) => html`<option value=${version} ?selected=${version === this.version}>${labelOf(version)}</option>`)}
               </select>
             </label>`

@@ -21,6 +21,7 @@ export function createTree(pages: PageController): Tree<PageItem> {
     onRename: ({ page }, name) => void pages.renamePage(page, name),
     canDrag: () => pages.canChangePages,
     onMove: (items) => void pages.onDragEnd(items),
+    onDelete: ([item, other]) => item && !other && pages.canChangePages && void pages.deletePage(item.page),
     tools: (item) => [
       !item.page.folder && !item.page.navHide && editor.isEditing
         ? html`<button class="qz-tool is-small" aria-label="Preview" @click=${() => pages.previewPage(item)}>${icon('player-play')}</button>`
@@ -35,12 +36,6 @@ export function createTree(pages: PageController): Tree<PageItem> {
   element.addEventListener('contextmenu', (event) => {
     const item = tree.itemAt(event);
     if (item && pages.canChangePages) openMenu(event, menuOf(item, pages));
-  });
-  element.addEventListener('keydown', (event) => {
-    const [item, other] = tree.selected;
-    if (event.target !== element || event.key !== 'Delete') return;
-    event.stopPropagation();
-    if (item && !other && pages.canChangePages) void pages.deletePage(item.page);
   });
   return tree;
 }

@@ -43,10 +43,10 @@ export class PreviewController {
     return this.editor.page?.groupManager.groups.find(({ primary }) => primary);
   }
 
-  /** Comments and documents want the clicks for themselves, and who follows a presentation only watches. */
+  /** Comments, documents and code want the clicks for themselves, and who follows a presentation only watches. */
   private get isPlaying(): boolean {
     const { isViewing, CURRENTMODE } = this.editor;
-    return isViewing && CURRENTMODE !== 'comment' && CURRENTMODE !== 'docs' && !(qz_main.PRESENTER_MODE && !qz_main.PRESENTER_OWNER);
+    return isViewing && !CURRENTMODE && !(qz_main.PRESENTER_MODE && !qz_main.PRESENTER_OWNER);
   }
 
   /** Follows the page and the mode of the window. */
