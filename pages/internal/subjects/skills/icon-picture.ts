@@ -2,9 +2,18 @@ import './icon-picture.css';
 import { html, type TemplateResult } from 'lit';
 import { styleMap } from 'lit/directives/style-map.js';
 import { isPlainIcon } from '../../../../contract/artwork.ts';
+import { QZ_Global } from '../../common/QZ_Global.ts';
+import { artworkURL } from '../../common/records/asset-addresses.ts';
+
+/** Where the icon of a skill lies now: the service, or the libraries, may be at another address than when it was chosen. */
+export const iconAddress = (stored: string): string =>
+  stored
+    .replace(/^.*\/(?=(?:svg|illustrations)\/[\w-]+\/[^/]+\.svg$)/, artworkURL(''))
+    .replace(/^https?:\/\/[^/]+\/files\/(?=(?:recipes|skills)\/)/, QZ_Global.getS3URL());
 
 /** The icon of a skill or a prompt box. One in a single colour takes that of the text around it. */
-export const iconPicture = (address: string): TemplateResult =>
-  isPlainIcon(address)
-    ? html`<i class="plain-icon" style=${styleMap({ maskImage: `url(${JSON.stringify(address)})` })}></i>`
-    : html`<img src=${address} alt="" loading="lazy" draggable="false" />`;
+export function iconPicture(stored: string): TemplateResult {
+  const address = iconAddress(stored);
+  if (!isPlainIcon(address)) return html`<img src=${address} alt="" loading="lazy" draggable="false" />`;
+  return html`<i class="plain-icon" style=${styleMap({ maskImage: `url(${JSON.stringify(address)})` })}></i>`;
+}

@@ -1,8 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { SkillRecord } from '../../../../../contract/records/SkillRecord.ts';
+import { QZ_Global } from '../../../common/QZ_Global.ts';
 import { setCookie } from '../../../common/utils/cookies.ts';
 import { closeDialogs } from '../../../common/widgets/dialog.ts';
+import { iconAddress } from '../../../subjects/skills/icon-picture.ts';
 import type { SkillDraft, SkillHost } from '../../../subjects/skills/SkillHost.ts';
 import { pickSkill } from '../../../subjects/skills/SkillLibrary.ts';
 import { readSettings, type Skill } from '../../../subjects/skills/skill.ts';
@@ -12,6 +14,15 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { fakeService } from '../../testing/fake-service.ts';
 
 vi.stubGlobal('qz_main', {});
+
+test.each([
+  ['app://quazel/images/library/svg/default/home.svg', 'app/lattico/svg/default/home.svg'],
+  ['http://old:1/files/app/lattico/illustrations/emoji/rocket.svg', 'app/lattico/illustrations/emoji/rocket.svg'],
+  ['http://old:1/files/recipes/one', 'recipes/one'],
+])('an icon that was chosen at %s is found where the service is now', (stored, path) => {
+  expect(iconAddress(stored)).toBe(QZ_Global.getS3URL() + path);
+  expect(iconAddress('https://example.com/files/logo.png')).toBe('https://example.com/files/logo.png');
+});
 
 const rowOf = (id: string) => ({ id, name: `Skill ${id}`, description: '', submitter: 'ada', outputType: 'kanban' }) as SkillRecord;
 

@@ -27,7 +27,6 @@ import { type Generation, getTimeAgo, newGenerationId, readHistory } from './his
 import { getModelLabel, type ModelProperty, modelPropertyFor, offeredModels } from './models.ts';
 import { _sanitizeSystemPrompt } from './system-prompt.ts';
 import { browse, submit } from './templates.ts';
-import { iconAddress } from './title-icon.ts';
 
 const promptBox = {
   text: '',
@@ -164,7 +163,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
 
   protected content(): unknown {
     const { canEdit, history } = this;
-    const sign = this.titleIcon ? html`<span class="prompt-box-icon">${iconPicture(iconAddress(this.titleIcon))}</span>` : nothing;
+    const sign = this.titleIcon ? html`<span class="prompt-box-icon">${iconPicture(this.titleIcon)}</span>` : nothing;
     const isInFile = globalThis.qz_main?.FILEMODE === true;
     const settings = canEdit && !isInFile ? action('Configure', 'settings', () => configure(this)) : nothing;
     const counter = counted(history.length, 'generation');

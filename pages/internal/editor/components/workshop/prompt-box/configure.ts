@@ -13,7 +13,7 @@ import { outputIcon } from '../../base/converting.ts';
 import { getModelLabel, type ModelProperty, modelNames, offeredModels } from './models.ts';
 import type { QZ_AIPromptBox_ID } from './QZ_AIPromptBox_ID.ts';
 import { longestSystemPrompt } from './system-prompt.ts';
-import { iconAddress, titleIconField } from './title-icon.ts';
+import { titleIconField } from './title-icon.ts';
 
 /** Shows the settings of a box. Each acts at once, and is an undo step of its own. */
 export async function configure(box: QZ_AIPromptBox_ID): Promise<void> {
@@ -64,7 +64,7 @@ function settings(box: QZ_AIPromptBox_ID, types: Readonly<Record<string, OutputT
     openMenu(currentTarget as HTMLElement, Object.entries(options).map(item), { search: 'Search types' });
   };
   return html`<div class="qz-line">
-      ${titleIconField(box, iconAddress(box.titleIcon), host, (address, file) => void takeIcon(address, file))}
+      ${titleIconField(box, box.titleIcon, host, (address, file) => void takeIcon(address, file))}
       ${textField('Title', fieldOf(box, 'text'), { maxLength: 200 })}
     </div>
     ${textArea('System prompt', fieldOf(box, 'systemPrompt'), { rows: 6, maxLength: longestSystemPrompt, placeholder: 'What the AI should mind every time: parts, order, length, tone' })}

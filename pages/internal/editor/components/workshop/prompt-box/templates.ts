@@ -8,7 +8,7 @@ import { loadOutputTypes } from '../../../../subjects/skills/skill.ts';
 import { uploadSkillIcon } from '../../../../subjects/skills/skill-icon.ts';
 import { fieldOf, openForm } from '../../../../subjects/store/form.ts';
 import type { QZ_AIPromptBox_ID } from './QZ_AIPromptBox_ID.ts';
-import { iconAddress, titleIconField } from './title-icon.ts';
+import { titleIconField } from './title-icon.ts';
 
 /** What a skill and a prompt box have in common. */
 const shared = [
@@ -49,7 +49,7 @@ export async function submit(box: QZ_AIPromptBox_ID): Promise<void> {
         redraw();
       };
       return html`<div class="skills-form">
-        <div class="qz-line">${titleIconField(box, preview || iconAddress(titleIcon), host, take)}${textField('Name', fieldOf(values, 'name'), { maxLength: 200 })}</div>
+        <div class="qz-line">${titleIconField(box, preview || titleIcon, host, take)}${textField('Name', fieldOf(values, 'name'), { maxLength: 200 })}</div>
         ${textArea('Description', fieldOf(values, 'description'), { rows: 2, maxLength: 300, placeholder: 'What one gets, in a few words' })}
         <div class="qz-label">Category${dropDown('Category', fieldOf(values, 'category', redraw), skillCategories)}</div>
         ${textField('Tags', fieldOf(values, 'tags'), { maxLength: 200 })}

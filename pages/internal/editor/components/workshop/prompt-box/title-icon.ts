@@ -1,15 +1,10 @@
 import type { TemplateResult } from 'lit';
 import { isPlainIcon } from '../../../../../../contract/artwork.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
 import { iconField } from '../../../../subjects/skills/icon-field.ts';
 import type { SkillHost } from '../../../../subjects/skills/SkillHost.ts';
 import { svgAddress } from '../../base/svg-file.ts';
 import type { QZ_AIPromptBox_ID } from './QZ_AIPromptBox_ID.ts';
-
-/** Where the icon of a skill lies now. The service may be at another address than when it was chosen. */
-export const iconAddress = (stored: string): string =>
-  stored.replace(/^https?:\/\/[^/]+\/files\/(?=(?:recipes|skills|app\/lattico)\/)/, QZ_Global.getS3URL());
 
 /** Offers the icons of the library too, beside what skills take. */
 export function titleIconField(
