@@ -80,6 +80,9 @@ test('a form becomes Flutter and its page Tailwind, which is tried, kept, rename
   await editor.keyboard.type('Whole page');
   await editor.keyboard.press('Enter');
   await editor.getByRole('heading', { name: 'Whole page' }).waitFor();
+  for (const key of ['F2', 'Delete', 'Enter']) await editor.keyboard.press(key);
+  await editor.getByRole('alertdialog', { name: 'File name cannot be empty' }).waitFor();
+  await button('OK').click();
   await tree.getByRole('treeitem', { name: 'Sign-in form' }).click();
   await editor.keyboard.press('Alt+ArrowRight');
   await expect.poll(() => tree.getByRole('treeitem', { name: 'Sign-in form' }).getAttribute('aria-level')).toBe('2');

@@ -177,6 +177,8 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
   private useNameKey(event: KeyboardEvent): void {
     event.stopPropagation();
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
+    // Enter would also press the button of what the new name has opened.
+    event.preventDefault();
     const name = event.key === 'Enter' ? (event.target as HTMLInputElement).value.trim() : undefined;
     const { endRename } = this;
     this.endRename = undefined;
