@@ -26,16 +26,24 @@ export const mainColorOf = ({ colors }: Brand): string | undefined => colors.fin
 
 const isSeen = (color: string) => luminanceOf(color) < 0.8;
 
-/** For so many things side by side. Where the brand has too few, lighter ones of the same follow. */
+/** For so many things side by side. Where the brand has too few, other shades of the same follow. */
 export function seriesColors({ colors }: Brand, count: number): string[] {
   const seen = colors.filter(isSeen);
   if (seen.length === 0) return [];
   return Array.from({ length: count }, (_, index) => {
-    const round = Math.floor(index / seen.length);
-    const color = seen[index % seen.length] as string;
-    return round === 0 ? color : mixHex(color, '#ffffff', Math.min(0.75, round * 0.35));
+    const [ground, share] = shades[Math.floor(index / seen.length) % shades.length] as (typeof shades)[number];
+    return mixHex(seen[index % seen.length] as string, ground, share);
   });
 }
+
+/** The colours themselves, then lighter and darker ones. */
+const shades = [
+  ['#ffffff', 0],
+  ['#ffffff', 0.4],
+  ['#000000', 0.35],
+  ['#ffffff', 0.65],
+  ['#000000', 0.6],
+] as const;
 
 /** More than most charts have legends. */
 export function chartColors(brand: Brand | undefined): { chartColors?: string[] } {

@@ -10,7 +10,7 @@ import type { Asking } from '../../ai/Requests.ts';
 import { deviceOf } from '../../ai/screen-look.ts';
 import { Refusal } from '../../Refusal.ts';
 import { brandOf } from '../brand-kits/brand-of.ts';
-import { askedFor, askedForThing } from '../skills/output-types.ts';
+import { askedFor, askedForThing, saysColors } from '../skills/output-types.ts';
 import { fillWireframe, illustrateScreen, illustrators, requirePictures } from './illustrating.ts';
 import { drawPicture, readPicture, sketchPicture } from './pictures.ts';
 import { renderDesign, renderWireframe } from './rendering.ts';
@@ -31,12 +31,14 @@ export async function writeComponent(comptype: string, asking: Asking, more = ''
   const illustrate = data.enableImages === true && Object.hasOwn(illustrators, comptype) && illustrators[comptype];
   if (illustrate) requirePictures(asking);
   const { userPrompt = data.prompt, present, content, instructions: skill, modeltype } = data;
-  // Before the words a small model minds it. Among the instructions it would follow the examples instead.
   const brand = brandOf(asking, name);
-  const words = [skill, brand?.words, userPrompt].filter(Boolean).join('\n\n');
+  // Before the words a small model minds a skill; among the instructions it would follow the examples instead. A brand only belongs there
+  // where the answer names colours: a flow chart about one never ended.
+  const [asked, told] = saysColors(name) ? [brand?.words, more] : ['', [more, brand?.words].filter(Boolean).join('\n\n')];
+  const words = [skill, asked, userPrompt].filter(Boolean).join('\n\n');
   const picture = data.imageurl && (await readPicture(asking, data.imageurl));
   const pictures = picture ? [picture] : [];
-  const request = { asked: comptype, words, present, content, instructions: more, pictures, model: modeltype, data, brand, signal };
+  const request = { asked: comptype, words, present, content, instructions: told, pictures, model: modeltype, data, brand, signal };
   const written = await writeKind(model, name, request);
   if (!illustrate) return written;
   try {
