@@ -251,6 +251,9 @@ test('a question for a logo takes a brand kit, every colour picker has its colou
     )
     .toContain('brand-');
   await shoot(other, 'pack');
+  await other.getByRole('searchbox', { name: 'Search elements' }).fill('zenith');
+  await expect.poll(() => other.getByRole('button', { name: 'sign.svg' }).count()).toBe(1);
+  await other.getByRole('searchbox', { name: 'Search elements' }).fill('');
   await other.getByRole('button', { name: 'View kit' }).first().click();
   await other.getByText('Everyone on your team can apply this kit').waitFor();
   await shoot(other, 'colleague');

@@ -183,8 +183,12 @@ export class QZ_FramePaletteController implements Shop {
     const { pack, query, tab, allPacks } = request;
     if (tab === templatesTabId && config.templates)
       return listTemplates(config.templates, takesTemplates(comp) ? comp.getTemplateSize?.() : null, request);
-    const brandKits = qz_main.brandKitController;
-    if (pack === brandPackId && !allPacks) return { items: brandKits?.paletteItems(comp, query) ?? [] };
+    const ofBrand = tab === config.tabs[0]?.id && !request.next ? (qz_main.brandKitController?.paletteItems(comp, query) ?? []) : [];
+    if (pack === brandPackId && !allPacks) return { items: ofBrand };
+    if (allPacks && ofBrand.length > 0) {
+      const page = await provider.list(comp, request);
+      return { ...page, items: [...ofBrand.map((item) => ({ ...item, group: item.group || 'Brand' })), ...page.items] };
+    }
     const isLeading = !query && pack === config.leadingPack;
     if (!isLeading && (query || pack !== config.usedPack)) return provider.list(comp, request);
     const common = (await provider.commonItems?.(comp)) ?? [];
