@@ -45,6 +45,14 @@ export function fetchFromService(path: string, options: RequestInit = {}): Promi
   return fetch(address.href, { ...options, credentials: 'include', headers: { ...options.headers, ...proofOf(QZ_UserSession.getUser()) } });
 }
 
+/** Posts fields as JSON to another address of the service, with who asks. */
+export function postAsUser(address: string, fields: object): Promise<Response> {
+  const { username, password, company } = QZ_UserSession.getUser();
+  const headers = { 'Content-Type': 'application/json; charset=UTF-8' };
+  const body = JSON.stringify({ username, password, company, ...fields });
+  return fetchFromService(new URL(address, QZ_Global.getNodeServerURL()).href, { method: 'POST', headers, body });
+}
+
 /** Posts a file with the fields of its form; answers the service's text, and rejects with its refusal. */
 export async function uploadFile(path: string, fields: Record<string, string>, file: File, signal?: AbortSignal): Promise<string> {
   const body = new FormData();

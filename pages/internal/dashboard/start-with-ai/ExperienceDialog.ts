@@ -4,6 +4,7 @@ import { icon } from '../../common/icons.ts';
 import { pickFiles } from '../../common/utils/pick-files.ts';
 import { toolButton } from '../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
+import { droppingFile } from '../../common/widgets/file-drop.ts';
 import { type ConvertKind, experienceConvertKinds, validateExperienceFile } from '../../subjects/workspaces/create/ai/convert-kinds.ts';
 
 /** Asks for a file of one kind, and what to make of it. */
@@ -72,7 +73,7 @@ export class ExperienceDialog {
   private dropZone(): TemplateResult {
     const { expFile } = this;
     const { formats, accept } = experienceConvertKinds[this.expKind];
-    const drag = dropping((file) => this.stageExpFile(file));
+    const drag = droppingFile((file) => this.stageExpFile(file));
     const pick = async () => this.stageExpFile((await pickFiles({ accept }))[0]);
     const content = expFile
       ? html`<span class="qz-line">
@@ -83,12 +84,5 @@ export class ExperienceDialog {
     return html`<div class="start-ai-drop" @dragover=${drag} @dragleave=${drag} @drop=${drag}>${content}</div>`;
   }
 }
-
-/** For the drag events of what takes a file. */
-export const dropping = (take: (file: File | undefined) => unknown) => (event: DragEvent) => {
-  event.preventDefault();
-  (event.currentTarget as Element).toggleAttribute('data-takes-files', event.type === 'dragover');
-  if (event.type === 'drop') take(event.dataTransfer?.files[0]);
-};
 
 const shortName = (name: string) => (name.length > 34 ? `${name.slice(0, 32)}...` : name);

@@ -2,11 +2,12 @@ import './start-with-ai.css';
 import { html, render } from 'lit';
 import { icon } from '../../common/icons.ts';
 import { toolButton } from '../../common/widgets/controls.ts';
+import { droppingFile } from '../../common/widgets/file-drop.ts';
 import { closePopovers } from '../../common/widgets/popover.ts';
 import { MessageBox } from '../../subjects/mentions/MessageBox.ts';
 import { type ConvertKind, experienceConvertKinds } from '../../subjects/workspaces/create/ai/convert-kinds.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
-import { dropping, ExperienceDialog } from './ExperienceDialog.ts';
+import { ExperienceDialog } from './ExperienceDialog.ts';
 import { PromptExamples } from './PromptExamples.ts';
 import { TypeCards } from './TypeCards.ts';
 
@@ -104,7 +105,7 @@ export class StartAIOverlayController {
     const { box, types, examples } = this;
     const experience = (kind: ConvertKind) => {
       const { label, desc, icon: name } = experienceConvertKinds[kind];
-      const drag = dropping((file) => this.convert(kind, file));
+      const drag = droppingFile((file) => this.convert(kind, file));
       return html`<button class="qz-entry" data-action=${kind} @click=${() => this.convert(kind)} @dragover=${drag} @dragleave=${drag} @drop=${drag}>
         ${icon(name, 'large')}<span><b>${label}</b><small>${desc}</small></span>
       </button>`;

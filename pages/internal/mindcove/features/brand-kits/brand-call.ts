@@ -1,8 +1,6 @@
 import type { BrandAction, BrandAnswers, BrandFields } from '../../../../../contract/brand-kit-calls.ts';
 import { brandKitsPath } from '../../../../../contract/brand-kits.ts';
-import { QZ_Global } from '../../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { fetchFromService } from '../../../common/remote.ts';
+import { postAsUser } from '../../../common/remote.ts';
 
 /** Why a call has failed, in words for the user. */
 export class BrandProblem extends Error {
@@ -19,12 +17,7 @@ export class BrandProblem extends Error {
 
 /** One call of the service of brand kits. Rejects with a `BrandProblem`. */
 export async function brandCall<Action extends BrandAction>(action: Action, fields: BrandFields<Action>): Promise<BrandAnswers[Action]> {
-  const { username, password, company } = QZ_UserSession.getUser();
-  const response = await fetchFromService(new URL(brandKitsPath + action, QZ_Global.getNodeServerURL()).href, {
-    method: 'POST',
-    headers: { 'Content-Type': 'application/json; charset=UTF-8' },
-    body: JSON.stringify({ username, password, company, ...fields }),
-  }).catch(() => undefined);
+  const response = await postAsUser(brandKitsPath + action, fields).catch(() => undefined);
   const answer = await response?.json().catch(() => undefined);
   if (response?.ok && answer && !answer.error) return answer;
   const message = typeof answer?.error === 'string' ? answer.error : 'Brand kits are unavailable right now.';

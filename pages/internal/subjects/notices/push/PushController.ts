@@ -1,7 +1,7 @@
 import { meetingTag, type ProbeAnswer, type PushData, type WorkerMessage } from '../../../../../contract/notices/push.ts';
 import { QZ_Global } from '../../../common/QZ_Global.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { fetchFromService } from '../../../common/remote.ts';
+import { fetchFromService, postAsUser } from '../../../common/remote.ts';
 import { readStored, writeStored } from '../../../common/utils/storage.ts';
 import { desktopNotice } from '../desktop-notice.ts';
 import serviceWorkerFile from './push-worker.ts?worker&url';
@@ -58,7 +58,7 @@ export class PushController {
       const subscription =
         (await pushManager.getSubscription()) ?? (await pushManager.subscribe({ userVisibleOnly: true, applicationServerKey }));
       const { endpoint, keys } = subscription.toJSON();
-      if (endpoint && keys) await post('subscribe', { subscription: { endpoint, keys }, origin: location.origin });
+      if (endpoint && keys) await postAsUser(addressOf('subscribe'), { subscription: { endpoint, keys }, origin: location.origin });
       this.isSubscribed = true;
       return undefined;
     } catch {
@@ -126,16 +126,10 @@ const findRegistration = async () => navigator.serviceWorker?.getRegistration();
 
 const addressOf = (name: string) => `${QZ_Global.getNodeServerURL()}/call/api/push/${name}`;
 
-function post(name: string, fields: object): Promise<unknown> {
-  const { username, password, company } = QZ_UserSession.getUser();
-  const body = JSON.stringify({ username, password, company, ...fields });
-  return fetchFromService(addressOf(name), { method: 'POST', headers: { 'Content-Type': 'application/json; charset=UTF-8' }, body });
-}
-
 async function dropSubscription(): Promise<void> {
   const subscription = await (await findRegistration())?.pushManager.getSubscription();
   await subscription?.unsubscribe();
-  if (subscription && QZ_UserSession.isSignedIn()) await post('unsubscribe', { endpoint: subscription.endpoint });
+  if (subscription && QZ_UserSession.isSignedIn()) await postAsUser(addressOf('unsubscribe'), { endpoint: subscription.endpoint });
 }
 
 async function closeTagged(tag: string): Promise<void> {

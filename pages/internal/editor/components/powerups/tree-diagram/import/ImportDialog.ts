@@ -4,11 +4,10 @@ import { treeDepth } from '../../../../../../../contract/powerups/tree.ts';
 import { normalizeNode, type Seed } from '../../../../../../../contract/powerups/tree-diagram.ts';
 import { anyFlavour, flavourOf, isFlavour } from '../../../../../../../contract/powerups/tree-flavours.ts';
 import { type SiteMap, siteMapPath } from '../../../../../../../contract/site-map.ts';
-import { icon } from '../../../../../common/icons.ts';
 import { problemText } from '../../../../../common/problems.ts';
 import { fetchFromService } from '../../../../../common/remote.ts';
-import { pickFiles } from '../../../../../common/utils/pick-files.ts';
 import { type Dialog, openDialog } from '../../../../../common/widgets/dialog.ts';
+import { fileDrop } from '../../../../../common/widgets/file-drop.ts';
 import { busyLine } from '../../../../../common/widgets/progress.ts';
 import type { QZ_TreeDiagram_ID } from '../QZ_TreeDiagram_ID.ts';
 import { countNodes, type Imported, ImportProblem } from './imported.ts';
@@ -74,16 +73,7 @@ class ImportSource {
   private input(): TemplateResult {
     const { diagram, hasAddress } = this;
     const { fileHint, pasteHint } = diagram.tree ? diagram.flavour : anyFlavour;
-    const pick = async () => {
-      const [file] = await pickFiles({ accept: ACCEPT_EXTENSIONS.map((ending) => `.${ending}`).join() });
-      if (file) await this.readFile(file);
-    };
-    const drop = (event: DragEvent) => {
-      event.preventDefault();
-      (event.currentTarget as Element).toggleAttribute('data-takes-files', event.type === 'dragover');
-      const [file] = event.type === 'drop' ? (event.dataTransfer?.files ?? []) : [];
-      if (file) void this.readFile(file);
-    };
+    const accept = ACCEPT_EXTENSIONS.map((ending) => `.${ending}`).join();
     const addressRow = html`<label class="qz-label">Web site
       <span class="qz-line"><span class="qz-field qz-grow"><input type="url" autofocus placeholder="example.com" .value=${this.address}
         @input=${({ currentTarget }: Event) => (this.address = (currentTarget as HTMLInputElement).value)}
@@ -94,7 +84,7 @@ class ImportSource {
         }} /></span>
         <button class="qz-btn" @click=${() => this.fetchFromUrlRow()}>Read its site map</button></span></label>`;
     return html`${hasAddress ? addressRow : nothing}
-      <button class="tree-drop" @click=${pick} @dragover=${drop} @dragleave=${drop} @drop=${drop}>${icon('upload')}<b>Choose a file, or drop one here</b><span>${fileHint}</span></button>
+      ${fileDrop(accept, fileHint, (file) => this.readFile(file))}
       <label class="qz-label">Or paste a text
         <textarea class="qz-field qz-scroll" rows="7" ?autofocus=${!hasAddress} placeholder=${pasteHint} .value=${this.pasted}
           @input=${({ currentTarget }: Event) => (this.pasted = (currentTarget as HTMLTextAreaElement).value)}></textarea></label>`;

@@ -1,11 +1,10 @@
 import './import-dialog.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
-import { icon } from '../../../../../common/icons.ts';
 import { addressNow } from '../../../../../common/media/picture-address.ts';
 import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
-import { pickFiles } from '../../../../../common/utils/pick-files.ts';
 import { type Dialog, openDialog } from '../../../../../common/widgets/dialog.ts';
+import { fileDrop } from '../../../../../common/widgets/file-drop.ts';
 import { busyLine } from '../../../../../common/widgets/progress.ts';
 import { deviceOr } from '../drawing/devices.ts';
 import { render } from '../drawing/screen.ts';
@@ -86,22 +85,10 @@ export class QZ_WireframeImportController {
   }
 
   private input(): TemplateResult {
-    const pick = async () => {
-      const [file] = await pickFiles({ accept: '.json,.txt,.md,.html,.htm' });
-      if (file) await this.readFile(file);
-    };
-    const drop = (event: DragEvent) => {
-      event.preventDefault();
-      (event.currentTarget as Element).toggleAttribute('data-takes-files', event.type === 'dragover');
-      const [file] = event.type === 'drop' ? (event.dataTransfer?.files ?? []) : [];
-      if (file) void this.readFile(file);
-    };
     const write = ({ currentTarget }: Event) => {
       this.pasted = (currentTarget as HTMLTextAreaElement).value;
     };
-    return html`<button class="wireframe-drop" @click=${pick} @dragover=${drop} @dragleave=${drop} @drop=${drop}>
-        ${icon('upload')}<b>Choose a file, or drop one here</b><span>The JSON of a screen, or a web page</span>
-      </button>
+    return html`${fileDrop('.json,.txt,.md,.html,.htm', 'The JSON of a screen, or a web page', (file) => this.readFile(file))}
       <label class="qz-label">Or paste a text
         <textarea class="qz-field qz-scroll" rows="9" autofocus placeholder='{"device": "phone", "nodes": [{"type": "button", "text": "Go"}]}' .value=${this.pasted} @input=${write}></textarea></label>`;
   }
