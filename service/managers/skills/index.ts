@@ -1,7 +1,7 @@
 import { QZ_WireframeStoreManager } from '../../../contract/managers/QZ_WireframeStoreManager.ts';
 import { id } from '../../../contract/shapes.ts';
 import { skillIconFolders } from '../../../contract/skills.ts';
-import { answer, form, type Manager, signedIn } from '../../base/manager.ts';
+import { answer, anybody, form, type Manager, signedIn } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { isStaff } from '../packs/Store.ts';
 import { outputTypes } from './output-types.ts';
@@ -55,7 +55,8 @@ export default {
       `GET /files/${folder}/:id`,
       form(
         { id },
-        signedIn(({ service }, { id, reply }) => sendFile(reply, service.files.find(`${folder}/${id}`))),
+        // A prompt box shows its icon to the visitors of its board too.
+        anybody((service, { id, reply }) => sendFile(reply, service.files.find(`${folder}/${id}`))),
       ),
     ]),
   ),

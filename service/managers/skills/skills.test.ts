@@ -2,7 +2,6 @@ import { afterAll, expect, test, vi } from 'vitest';
 import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
 import type { QZ_WireframeStoreManager, SkillFields, SkillListing } from '../../../contract/managers/QZ_WireframeStoreManager.ts';
 import type { UserRecord } from '../../../contract/records/UserRecord.ts';
-import { proofOf } from '../../../contract/remote-call.ts';
 import { kinds } from '../../ai/kinds.ts';
 import { startTestService } from '../../startTestService.ts';
 import { writes } from '../ai/writing.ts';
@@ -94,7 +93,8 @@ test('an icon is a picture that was uploaded for it, and no address of somebody 
   const send = (content: string) => service.upload(mate, 'upload', { project: 'board', uid: 'icon', recipeicon: 'true' }, content);
   expect([(await send('text'))[1], (await send('GIF89a'))[1], (await send('GIF89a other'))[1]]).toEqual(['invalid', 'success', 'invalid']);
   const { titleIcon } = await save(mate, { titleIcon: `${service.url}files/recipes/icon` });
-  expect((await fetch(titleIcon, { headers: proofOf(ada) })).status).toBe(200);
+  expect((await fetch(titleIcon)).status).toBe(200);
+  expect((await save(mate, { titleIcon: `${service.url}files/app/lattico/svg/default/mail.svg` })).titleIcon).toMatch(/mail\.svg$/);
   for (const address of ['https://spy.example/icon.png', 'javascript:alert(1)', `${service.url}files/recipes/../../login`])
     await expect(save(mate, { titleIcon: address })).rejects.toThrow('pictures');
 });
