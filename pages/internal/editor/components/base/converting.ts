@@ -97,8 +97,9 @@ export function convertItem(editor: EditorController, items: readonly Owner[]): 
   return { label: 'Convert with AI', icon: 'replace', items: sorted, search: 'Search components...' };
 }
 
-/** The quick toolbar of these, in which the user says what the AI shall do. */
+/** The quick toolbar of these, in which the user says what the AI shall do. Nothing for whoever may only look. */
 export function askingToolbar(editor: EditorController, items: readonly Owner[]): AskingToolbar | null {
+  if (!editor.EDITOR) return null;
   // The last answer has closed it.
   if (!editor.lastQuickSetting) editor.openSetting(items);
   return editor.lastQuickSetting as AskingToolbar | null;

@@ -1,3 +1,4 @@
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Renderable } from '../../components/base/rendering.ts';
 import { freeSpotBeside } from '../../components/sections/designs/free-spot.ts';
@@ -29,6 +30,7 @@ export async function putBeside(
 ): Promise<void> {
   const picture = await editor.newComponent('QZ_ImageComp');
   const page = before && QZ_PagePool.getPages().data.includes(before) ? before : editor.page;
+  if (!editor.EDITOR) display_ActionIndicator('You can only look at this project now. The picture is in its library.', 6000);
   if (!picture || !page || !editor.EDITOR) return;
   const shown = component.getClipRect();
   const natural = { width: width || shown.width, height: height || shown.height };

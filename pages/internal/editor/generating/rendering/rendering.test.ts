@@ -96,6 +96,10 @@ test('each picture comes to a free place beside what it shows, also when a co-ed
     [420, 50, 300, 150],
     [800, 50, 300, 150],
   ]);
+  Object.assign(editor, { EDITOR: false });
+  await putBeside(editor, shown, board, { imageID: 'three', width: 600, height: 300 });
+  await expect.element(page.getByText('You can only look at this project now. The picture is in its library.')).toBeVisible();
+  expect(board.childComponents.data).toHaveLength(2);
 });
 
 test('without a picture of the component nothing can be rendered', async () => {

@@ -72,6 +72,16 @@ test('a screen that is asked for on a whiteboard is a wireframe there', async ()
   expect(made?.document?.nodes.map(({ type }) => type)).toEqual(['appbar', 'button']);
 });
 
+test('whoever may only look is not asked for a prompt', async () => {
+  const { editor, powerUp } = await open([button]);
+  for (const mayEdit of [false, true]) {
+    editor.clearSelection();
+    editor.EDITOR = mayEdit;
+    powerUp.openAIMenu();
+    expect(editor.lastQuickSetting !== null).toBe(mayEdit);
+  }
+});
+
 test('frames with widgets become one prototype, for which the user may say how it behaves', async () => {
   const { editor, powerUp } = await open([button]);
   const empty = { getPrototypeSource: () => undefined } as never;
