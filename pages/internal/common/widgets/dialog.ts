@@ -117,7 +117,8 @@ export class Dialog<Result> {
         ${this.stays || this.isQuestion ? nothing : closeButton}`,
       this.#element,
     );
-    this.#isFocusLost = (this.#isFocusLost || hadFocus) && document.activeElement === document.body;
+    // What takes the whole window is a place to work in and has no steps: a field there may begin something else.
+    this.#isFocusLost = !bar && (this.#isFocusLost || hadFocus) && document.activeElement === document.body;
     if (this.#isFocusLost) this.#focusNextStep();
   }
 
