@@ -160,11 +160,14 @@ export class BrandKits {
     const location = this.service.files.incoming();
     try {
       await writeFile(location, content, { flush: true });
-      const { type, size } = await examine(location).catch(() => ({ type: '', size: 0 }));
-      if (!logoTypes.has(type)) throw new Refusal('This logo is no picture. Choose a PNG, JPEG, WebP, GIF or SVG file.');
+      const { type } = await examine(location).catch(() => ({ type: '' }));
+      const kept = type === 'image/svg+xml' ? Buffer.from((await import('./clean-svg.ts')).cleanSvg(content.toString())) : content;
+      if (!logoTypes.has(type) || kept.length === 0)
+        throw new Refusal('This logo is no picture. Choose a PNG, JPEG, WebP, GIF or SVG file.');
+      if (kept !== content) await writeFile(location, kept, { flush: true });
       const { dark, icon } = given;
       const logo: KeptLogo = { id: randomUUID(), name: given.name || 'Logo', dark: dark && !icon, ...(icon && { icon }) };
-      this.service.files.keep(logoPath(kitId, logo.id), { location, type, size }, user);
+      this.service.files.keep(logoPath(kitId, logo.id), { location, type, size: kept.length }, user);
       return logo;
     } finally {
       await rm(location, { force: true });

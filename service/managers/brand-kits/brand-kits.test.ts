@@ -54,6 +54,24 @@ test('a team shares its kits; only who looks after them changes one, and nobody 
   expect([await named(ada), await status(ada)]).toEqual([[], 404]);
 });
 
+test('a vector logo is stored without what could run or lead outside, whoever sends it', async () => {
+  const drawing = `<?xml version="1.0"?><?xml-stylesheet href="https://evil.example/a.css"?><!DOCTYPE svg [<!ENTITY ns "x">]>
+    <svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" xmlns:ink="urn:ink" ink:tool="x" width="9" onload="evil()">
+    <style><![CDATA[.a > b { fill: url(#sea) }]]></style><style>@import "https://evil.example/b.css";</style>
+    <script>evil()</script><g xmlns="http://www.w3.org/1999/xhtml"><iframe src="https://evil.example"/><script>evil()</script></g>
+    <foreignObject><b onclick="evil()">evil</b></foreignObject><a xlink:href="javascript:evil()"><set attributeName="href" to="javascript:evil()"/></a>
+    <image href="https://evil.example/c.png"/><path style="fill: url( 'https://evil.example/d' )" class="a" d="M0 0h9"/>
+    <linearGradient id="sea"/><use xlink:href="#sea"/><text>Tea &amp; &lt;Co&gt;</text></svg>`;
+  const dataUrl = `data:image/svg+xml;base64,${btoa(drawing)}`;
+  const { kit } = await call(ada, 'save', { kit: { ...plain, logos: [{ name: 'acme.svg', dataUrl }] } });
+  const stored = await (await fetch(kit.logos[0]?.url ?? '', { headers: proofOf(ada) })).text();
+  expect(stored).not.toMatch(/evil|script|iframe|foreign|\bink:/i);
+  for (const part of ['.a &gt; b { fill: url(#sea) }', '<linearGradient id="sea"/>', '<use xlink:href="#sea"/>', 'd="M0 0h9"'])
+    expect(stored).toContain(part);
+  expect(stored).toContain('Tea &amp; &lt;Co&gt;');
+  await call(ada, 'delete', { id: kit.id });
+});
+
 test('a logo comes into a project once, and again after it was deleted there', async () => {
   const { kit } = await call(ada, 'save', { kit: { ...plain, logos: [{ name: 'acme.svg', dataUrl: picture, dark: true }] } });
   const place = async (user: UserRecord) => {
