@@ -76,17 +76,32 @@ test('a kit is made, applied to a prompt and to Veka, and goes', { timeout: 120_
   await board.getByText("Chart uses this kit's colours, voice and rules.").waitFor();
   await board.locator('.editor-quick-settings .brand-pill').waitFor();
   await shoot(board, 'prompt');
+  // Whoever goes on typing writes the prompt, and changes nothing on the board.
+  const prompt = board.getByRole('textbox', { name: 'Prompt' });
+  await board.keyboard.type('Tea');
+  await press(board, 'Remove Acme');
+  await board.keyboard.press('Backspace');
+  expect([await prompt.inputValue(), await board.locator('[id="chart"], [data-cid="chart"]').count()]).toEqual(['Te', 1]);
 
   // Another kit may go with the conversation.
   await board.keyboard.press('Escape');
   await board.keyboard.press('Control+j');
-  await press(board, 'Skills');
-  await board.getByRole('tab', { name: 'Brand kits' }).click();
+  const openKits = async () => {
+    await press(board, 'Skills');
+    await board.getByRole('tab', { name: 'Brand kits' }).click();
+  };
+  await openKits();
   await press(board, 'Apply');
   await board.locator('.assistant .brand-pill').waitFor();
   await shoot(board, 'chat');
-  await press(board, 'Skills');
-  await board.getByRole('tab', { name: 'Brand kits' }).click();
+  await board.keyboard.type('Tea');
+  await press(board, 'Remove Acme');
+  await board.keyboard.press('Backspace');
+  expect(await board.locator('.assistant textarea').inputValue()).toBe('Te');
+  await openKits();
+  await press(board, 'Apply');
+  await board.locator('.assistant .brand-pill').waitFor();
+  await openKits();
   await press(board, 'More about Acme');
   await board.getByRole('menuitem', { name: 'Delete' }).click();
   await press(board, 'Delete kit');

@@ -34,7 +34,7 @@ export class PromptSkill {
   /** A button that leads to the skills, or the one that is applied. `hint` is what the prompt shows without one. */
   draw(component: QZ_Component, hint: string): unknown {
     if (!qz_main.IDEAMODE || qz_main.FILEMODE || !this.editor.hasFeature('aiManagerController')) return '';
-    return [qz_main.brandKitController?.promptPill(component), this.drawSkill(component, hint)];
+    return [qz_main.brandKitController?.promptPill(component, () => this.focusPrompt()), this.drawSkill(component, hint)];
   }
 
   private drawSkill(component: QZ_Component, hint: string): unknown {
@@ -50,18 +50,24 @@ export class PromptSkill {
     quickPromptSkills.set(component, skill);
     this.hints.set(component, hint);
     this.toolbar.renderNow();
-    this.toolbar.element.querySelector<HTMLElement>('.editor-prompt > input')?.focus();
+    this.focusPrompt();
     display_ActionIndicator('Skill applied');
   }
 
   clear(component: QZ_Component): void {
     quickPromptSkills.delete(component);
     this.toolbar.renderNow();
+    this.focusPrompt();
+  }
+
+  private focusPrompt(): void {
     this.toolbar.element.querySelector<HTMLElement>('.editor-prompt > input')?.focus();
   }
 
   private async choose(component: QZ_Component, hint: string): Promise<void> {
     const skill = await (await this.editor.use('aiManagerController'))?.openSkillsForQuickPrompt?.(component);
     if (skill && component.onPage) this.apply(component, skill, hint);
+    // A brand kit may have been applied instead.
+    else this.focusPrompt();
   }
 }

@@ -138,8 +138,7 @@ export class KitManager implements OtherTab {
     Object.assign(this, { applying, applyingId: kit.id });
     this.redraw();
     try {
-      const isApplied = await this.kits.apply(kit, this.target, applying.signal);
-      if (isApplied) this.library?.close();
+      await this.kits.apply(kit, this.target, applying.signal, () => this.library?.close());
     } catch (error) {
       if (!applying.signal.aborted) display_ActionIndicator(problemText(error));
     }

@@ -204,25 +204,33 @@ export class QZ_BrandKits {
     qz_main.hvoController?.renderNow();
   }
 
-  /** Applies a kit, and says what of it is used there. Nothing comes of it once `signal` has ended. */
-  async apply(kit: BrandKit, target: KitTarget, signal: AbortSignal): Promise<boolean> {
+  /** Applies a kit, and says what of it is used there. Nothing comes of it once `signal` has ended; `leave` gives way to where the kit goes. */
+  async apply(kit: BrandKit, target: KitTarget, signal: AbortSignal, leave: () => void): Promise<void> {
     const [built, types] = await Promise.all([this.buildApplied(kit), loadOutputTypes()]);
-    if (signal.aborted) return false;
+    if (signal.aborted) return;
     const note = target.makes ? limitNote(target.makes(types), types) : null;
+    leave();
     target.apply({ ...built, note });
     display_ActionIndicator(note ?? 'Brand kit applied');
-    return true;
   }
 
-  /** Stands beside the prompt of a component. */
-  promptPill({ eid }: QZ_Component): unknown {
+  /** Stands beside the prompt of a component, which gets the focus once the kit is gone: the next key is not meant for the board. */
+  promptPill({ eid }: QZ_Component, focusPrompt: () => void): unknown {
     const kit = this.applied.get(eid);
-    return kit ? kitPill(kit, () => this.removeFromPrompt(eid)) : nothing;
+    const remove = () => {
+      this.removeFromPrompt(eid);
+      focusPrompt();
+    };
+    return kit ? kitPill(kit, remove) : nothing;
   }
 
   /** Stands in the composer of the conversation. */
   vekaPill(): unknown {
-    return this.vekaKit ? kitPill(this.vekaKit, () => this.removeFromVeka()) : nothing;
+    const remove = () => {
+      this.removeFromVeka();
+      qz_main.hvoController?.openChat();
+    };
+    return this.vekaKit ? kitPill(this.vekaKit, remove) : nothing;
   }
 
   private redrawPrompts(): void {

@@ -216,7 +216,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
         canEdit
           ? html`<div class="prompt-box-tools">
               ${this.enableAttachments ? [this.attaching, this.attached] : nothing}${this.showModelSelect ? this.modelButton() : nothing}
-              ${globalThis.qz_main?.brandKitController?.promptPill(this)}
+              ${globalThis.qz_main?.brandKitController?.promptPill(this, () => this.focusField())}
               <span class="qz-grow"></span>
               ${
                 job
