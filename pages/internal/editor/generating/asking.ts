@@ -139,9 +139,9 @@ export const askingOperations = {
     key: string,
     signal?: AbortSignal,
   ): Promise<AIAnswer> {
-    // A prompt box asks for something beside it.
-    const prompt = fields.compid ?? (fields.aitype === 'genprompt' ? data.fromconvert : '');
-    const joined = await this.joinAll(data, String(prompt ?? ''));
+    // A prompt box asks for something beside it, and a screen for another one like it.
+    const asking = { genprompt: data.fromconvert, genwireframelite: data.component }[String(fields.aitype)];
+    const joined = await this.joinAll(data, String(fields.compid ?? asking ?? ''));
     const { socket, sessionID } = this;
     if (!socket?.connected) throw new Error('There is no connection to the service.');
     signal?.throwIfAborted();

@@ -57,6 +57,22 @@ test('an answer reaches its component on the page that the user has left, where 
   expect(chart.text).toBe(before);
 });
 
+test('what is joined to the prompt of a component goes with all that is asked there', async () => {
+  const { room, sent } = await open();
+  room.joins.push((asked, prompt) => ({ ...asked, instructions: prompt }));
+  const ending = new AbortController();
+  const ask = (fields: object, aitype: string) => room.aiToolSync({ prompt: 'x', ...fields }, aitype, ending.signal);
+  const asking = Promise.allSettled([
+    room.generateAIComp({ prompt: 'x' }, 'chart', 'QZ_VerticalBarChart', ending.signal),
+    ask({ fromconvert: 'box' }, 'genprompt'),
+    ask({ component: 'screen' }, 'genwireframelite'),
+    ask({}, 'gentext'),
+  ]);
+  await expect.poll(() => sent.map(({ data }) => data.instructions)).toEqual(['chart', 'box', 'screen', '']);
+  ending.abort();
+  await asking;
+});
+
 test('a service that names no request is understood, and looks are no matter of the model', async () => {
   const { room, sent, chart } = await open();
   const asking = room.generateAIComp({ prompt: 'rain' }, 'chart', 'QZ_VerticalBarChart');
