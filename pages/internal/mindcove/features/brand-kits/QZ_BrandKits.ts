@@ -289,7 +289,8 @@ export class QZ_BrandKits {
     const { id, logo } = this.answered;
     this.answered = {};
     const chosen = id ? this.kitById(id) : undefined;
-    const kit = id === undefined ? this.vekaKit : chosen && (await this.buildApplied(chosen));
+    // A logo that cannot be brought along keeps nobody from an answer.
+    const kit = id === undefined ? this.vekaKit : chosen && (await this.buildApplied(chosen).catch(() => appliedKit(chosen)));
     return { ...asked, ...(kit && brandFields(kit, logo !== undefined)), ...(logo && logoFields('brandLogo', logo)) };
   }
 

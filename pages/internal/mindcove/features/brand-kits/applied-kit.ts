@@ -20,7 +20,7 @@ export interface AppliedKit {
 /** Brings the logos into the project, one after the other. The first that fails ends it. */
 export async function appliedKit(
   kit: BrandKit,
-  place: ((logo: BrandKit['logos'][number]) => Promise<QZ_Image>) | undefined,
+  place?: ((logo: BrandKit['logos'][number]) => Promise<QZ_Image>) | undefined,
 ): Promise<AppliedKit> {
   const placed: Partial<Record<(typeof logoKinds)[number], QZ_Image>> = {};
   for (const kind of logoKinds) {

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { OutputType } from '../../../../../contract/skills.ts';
 import { KitForm } from './KitForm.ts';
 import { limitNote } from './limit-note.ts';
+import { QZ_BrandKits } from './QZ_BrandKits.ts';
 import { fontsOfSite } from './site-fonts.ts';
 
 vi.stubGlobal('qz_main', {});
@@ -45,6 +46,24 @@ test('a site fills what is empty, and clearing it takes back only that', async (
   form.clearSite();
   expect([form.siteState, form.values.name, form.values.notes, form.colors.length]).toEqual(['start', 'Acme & Sons', 'Short.', 1]);
   expect([form.logos.main?.name, form.logos.icon]).toEqual(['own.svg', undefined]);
+  vi.restoreAllMocks();
+});
+
+test('a question goes with the kit that was chosen for it, also where its logo cannot be brought along', async () => {
+  const plain = { colors: [], headingFont: '', bodyFont: '', notes: '', canEdit: false };
+  const kit = { ...plain, id: 'acme', name: 'Acme', logos: [{ id: 'sign', name: 'sign.svg', url: '', dark: false }] };
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (address) =>
+    String(address).endsWith('list')
+      ? Response.json({ kits: [kit], canManage: false })
+      : Response.json({ error: 'Full.' }, { status: 400 }),
+  );
+  vi.stubGlobal('qz_main', { rtc: { joins: [] } });
+  const kits = new QZ_BrandKits({ EDITOR: true, projectObj: { id: 'board' } } as never);
+  await kits.load();
+  const ask = () => kits.decorateVekaQuery({ prompt: 'Plan' });
+  kits.answerWith('acme', undefined);
+  expect(await ask()).toEqual({ prompt: 'Plan', brandKit: { id: 'acme', name: 'Acme', instructions: expect.stringContaining('Acme') } });
+  expect(await ask()).toEqual({ prompt: 'Plan' });
   vi.restoreAllMocks();
 });
 
