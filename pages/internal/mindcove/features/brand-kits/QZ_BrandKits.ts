@@ -247,12 +247,13 @@ export class QZ_BrandKits {
       if (!kit) remove();
       else if (JSON.stringify(kit) !== applied.source) {
         const built = await this.buildApplied(kit).catch(() => undefined);
-        if (built) replace({ ...built, note: applied.note });
+        // It may have changed again meanwhile, and what was built for that may be there already.
+        if (built && this.kitById(kit.id) === kit) replace({ ...built, note: applied.note });
       }
     };
     const { vekaKit } = this;
     const replaceInChat = (kit: AppliedKit) => {
-      if (this.vekaKit !== vekaKit) return;
+      if (this.vekaKit?.id !== kit.id) return;
       this.vekaKit = kit;
       qz_main.hvoController?.renderNow();
     };
@@ -261,7 +262,7 @@ export class QZ_BrandKits {
       ...Array.from(this.applied, ([eid, applied]) =>
         follow(
           applied,
-          (kit) => this.applied.get(eid) === applied && this.applyToPrompt(eid, kit),
+          (kit) => this.applied.get(eid)?.id === kit.id && this.applyToPrompt(eid, kit),
           () => this.removeFromPrompt(eid),
         ),
       ),

@@ -67,6 +67,18 @@ test('a question goes with the kit that was chosen for it, also where its logo c
   vi.restoreAllMocks();
 });
 
+test('what is applied follows its kit through every change, and goes with it', async () => {
+  vi.stubGlobal('qz_main', { rtc: { joins: [] } });
+  const kits = new QZ_BrandKits({} as never);
+  const kit = { id: 'acme', name: 'A', colors: [], logos: [], headingFont: '', bodyFont: '', notes: '', canEdit: true };
+  kits.vekaKit = await kits.buildApplied(kit);
+  kits.keepKit({ ...kit, name: 'B' });
+  kits.keepKit({ ...kit, name: 'C' });
+  await expect.poll(() => kits.vekaKit?.name).toBe('C');
+  kits.dropKit('acme');
+  expect(kits.vekaKit).toBe(null);
+});
+
 test('the fonts of a site are those that the directory has, without those of its code', () => {
   const directory = ['Open Sans', 'Fira Code', 'Lora'];
   expect(fontsOfSite(['OpenSans', 'Fira Code', 'Acme Grotesk', 'lora'], directory)).toEqual(['Open Sans', 'Lora']);
