@@ -101,13 +101,29 @@ test('a kit is made, applied to a prompt and to Veka, and goes', { timeout: 120_
   await openKits();
   await press(board, 'Apply');
   await board.locator('.assistant .brand-pill').waitFor();
+
+  // So may a prompt box.
+  await board.evaluate(async () => {
+    const { editorController: editor } = qz_main;
+    const box = await editor?.newComponent('QZ_AIPromptBox_ID');
+    if (!box || !editor?.page) return;
+    editor.page.addComponent(box);
+    editor.selectItems([box]);
+  });
+  await press(board, 'Take the settings of a skill');
+  await board.getByRole('tab', { name: 'Brand kits' }).click();
+  await press(board, 'Apply');
+  await board.locator('.prompt-box-tools .brand-pill').waitFor();
+  await board.keyboard.type('Tea');
+  expect(await board.locator('.prompt-box-prompt textarea').inputValue()).toBe('Tea');
+
   await openKits();
   await press(board, 'More about Acme');
   await board.getByRole('menuitem', { name: 'Delete' }).click();
   await press(board, 'Delete kit');
   await board.getByText('Brand kit deleted').waitFor();
   await press(board, 'Close');
-  await board.locator('.brand-pill').first().waitFor({ state: 'detached' });
+  await expect.poll(() => board.locator('.brand-pill').count()).toBe(0);
 });
 
 /** The site of a brand. */

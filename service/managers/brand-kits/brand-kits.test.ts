@@ -91,6 +91,13 @@ test('a logo comes into a project once, and again after it was deleted there', a
   expect(await status()).toBe(404);
   expect([(await place(mate)).id, await listed()]).toEqual([image.id, 1]);
   await expect(place(stranger)).rejects.toThrow();
+  // Who may add no pictures gets one that is there already, and brings none.
+  const held = await service.signUp('held@example.com');
+  await projects.addCollaborator(ada, 'board', held.username, 'Editor', { canUploadImage: false });
+  expect((await place(held)).id).toBe(image.id);
+  await images.deleteImage(ada, ada.company, { id: image.id, name: '', projectid: 'board' });
+  await expect(place(held)).rejects.toThrow('You may not');
+  await place(mate);
   // The picture in the project is its own.
   await call(ada, 'delete', { id: kit.id });
   expect(await listed()).toBe(1);

@@ -183,7 +183,7 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     return this.element.querySelector('textarea');
   }
 
-  private focusField(): void {
+  focusField(): void {
     this.field?.focus({ preventScroll: true });
   }
 

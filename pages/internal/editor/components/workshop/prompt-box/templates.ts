@@ -23,8 +23,11 @@ export const settingsOf = (box: QZ_AIPromptBox_ID): SkillSettings =>
 export async function browse(box: QZ_AIPromptBox_ID): Promise<void> {
   const kits = await box.editor?.use('brandKitController');
   const tab = kits?.tabFor(kits.promptOf(box, (types) => (box.outputType in types ? [box.outputType] : Object.keys(types))));
+  const before = kits?.applied.get(box.eid);
   const skill = await (await box.editor?.use('aiManagerController'))?.openSkillsForIntake(tab);
   box.render();
+  // Whoever has applied a kit goes on with their prompt.
+  if (kits?.applied.get(box.eid) !== before) box.focusField();
   if (!skill || !box.onPage || !box.canEdit) return;
   const given: Readonly<Record<string, unknown>> = { ...skill.settings, text: skill.name };
   const values = shared.map((name) => [name, typeof given[name] === typeof box.defaults[name] ? given[name] : box.defaults[name]]);
