@@ -72,6 +72,15 @@ test('a kit is made, applied to a prompt and to Veka, and goes', { timeout: 120_
   await shoot(board, 'list');
   await press(board, 'Show Acme');
   await shoot(board, 'view');
+  // Escape goes one step back, wherever the focus is, and asks for what was only typed.
+  await press(board, 'Edit');
+  await board.getByLabel('Name of colour 1').click();
+  await board.keyboard.type('!');
+  await board.keyboard.press('Escape');
+  await press(board, 'Discard');
+  await board.getByRole('button', { name: 'Back to the kits' }).waitFor();
+  await board.keyboard.press('Escape');
+  await press(board, 'Show Acme');
   await press(board, 'Apply');
   await board.getByText("Chart uses this kit's colours, voice and rules.").waitFor();
   await board.locator('.editor-quick-settings .brand-pill').waitFor();

@@ -14,7 +14,7 @@ export interface DialogOptions<Result> {
   /** It takes the whole window; what `bar` draws stands beside its title. */
   bar?: (dialog: Dialog<Result>) => unknown;
   /** Asked when the user leaves by Escape or the close button: they stay where it answers false. */
-  mayLeave?: () => boolean | Promise<boolean>;
+  mayLeave?: (byEscape: boolean) => boolean | Promise<boolean>;
   /** Only its own buttons end it: neither Escape nor `closeDialogs()` does. */
   stays?: boolean;
   /** A click beside it ends it too. */
@@ -136,7 +136,7 @@ export class Dialog<Result> {
     // The choice of a file in the dialog can be cancelled too.
     if (!mayLeave || (event.type === 'cancel' && event.target !== this.#element)) return false;
     event.preventDefault();
-    void Promise.resolve(mayLeave()).then((isFree) => isFree && !this.lifetime.aborted && this.close());
+    void Promise.resolve(mayLeave(event.type === 'cancel')).then((isFree) => isFree && !this.lifetime.aborted && this.close());
     return true;
   }
 

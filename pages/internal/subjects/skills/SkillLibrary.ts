@@ -72,8 +72,13 @@ export class SkillLibrary {
         this.dialog = dialog;
         return html`<div class="skills" @keydown=${this.leavePane}>${this.draw()}</div>`;
       },
-      footer: () => this.foot(),
-      mayLeave: () => this.other?.mayLeave() ?? this.mayGiveUp(),
+      footer: () => html`<div class="skills-foot" @keydown=${this.leavePane}>${this.foot()}</div>`,
+      mayLeave: (byEscape) => {
+        // Nothing has the focus for a moment when one pane gives way to another.
+        if (byEscape && this.hasPane) void (this.other ?? this).back();
+        else return this.other?.mayLeave() ?? this.mayGiveUp();
+        return false;
+      },
     });
     void result.then(() => {
       this.drafting.stop();
@@ -87,6 +92,11 @@ export class SkillLibrary {
   /** What shows in the place of skills. */
   get other(): OtherTab | undefined {
     return this.showsOther ? this.host.otherTab : undefined;
+  }
+
+  /** Whether something shows in the place of the list. */
+  private get hasPane(): boolean {
+    return this.other ? this.other.pane !== undefined : this.pane !== 'list';
   }
 
   showOther(): void {
@@ -235,11 +245,10 @@ export class SkillLibrary {
   private readonly leavePane = {
     capture: true,
     handleEvent: (event: KeyboardEvent): void => {
-      const { other } = this;
-      if (event.key !== 'Escape' || (other ? !other.pane : this.pane === 'list')) return;
+      if (event.key !== 'Escape' || !this.hasPane) return;
       event.preventDefault();
       event.stopPropagation();
-      void (other ?? this).back();
+      void (this.other ?? this).back();
     },
   };
 }

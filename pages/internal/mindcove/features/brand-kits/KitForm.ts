@@ -40,7 +40,7 @@ export class KitForm {
   private readonly before: KitBefore;
   private readonly saved: string;
   private readonly problems: { name?: string; logos?: string; site?: string; form?: string } = {};
-  private isSaving = false;
+  isSaving = false;
   private isAsking = false;
   /** The last file that was chosen for each logo: one that is read more slowly comes too late. */
   private readonly chosen: Partial<Record<LogoKind, File>> = {};
@@ -149,7 +149,7 @@ export class KitForm {
     const { kit, isSaving, manager } = this;
     const text = kit ? 'Save changes' : 'Create kit';
     return html`<button class="qz-btn is-large" ?disabled=${isSaving} @click=${() => manager.back()}>Cancel</button><span class="qz-grow"></span>
-      ${kit ? html`<button class="qz-btn is-large" @click=${() => manager.confirmDelete(kit)}>${icon('trash')}Delete</button>` : nothing}
+      ${kit ? html`<button class="qz-btn is-large" ?disabled=${isSaving} @click=${() => manager.confirmDelete(kit)}>${icon('trash')}Delete</button>` : nothing}
       <button class="qz-btn is-large is-main" ?disabled=${isSaving} @click=${() => isSaving || this.saveForm()}>${isSaving ? 'Saving...' : text}</button>`;
   }
 
@@ -176,11 +176,12 @@ export class KitForm {
     });
 
   private colorRow({ name, hex }: BrandColor, index: number): TemplateResult {
-    const change = (part: Partial<BrandColor>) => this.write(() => Object.assign(this.colors, { [index]: { name, hex, ...part } }));
+    const set = (part: Partial<BrandColor>) => Object.assign(this.colors, { [index]: { name, hex, ...this.colors[index], ...part } });
+    const change = (part: Partial<BrandColor>) => this.write(() => set(part));
     const number = index + 1;
     return html`<li class="qz-line">
       <span class="qz-grip">${icon('grip-vertical')}</span>
-      ${textField(`Name of colour ${number}`, { value: name, write: (text) => change({ name: text }) }, { isBare: true, maxLength: 60, placeholder: index === 0 ? 'Main colour' : 'Name' })}
+      ${textField(`Name of colour ${number}`, { value: name, write: (text) => change({ name: text }), preview: (text) => set({ name: text }) }, { isBare: true, maxLength: 60, placeholder: index === 0 ? 'Main colour' : 'Name' })}
       ${colorBox(`Colour ${number}`, { value: hex, write: (text) => change({ hex: text }), isOpaque: true })}
       ${toolButton(`Remove colour ${number}`, 'x', () => this.write(() => this.colors.splice(index, 1)))}
     </li>`;

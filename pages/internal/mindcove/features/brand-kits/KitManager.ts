@@ -85,8 +85,10 @@ export class KitManager implements OtherTab {
 
   /** The form gives way to what was there before it. */
   async back(): Promise<void> {
-    if (!(await this.mayLeave())) return;
-    if (this.form) this.form = undefined;
+    const { form } = this;
+    // It may have been saved while the user was asked.
+    if (form?.isSaving || !(await this.mayLeave()) || this.form !== form) return;
+    if (form) this.form = undefined;
     else this.viewed = '';
     this.redraw();
   }
@@ -95,9 +97,10 @@ export class KitManager implements OtherTab {
     return (await this.form?.mayLeave()) ?? true;
   }
 
-  /** A kit whose logos are only now being brought along is not applied after all. */
+  /** A kit whose logos are only now being brought along is not applied after all, and one that is being saved answers no question. */
   closed(): void {
     clearTimeout(this.pause);
+    this.form = undefined;
     this.applying?.abort();
   }
 

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { OutputType } from '../../../../../contract/skills.ts';
 import { KitForm } from './KitForm.ts';
+import { KitManager } from './KitManager.ts';
 import { limitNote } from './limit-note.ts';
 import { QZ_BrandKits } from './QZ_BrandKits.ts';
 import { fontsOfSite } from './site-fonts.ts';
@@ -77,6 +78,22 @@ test('what is applied follows its kit through every change, and goes with it', a
   await expect.poll(() => kits.vekaKit?.name).toBe('C');
   kits.dropKit('acme');
   expect(kits.vekaKit).toBe(null);
+});
+
+test('a kit that is saved after the library has closed is kept, and answers no question', async () => {
+  const kit = { id: 'acme', name: 'Acme' };
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async () => new Response(JSON.stringify({ kit })));
+  const [keepKit, pick] = [vi.fn(), vi.fn()];
+  for (const isClosed of [true, false]) {
+    const library = new KitManager({ keepKit, editor: {} } as never, { applied: '', pick } as never, { createsNew: true });
+    const { form } = library;
+    if (form) form.values.name = 'Acme';
+    const saving = form?.saveForm();
+    if (isClosed) library.closed();
+    await saving;
+    expect([keepKit.mock.lastCall, pick.mock.lastCall]).toEqual([[kit], isClosed ? undefined : ['acme']]);
+  }
+  vi.restoreAllMocks();
 });
 
 test('the fonts of a site are those that the directory has, without those of its code', () => {
