@@ -75,6 +75,8 @@ export const keyboardOperations = {
       if (event.key === 'Escape' && !isTextField(target)) leavePanel(event);
       return;
     }
+    // The focus may have left a field so lately that the editor has not heard of it.
+    if (!isTextField(target)) this.enableShortcuts();
     const name = keyName(event);
     const inUse = this.keyTablesInUse;
     const all = [...this.activeFeatures.map(({ keys }) => keys), this.keys];

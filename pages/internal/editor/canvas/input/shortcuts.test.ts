@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { EditorController } from '../EditorController.ts';
 
 const typing = ['<textarea>', '<input>', '<input type="number">', '<input type="search">', '<p contenteditable tabindex="0">'];
@@ -32,5 +32,11 @@ test('a key that is pressed as soon as the focus has left a field is heard', () 
   field.focus();
   expect(editor.shortcutsFlag).toBe(false);
   canvas.focus();
+  expect(editor.shortcutsFlag).toBe(true);
+  vi.stubGlobal('qz_main', {});
+  field.focus();
+  field.remove();
+  canvas.addEventListener('keydown', (event) => editor.pressKey(event), { once: true });
+  canvas.dispatchEvent(new KeyboardEvent('keydown', { key: 'F9', ctrlKey: true }));
   expect(editor.shortcutsFlag).toBe(true);
 });
