@@ -21,7 +21,6 @@ const chart = `<component type="QZ_VerticalBarChart" eid="chart" cid="chart" x="
 async function openBoard(settings: Record<string, string> = { QZ_AI: 'off' }) {
   const app = await startApplication({ settings });
   const { editor: board, user: ada, project } = await openProject(app, [chart], 'mindcove');
-  board.setDefaultTimeout(10_000);
   return { app, ada, project, board };
 }
 
@@ -266,7 +265,6 @@ test('a question for a logo takes a brand kit, every colour picker has its colou
   const second = await startApplication({ serviceUrl: address });
   await second.page('signin');
   const other = await openEditor(second, mate, project, 'mindcove-editorview');
-  other.setDefaultTimeout(10_000);
   await other.evaluate(async () => {
     const { editorController: editor } = qz_main;
     const design = await editor?.newComponent('QZ_Design_ID');

@@ -61,7 +61,6 @@ test('what two people ask a prompt box at once stands beside it with both record
   onTestFinished(() => model.close());
   const { ada, join } = await openBoard(model.url);
   const grace = await join('Grace', 'Editor');
-  for (const page of [ada, grace]) page.setDefaultTimeout(8000);
   await shoot(ada, 'placed');
   await ada.locator('[id="box"]').getByRole('button', { name: 'Configure' }).click();
   await shoot(ada, 'settings');
@@ -123,7 +122,6 @@ test('a colleague takes over what a box was submitted as; a reviewer reads it, a
 }, async () => {
   const { app, ada, join, share } = await openBoard('off');
   const [grace, rita] = [await join('Grace', 'Editor'), await join('Rita', 'Reviewer')];
-  for (const page of [ada, grace, rita]) page.setDefaultTimeout(8000);
   await ada.locator('[id="box"]').getByRole('button', { name: 'Configure' }).click();
   await ada.getByLabel('Title').fill('Release notes');
   await ada.getByLabel('System prompt').fill('Begin with the number.');

@@ -39,10 +39,16 @@ export async function generate(box: QZ_AIPromptBox_ID, words: string, file: File
     };
     QZ_ChangeManager.edit([asking], finish, { page, reselect: true });
   });
-  void rtc.settled(page.eid).then(() => {
+  const { x, y } = first;
+  const makeWay = () => {
     const box = page.getComponentByCID(cid) as QZ_AIPromptBox_ID | null;
-    if (box && isOnEarlier(page, box, first))
+    const isWhereItCame = first.x === x && first.y === y;
+    if (box && isWhereItCame && isOnEarlier(page, box, first))
       step.add(page.undo, () => QZ_ChangeManager.edit([null], () => moveBeside(page, box, made), { page }));
+  };
+  // What the other got may arrive later than the answer to one's own, and still count as the earlier.
+  void rtc.settled(page.eid).then(() => {
+    for (const wait of [0, 1000, 4000]) setTimeout(makeWay, wait);
   });
 }
 
