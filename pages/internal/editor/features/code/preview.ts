@@ -1,6 +1,7 @@
 import { type CodeType, codeTypeOf } from '../../../../../contract/code-types.ts';
 import { embeddedCodePath, longestCode } from '../../../../../contract/embedded-code.ts';
 import type { CodeMetadata } from '../../../../../contract/records/CodeFileRecord.ts';
+import { dataAddress } from '../../../common/media/data-file.ts';
 import { fetchFile } from '../../../common/media/picture-address.ts';
 import { fetchFromService } from '../../../common/remote.ts';
 import { htmlEncode } from '../../../common/utils/escaping.ts';
@@ -54,13 +55,4 @@ export async function smallPicture(file: Blob, widest: number): Promise<string> 
   const canvas = new OffscreenCanvas(Math.ceil(picture.width * scale), Math.ceil(picture.height * scale));
   canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height);
   return dataAddress(await canvas.convertToBlob({ type: 'image/webp', quality: 0.7 }));
-}
-
-function dataAddress(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
 }

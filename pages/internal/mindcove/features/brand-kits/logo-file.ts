@@ -1,4 +1,5 @@
 import { largestLogo } from '../../../../../contract/brand-kits.ts';
+import { dataAddress } from '../../../common/media/data-file.ts';
 import { sanitizeSvgData } from '../../../common/utils/sanitise.ts';
 
 export const logoTypes = ['image/png', 'image/jpeg', 'image/webp', 'image/gif', 'image/svg+xml'];
@@ -10,7 +11,10 @@ export type FormLogo = { readonly name: string; readonly url: string; readonly i
 export async function readLogo(file: File): Promise<FormLogo> {
   if (file.size > largestLogo) throw new Error('That file is too big. Logos can be up to 5 MB.');
   if (!logoTypes.includes(file.type)) throw new Error(noPicture);
-  return cleanLogo({ name: file.name, dataUrl: await dataAddress(file) });
+  const dataUrl = await dataAddress(file).catch(() => {
+    throw new Error('This file cannot be read.');
+  });
+  return cleanLogo({ name: file.name, dataUrl });
 }
 
 /** A vector picture is made harmless before anybody sees or keeps it. */
@@ -25,11 +29,3 @@ export async function cleanLogo({ name, dataUrl }: { name: string; dataUrl: stri
 }
 
 const noPicture = 'This file is no picture. Choose a PNG, JPEG, WebP, GIF or SVG file.';
-
-const dataAddress = (file: Blob): Promise<string> =>
-  new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(new Error('This file cannot be read.'));
-    reader.readAsDataURL(file);
-  });

@@ -1,4 +1,5 @@
 import { QZ_ImageManager } from '../../../../../common/managers.ts';
+import { dataAddress } from '../../../../../common/media/data-file.ts';
 import { addressNow, fetchFile, loadPicture } from '../../../../../common/media/picture-address.ts';
 import { QZ_Global } from '../../../../../common/QZ_Global.ts';
 import type { Picture } from './layers.ts';
@@ -41,13 +42,4 @@ async function withType(file: Blob): Promise<Blob> {
   const { fileTypeFromBlob } = await import('file-type');
   const { mime = '' } = (await fileTypeFromBlob(file)) ?? {};
   return new Blob([file], { type: mime.startsWith('image/') ? mime : 'image/svg+xml' });
-}
-
-function dataAddress(file: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
 }
