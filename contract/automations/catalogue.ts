@@ -18,16 +18,53 @@ export interface App {
   /** The nouns of what it holds: "email" and "emails". */
   readonly item: string;
   readonly items: string;
+  /** One of the categories that the list of automations comes with. */
+  readonly category?: string;
+  /** The user is signed in to it. */
+  readonly connected?: boolean;
+  /** That sign-in has run out. */
+  readonly expired?: boolean;
+  /** When the user has signed in, in milliseconds. */
+  readonly since?: number;
+  /** It has a page of its own for that, or one that is not set up on this service. */
+  readonly signIn?: 'page' | 'none';
+  /** What the user fills in to sign in. */
+  readonly form?: readonly KeyField[];
   readonly events: readonly AppEvent[];
   readonly queries: readonly Query[];
   readonly actions: readonly Action[];
   readonly pickers: readonly Picker[];
+  /** For a prompt that the app is applied to. */
+  readonly guidance?: Guidance;
+}
+
+export interface Guidance {
+  /** Stands in the empty field. */
+  readonly placeholder: string;
+  /** Prompts to try. */
+  readonly tips: readonly string[];
+}
+
+export interface KeyField {
+  readonly key: string;
+  readonly label: string;
+  readonly required?: boolean;
+  readonly isSecret?: boolean;
+  readonly help?: string;
 }
 
 export interface AppEvent {
   readonly id: string;
   /** Follows "When ". */
   readonly label: string;
+  /** Only an automation that has it already still shows it. */
+  readonly retired?: boolean;
+  /** False where the user's sign-in does not reach so far. */
+  readonly available?: boolean;
+  /** The interface of the app that tells of it. */
+  readonly api?: string;
+  /** It happens many times a day. */
+  readonly often?: boolean;
   /** What it passes on. Its ideas are those of the query, unless it has its own. */
   readonly reads?: { readonly say: string; readonly query?: string; readonly ideas?: readonly Idea[] };
   readonly watch?: Watch;
@@ -53,6 +90,9 @@ export interface Watch {
 export interface Query {
   readonly id: string;
   readonly name: string;
+  /** What it finds, in one sentence. */
+  readonly line?: string;
+  readonly api?: string;
   /** It finds exact items, without AI. */
   readonly isListed?: boolean;
   readonly say: string;
@@ -61,7 +101,7 @@ export interface Query {
   /** The id of the picker whose item it reads. */
   readonly pick?: string;
   /** It reads what is typed. */
-  readonly ask?: { readonly label: string; readonly placeholder: string; readonly chips: readonly string[] };
+  readonly ask?: { readonly label: string; readonly placeholder: string; readonly chips: readonly string[]; readonly isCode?: boolean };
   readonly ideas?: readonly Idea[];
 }
 
@@ -79,6 +119,11 @@ export interface Action {
   readonly label: string;
   /** Anyone can see what it posts. */
   readonly public?: boolean;
+  readonly hidden?: boolean;
+  readonly available?: boolean;
+  readonly apis?: readonly string[];
+  /** The types that it is meant for; without them all. */
+  readonly makes?: readonly string[];
   readonly fields: readonly ActionField[];
 }
 

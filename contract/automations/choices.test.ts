@@ -45,7 +45,8 @@ test('a way of working drops what it cannot read, and the place where it would b
   expect(copied.in).toEqual({ mode: 'new' });
   expect(setWhen(copied, mailArrives, catalogue)).toMatchObject({ in: null, make: { read: { fromEvent: true } } });
   expect(setMode(copied, 'listed', catalogue).make).toEqual({ ...automationOf().make, type: 'kanban', readBy: 'list' });
-  const notes = setType(copied, 'notes', catalogue);
+  const notes = setType(withMake(copied, { place: { fields: { title: 'subject' } } }), 'notes', catalogue);
+  expect(notes.make.place).toEqual({ fields: {} });
   expect(setMode(notes, 'ai', catalogue)).toBe(notes);
   expect(setAgent(copied, 'local', catalogue)).toEqual(copied);
   expect(setAgent(mailbox, 'local', catalogue).make.agent).toBe('local');

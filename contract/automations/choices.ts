@@ -78,6 +78,8 @@ function follow(before: Automation, chosen: Automation, catalogue: Catalogue): A
   if (isOtherSource && !(make.read && 'fromEvent' in make.read)) make = { ...make, ...nothing };
   if (isOtherSource || isOtherType || before.when !== chosen.when) make = without(make, 'noun');
   if (make.build || !typeOf(catalogue, chosen)?.agent) make = without(make, 'agent');
+  // The parts of one type are none of another.
+  if (isOtherType && make.place) make = { ...make, place: { fields: {} } };
   // A component has the type that was chosen with it.
   const place = isOtherType && chosen.in?.mode === 'item' ? null : chosen.in;
   const working = fitMode({ ...chosen, make, in: place }, catalogue);

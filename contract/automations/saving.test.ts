@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { automationOf, catalogue } from './catalogue.fixture.ts';
+import type { PlaceOptions } from './mapping.ts';
 import type { Automation } from './record.ts';
-import { keyOf, missingWatch, type PlaceOptions, payload, problemBeforeSaving, renamedKey } from './saving.ts';
+import { keyOf, missingWatch, payload, problemBeforeSaving, renamedKey } from './saving.ts';
 import { sentenceText } from './sentence.ts';
 import { savedAutomation } from './shape.ts';
 

@@ -1,5 +1,6 @@
 import { type ActionField, actionOf, appEventOf, appOf, type Catalogue } from './catalogue.ts';
 import { longest } from './limits.ts';
+import type { PlaceOptions } from './mapping.ts';
 import { modeOf } from './modes.ts';
 import type { Automation, Make, SavedAutomation } from './record.ts';
 import { readsSomething } from './source.ts';
@@ -39,14 +40,6 @@ export function keyOf(automation: Automation): string {
 /** The key of the same copy under another name. */
 export const renamedKey = (key: string, name: string): string => JSON.stringify([name, ...JSON.parse(key).slice(1)]);
 
-/** What can be put where, as the service answers it for what is read and made. */
-export interface PlaceOptions {
-  readonly ok: boolean;
-  /** A new table is made, whose columns the user names. */
-  readonly columns?: boolean;
-  readonly slots?: readonly { readonly key: string; readonly label: string; readonly required?: boolean }[];
-}
-
 /** What keeps a copy from being saved, and where the user mends it. */
 export interface Problem {
   readonly at: 'then' | 'place' | 'prompt';
@@ -83,6 +76,12 @@ export function missingWatch({ when }: Pick<Automation, 'when'>, catalogue: Cata
   const app = appOf(catalogue, when.app);
   const picker = app?.pickers.find(({ id }) => id === watch.picker);
   return `Pick the ${app?.name} ${picker?.name ?? 'place'} it watches first.`;
+}
+
+/** What a paused automation watched, where that is gone and the reason says so. */
+export function goneWatch({ when, pausedReason }: Pick<Automation, 'when' | 'pausedReason'>): { readonly id: string } | undefined {
+  const watch = when?.kind === 'app' ? when.watch : undefined;
+  return watch && [watch.id, watch.name].some((name) => pausedReason?.includes(`“${name}”`)) ? watch : undefined;
 }
 
 const isBlank = (value: unknown): boolean => value === undefined || String(value).trim() === '';

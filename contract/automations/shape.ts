@@ -107,9 +107,17 @@ const parts = z.object({
   timezone: text.refine(isTimeZone),
 });
 
-export const savedAutomation = parts.superRefine((automation, context) => {
-  for (const [part, isRight] of Object.entries(agreement(automation))) if (!isRight) context.addIssue({ code: 'custom', path: [part] });
-});
+export const exampleAutomation: z.output<typeof parts> = {
+  ...{ id: null, templateId: null, name: '', when: { kind: 'manual' }, sourceApp: null, then: null, monthlyCap: 30, timezone: 'UTC' },
+  make: { type: 'checklist', title: '', prompt: 'My week', source: '', filter: '', read: null },
+  in: { mode: 'new', spaceid: '', boardId: '', itemId: '', how: '' },
+};
+
+export const savedAutomation = parts
+  .superRefine((automation, context) => {
+    for (const [part, isRight] of Object.entries(agreement(automation))) if (!isRight) context.addIssue({ code: 'custom', path: [part] });
+  })
+  .meta({ examples: [exampleAutomation] });
 
 /** Whether each part goes with the others. */
 function agreement({ when, sourceApp, make, in: { mode, boardId, itemId } }: z.output<typeof parts>) {

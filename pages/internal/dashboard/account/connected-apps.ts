@@ -8,6 +8,7 @@ import { emptyState } from '../../common/widgets/empty-state.ts';
 import { skeleton } from '../../common/widgets/progress.ts';
 import { copyText } from '../../subjects/sharing/parts.ts';
 import type { AccountTab } from './AccountController.ts';
+import { browsers } from './browsers.ts';
 
 export const connectedAppsTab: AccountTab = {
   title: 'Connected apps',
@@ -20,7 +21,8 @@ export const connectedAppsTab: AccountTab = {
         content = loaded;
         account.redraw();
       });
-    return () => [content, agents()];
+    const ownBrowsers = browsers(account);
+    return () => [content, ownBrowsers(), agents()];
   },
 };
 

@@ -1,0 +1,1 @@
+export const automationsPath = '/call/api/automations/';

@@ -1,0 +1,61 @@
+import { changes as calendarChanges } from '../powerups/calendar.ts';
+import { changes as ganttChanges } from '../powerups/gantt.ts';
+import { changes as kanbanChanges } from '../powerups/kanban.ts';
+
+/** A part of what is placed, which takes a field of the app's item. */
+export interface Slot {
+  readonly key: string;
+  readonly label: string;
+  readonly required?: boolean;
+  readonly type: 'text' | 'day';
+}
+
+/** The texts that go into the slots, by their keys. Days are like 2027-03-14. */
+export type PlacedItem = Readonly<Record<string, string>>;
+
+/** How the items of an app are placed as they are. */
+export interface Placing {
+  /** Nothing for a table: a new one has the columns that the user names, and another one its fields. */
+  readonly slots: readonly Slot[];
+  /** Each item becomes a component of its own. */
+  readonly each?: true;
+  /** Puts an item into the document of the component, by the same calls as everybody. */
+  add?(document: never, item: PlacedItem): void;
+}
+
+const title: Slot = { key: 'title', label: 'Title', required: true, type: 'text' };
+const description: Slot = { key: 'description', label: 'Description', type: 'text' };
+
+type Documents<Table> = Table extends Readonly<Record<string, (document: infer Document, ...fields: never) => unknown>> ? Document : never;
+
+/** By the types of `types.ts`. */
+export const placings: Readonly<Record<string, Placing>> = {
+  notes: { slots: [{ key: 'text', label: 'Text', required: true, type: 'text' }], each: true },
+  table: { slots: [] },
+  kanban: {
+    slots: [title, description, { key: 'due', label: 'Due date', type: 'day' }, { key: 'list', label: 'List', type: 'text' }],
+    add(board: Documents<typeof kanbanChanges>, { title = '', description, due, list }: PlacedItem) {
+      const column = board.columns.find((each) => !list || each.title === list)?.id;
+      const columnId = column ?? kanbanChanges.addcolumn(board, { title: list || 'New' });
+      const cardId = kanbanChanges.addcard(board, { columnId, title });
+      kanbanChanges.updatecard(board, { cardId, card: { ...(description && { description }), ...(due && { dueDate: due }) } });
+    },
+  },
+  gantt: {
+    slots: [title, description, { key: 'start', label: 'Start', type: 'day' }, { key: 'end', label: 'End', type: 'day' }],
+    add(chart: Documents<typeof ganttChanges>, { title = '', description, start, end }: PlacedItem) {
+      const groupId = chart.columns[0]?.id ?? ganttChanges.addgroup(chart, { title: 'New' });
+      const taskId = ganttChanges.addtask(chart, { groupId, title });
+      if (description) ganttChanges.updatetask(chart, { taskId, task: { description } });
+      if (end) ganttChanges.settaskday(chart, { taskId, name: 'endDate', day: end });
+      if (start) ganttChanges.settaskday(chart, { taskId, name: 'startDate', day: start });
+    },
+  },
+  calendar: {
+    slots: [title, { key: 'day', label: 'Day', required: true, type: 'day' }, description],
+    add(calendar: Documents<typeof calendarChanges>, { title = '', description, day }: PlacedItem) {
+      const [start, end] = [`${day}T00:00:00.000Z`, `${day}T23:59:59.999Z`];
+      calendarChanges.addevent(calendar, { event: { title, description, start, end, allDay: true, timeZone: 'UTC' } });
+    },
+  },
+};

@@ -1,0 +1,556 @@
+import './automations.css';
+import './builder/builder.css';
+import type { AutomationList, HistoryFilter, KeptAutomation } from '../../../../../contract/automations/calls.ts';
+import type { Catalogue } from '../../../../../contract/automations/catalogue.ts';
+import type { Target } from '../../../../../contract/automations/places.ts';
+import { quazelEvents } from '../../../../../contract/automations/quazel-events.ts';
+import type { Run } from '../../../../../contract/automations/run.ts';
+import { endedWith, runSteps, type Watched, watchedWith } from '../../../../../contract/automations/runs.ts';
+import type { Template } from '../../../../../contract/automations/templates.ts';
+import { contentTypes } from '../../../../../contract/automations/types.ts';
+import { QZ_ProjectManager } from '../../../common/managers.ts';
+import { problemText } from '../../../common/problems.ts';
+import { QZ_Global } from '../../../common/QZ_Global.ts';
+import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { isCopied } from '../../../common/utils/clipboard.ts';
+import { isTextField } from '../../../common/utils/focus.ts';
+import { notice } from '../../../common/widgets/notice.ts';
+import { confirm } from '../../../common/widgets/questions.ts';
+import { AutomationProblem, automationCall } from '../../../subjects/automations/call.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import { type AutomationLink, automationHash } from '../../window/automation-links.ts';
+import { Addresses } from './Addresses.ts';
+import { Building } from './builder/Building.ts';
+import { ConnectedApps } from './ConnectedApps.ts';
+import { Gallery } from './Gallery.ts';
+import { RunWatch } from './RunWatch.ts';
+import { saveTemplate } from './save-template.ts';
+import { automationsPage } from './view/page.ts';
+
+export type ViewName = 'list' | 'start' | 'builder' | 'history' | 'apps';
+
+/** What opens the automations: an address, and from a board its own list. */
+export interface Route extends AutomationLink {
+  readonly onBoard?: boolean;
+  /** A new one that adds to the open board. */
+  readonly forBoard?: boolean;
+}
+
+/** A run that the user follows in the list, or how it has ended. */
+export interface ShownRun {
+  readonly automation: string;
+  readonly watched: Watched;
+  readonly ended?: Run;
+  readonly problem?: string;
+}
+
+/** The automations of the user, over the open board: their list, templates to start from, and their runs. */
+export class QZ_AutomationsController {
+  isShown = false;
+  view: ViewName = 'list';
+
+  /** From the last successful load. */
+  list: AutomationList | null = null;
+  loadError = '';
+  /** Does again what a load has failed to do. */
+  retry: () => unknown = () => {};
+  private loads = 0;
+
+  /** The list holds only what adds to this board. */
+  ofBoard: { readonly id: string; readonly title: string } | null = null;
+  tab: 'mine' | 'quazel' | 'team' | null = null;
+  query = '';
+  /** The chip of My automations that is pressed. */
+  filter = 'all';
+  /** Why the user is here, and not where an address led. */
+  gone = '';
+  /** What is wrong with an automation, by its id. */
+  readonly notes = new Map<string, string>();
+  /** The automation that was just made. */
+  fresh = '';
+
+  readonly templates = new Map<string, Template>();
+  readonly gallery: Gallery;
+  popular: readonly Template[] | null = null;
+  private starts = 0;
+
+  readonly apps: ConnectedApps = new ConnectedApps(this);
+  readonly building: Building;
+  /** Where the builder was opened from. */
+  private before: 'list' | 'start' = 'list';
+
+  shownRun: ShownRun | null = null;
+  readonly watch: RunWatch = new RunWatch();
+  private clock = 0;
+
+  history: { readonly id: string; readonly filter: HistoryFilter; readonly runs: readonly Run[]; readonly problem?: string } | null = null;
+
+  /** Grows with each step of the user. What was asked for before it opens nothing any more. */
+  private moves = 0;
+
+  private readonly addresses: Addresses;
+  /** The next view takes the place of an address that leads nowhere. */
+  private isReplacing = false;
+
+  constructor(readonly editor: EditorController) {
+    this.building = new Building(this);
+    this.gallery = new Gallery((templates) => this.remember(templates), this.redraw);
+    this.addresses = new Addresses(
+      (link) => {
+        // Where it leads elsewhere by now, no further entry comes of it.
+        this.isReplacing = true;
+        this.show(link);
+      },
+      () => this.hide(),
+      editor.lifetime,
+    );
+    document.addEventListener('keydown', this.useKey, { signal: editor.lifetime });
+    editor.lifetime.addEventListener('abort', () => clearInterval(this.clock));
+  }
+
+  // Opening and closing
+
+  open(route: Route = {}): void {
+    void this.leave(() => {
+      this.gallery.forget();
+      this.building.lists.renew();
+      void qz_main.sidebarController?.makePrivateSpace();
+      this.show(route);
+    });
+  }
+
+  private show(route: Route): void {
+    const { editor } = this;
+    if (!this.isShown) {
+      this.isShown = true;
+      editor.clearSelection();
+      editor.isCovered = true;
+      editor.disableShortcuts();
+      requestAnimationFrame(() => document.getElementById('qzAutomations')?.focus({ preventScroll: true }));
+    }
+    this.ofBoard = route.onBoard ? this.board : null;
+    // It may have been made since the list was loaded.
+    if (!this.list || (route.id && !this.find(route.id))) {
+      const moves = ++this.moves;
+      void this.reload(() => moves === this.moves && this.route(route));
+      this.redraw();
+      return;
+    }
+    this.route(route);
+    // What is known shows at once, and what has changed a little later.
+    void this.reload(() => {
+      const { shownId } = this;
+      if (shownId && !this.find(shownId)) this.route({ id: shownId });
+    }, true);
+  }
+
+  /** Gives the board back, also in the history. */
+  close(): void {
+    void this.leave(() => {
+      this.hide();
+      this.addresses.leave();
+    });
+  }
+
+  private hide(): void {
+    if (!this.isShown) return;
+    this.isShown = false;
+    this.moves++;
+    this.fresh = '';
+    this.building.forgetShaping();
+    this.editor.isCovered = false;
+    this.editor.enableShortcuts();
+    qz_main.sidebarController?.automationsShown(false);
+    this.redraw();
+  }
+
+  draw(): unknown {
+    return this.isShown ? automationsPage(this) : undefined;
+  }
+
+  readonly redraw = (): void => this.editor.redraw();
+
+  /** What no field or menu has taken. */
+  private readonly useKey = (event: KeyboardEvent): void => {
+    const isTaken = event.defaultPrevented || isTextField(event.target as Element) || document.querySelector(':popover-open, dialog:modal');
+    if (event.key !== 'Escape' || !this.isShown || isTaken) return;
+    event.preventDefault();
+    if (!this.building.closeOpen() && !this.apps.closeOpen()) this.close();
+  };
+
+  get board(): { readonly id: string; readonly title: string } | null {
+    const { projectObj } = this.editor;
+    return projectObj && !qz_main.FILEMODE ? { id: projectObj.id, title: projectObj.title || 'This board' } : null;
+  }
+
+  get targets(): readonly Target[] {
+    return qz_main.sidebarController?.boardTargets() ?? [];
+  }
+
+  get catalogue(): Catalogue {
+    const { apps = [], placeable = {}, templateIndex = { fits: [] } } = this.list ?? {};
+    return { apps, placeable, templateIndex, types: contentTypes, quazelEvents };
+  }
+
+  // Data
+
+  get automations(): readonly KeptAutomation[] {
+    return this.list?.automations ?? [];
+  }
+
+  find(id: string): KeptAutomation | undefined {
+    return this.automations.find((each) => each.id === id);
+  }
+
+  /** Puts in what the service has answered. False for one that is not in the list. */
+  apply(automation: KeptAutomation): boolean {
+    const { list } = this;
+    const isKnown = this.find(automation.id) !== undefined;
+    if (list && isKnown)
+      this.list = { ...list, automations: list.automations.map((each) => (each.id === automation.id ? automation : each)) };
+    this.redraw();
+    return isKnown;
+  }
+
+  /** A quiet load that fails, or that another has overtaken, changes nothing. */
+  async reload(then?: () => unknown, isQuiet = false): Promise<void> {
+    const { loads } = this;
+    try {
+      const list = await automationCall('list', {});
+      if (isQuiet && loads !== this.loads) return;
+      Object.assign(this, { list, loadError: '' });
+      this.loads++;
+      this.building.followList();
+      void qz_main.sidebarController?.fetchAutomations(list.automations);
+      then?.();
+    } catch (error) {
+      if (!isQuiet) Object.assign(this, { loadError: problemText(error), retry: () => this.reload(then) });
+    }
+    this.redraw();
+  }
+
+  /** A run has ended, perhaps one that another window has started. */
+  async refresh(): Promise<void> {
+    if (!this.isShown) return;
+    await this.reload(undefined, true);
+    const { view, history } = this;
+    if (view !== 'history' || !history) return;
+    const { runs } = await automationCall('runs', { id: history.id, status: history.filter }).catch(() => history);
+    if (this.history === history) this.history = { ...history, runs };
+    this.redraw();
+  }
+
+  private remember(templates: readonly Template[]): void {
+    for (const template of templates) this.templates.set(template.id, template);
+  }
+
+  // Views
+
+  route({ id, history, template, view, tab, forBoard }: Route): void {
+    this.moves++;
+    // Back from the apps, what is not saved yet is still there.
+    if (this.view === 'apps' && this.apps.before === 'builder' && this.building.isAt({ id, history, template, view }))
+      return void this.apps.goBack();
+    this.stopWatching();
+    this.gone = '';
+    if (id && !this.find(id)) {
+      this.gone = 'That automation was deleted, or it is not yours.';
+      this.isReplacing = true;
+      id = undefined;
+    }
+    const found = id && this.find(id);
+    if (found) return void (history ? this.showHistory(found.id) : this.building.edit(found));
+    if (template) return void this.openTemplateLink(template);
+    if (view === 'new') return void (forBoard && this.board ? this.building.startBlank(true) : this.openStart());
+    if (view === 'apps') return void this.apps.open();
+    if (!this.ofBoard) this.tab = tab ?? null;
+    this.showList();
+  }
+
+  showList(): void {
+    const { automations, gallery } = this;
+    if (this.tab === 'mine' && automations.length === 0) this.tab = null;
+    if (!this.ofBoard) this.tab ??= automations.length > 0 ? 'mine' : gallery.tab;
+    if (this.tab && this.tab !== 'mine') gallery.tab = this.tab;
+    if (gallery.failure) gallery.forget();
+    this.enter('list');
+  }
+
+  showTab(tab: 'mine' | 'quazel' | 'team'): void {
+    if (tab !== 'mine' && tab !== this.gallery.tab) Object.assign(this.gallery, { tab, category: '', app: '' });
+    this.tab = tab;
+    this.ofBoard = null;
+    this.showList();
+  }
+
+  stopWatching(): void {
+    this.watch.stop();
+    this.shownRun = null;
+  }
+
+  enter(view: ViewName): void {
+    if (view !== 'start') this.building.forgetShaping();
+    this.moves++;
+    if (view !== 'list') Object.assign(this, { gone: '', fresh: '' });
+    if (view === 'builder' && this.view !== 'builder' && this.view !== 'apps') this.before = this.view === 'start' ? 'start' : 'list';
+    this.view = view;
+    // The user may have closed it while something loaded.
+    if (!this.isShown) return;
+    this.tellAddress();
+    this.redraw();
+    document.querySelector('#qzAutomations .automations-scroll')?.scrollTo(0, 0);
+  }
+
+  /** The automation that has the view to itself. */
+  private get shownId(): string {
+    const { view, history, building } = this;
+    return (view === 'history' ? history?.id : view === 'builder' ? building.builder?.copy.id : '') ?? '';
+  }
+
+  tellAddress(): void {
+    qz_main.sidebarController?.automationsShown(true, this.shownId);
+    this.addresses.write(this.path, this.isReplacing);
+    this.isReplacing = false;
+  }
+
+  /** Asks first where the user would lose what is not saved yet. */
+  async leave(go: () => unknown): Promise<void> {
+    const isBuilding = this.view === 'builder' || (this.view === 'apps' && this.apps.before === 'builder');
+    const hasWork = this.isShown && isBuilding && this.building.builder?.hasWork;
+    const question = { detail: 'What you have changed in this automation would be lost.', action: 'Leave', refusal: 'Stay', danger: true };
+    if (!hasWork || (await confirm('Leave without saving?', question))) await go();
+  }
+
+  /** Out of the builder. */
+  goBack(): void {
+    if (this.before === 'start') void this.openStart();
+    else this.showList();
+  }
+
+  private get path(): string[] {
+    if (this.view === 'builder') return this.building.path;
+    if (this.view === 'start') return ['new'];
+    if (this.view === 'apps') return ['apps'];
+    if (this.view === 'history' && this.history) return [this.history.id, 'history'];
+    if (this.ofBoard || this.tab === 'mine') return [];
+    return this.tab === 'team' ? ['templates', 'team'] : ['templates'];
+  }
+
+  async openStart(): Promise<void> {
+    const number = ++this.starts;
+    this.popular = null;
+    this.enter('start');
+    const page = await automationCall('templates', { tab: 'quazel', sort: 'popular', offset: 0, limit: 5 }).catch(() => null);
+    if (number !== this.starts) return;
+    this.popular = page?.templates ?? [];
+    this.remember(this.popular);
+    this.redraw();
+  }
+
+  private async openTemplateLink(id: string): Promise<void> {
+    const { moves } = this;
+    const { template } = await automationCall('template', { id }).catch(() => ({ template: null }));
+    if (moves !== this.moves) return;
+    if (template) return this.useTemplate(template);
+    this.gone = 'That template is no longer available.';
+    this.isReplacing = true;
+    this.tab = 'quazel';
+    this.showList();
+  }
+
+  // What can be done
+
+  useTemplate(template: Template): void {
+    this.building.fromTemplate(template);
+  }
+
+  /** The switch turns at once, and is set right by the answer. */
+  async toggleCard(id: string, active: boolean): Promise<void> {
+    const before = this.find(id);
+    if (!before) return;
+    this.notes.delete(id);
+    this.apply({ ...before, active });
+    try {
+      const { automation } = await automationCall('toggle', { id, active });
+      if (!this.apply(automation)) await this.reload();
+    } catch (error) {
+      this.apply(before);
+      const { moves } = this;
+      await this.reload(undefined, true);
+      const kept = this.find(id);
+      const needsApp = error instanceof AutomationProblem && error.refusal.needsConnect;
+      if (!needsApp || !kept || moves !== this.moves) return this.tellHere(id, error);
+      // The builder has the button that mends it.
+      this.building.edit(kept);
+      this.building.builder?.tell(this.building.builder.failureOf(problemText(error)));
+    }
+  }
+
+  async duplicate(id: string): Promise<void> {
+    let made = '';
+    await this.attempt(id, async () => {
+      made = (await automationCall('duplicate', { id })).automation.id;
+    });
+    const copy = this.find(made);
+    if (copy && this.shownId === id) this.building.edit(copy);
+    else if (copy) this.fresh = made;
+    this.redraw();
+  }
+
+  async delete({ id, name }: KeptAutomation): Promise<void> {
+    if (
+      !(await confirm('Delete it for good?', {
+        detail: `“${name}” and the list of its runs go. Boards that it has made stay.`,
+        action: 'Delete',
+        refusal: 'Keep',
+        danger: true,
+      }))
+    )
+      return;
+    await this.attempt(id, () => automationCall('delete', { id }));
+    if (!this.find(id) && this.shownId === id) this.showList();
+  }
+
+  async deleteTemplate(id: string): Promise<void> {
+    await automationCall('deletetemplate', { id }).catch((error) => notice(problemText(error), { time: 6000 }));
+    await this.gallery.load();
+  }
+
+  async copyLink(id: string): Promise<void> {
+    const link = QZ_Global.websiteURL() + automationHash([id]);
+    notice((await isCopied(link)) ? 'Link copied' : 'Could not copy');
+  }
+
+  async saveTemplate(automation: KeptAutomation): Promise<void> {
+    const { building, gallery } = this;
+    const { builder } = building;
+    if (builder?.isChanged) return builder.tell({ error: 'Save your changes first, then save it as a template.' });
+    const saved = await saveTemplate(this, automation);
+    if (!saved) return;
+    Object.assign(gallery, { tab: saved === 'public' ? 'quazel' : 'team', category: '', app: '', query: '' });
+    gallery.forget();
+    await this.reload(undefined, true);
+    notice(saved === 'public' ? 'Published for everyone.' : 'Saved for your team, under Team.');
+  }
+
+  private async attempt(id: string, work: () => Promise<unknown>): Promise<void> {
+    this.notes.delete(id);
+    try {
+      await work();
+      await this.reload();
+    } catch (error) {
+      this.tellHere(id, error);
+      await this.reload(undefined, true);
+    }
+  }
+
+  // Runs
+
+  /** The card in the row counts steps and seconds until the run has ended. */
+  async run(automation: KeptAutomation): Promise<void> {
+    const { id } = automation;
+    this.notes.delete(id);
+    try {
+      const { run } = await automationCall('run', { id });
+      this.follow(automation, run);
+    } catch (error) {
+      this.notes.set(id, problemText(error));
+      this.redraw();
+    }
+  }
+
+  private follow({ id }: KeptAutomation, run: Run): void {
+    this.shownRun = { automation: id, watched: watchedWith({ start: Date.now(), took: {} }, run, Date.now()) };
+    clearInterval(this.clock);
+    this.clock = window.setInterval(
+      () => (this.shownRun && !this.shownRun.ended ? this.isShown && this.redraw() : clearInterval(this.clock)),
+      1000,
+    );
+    const moved = (run: Run) => {
+      if (this.shownRun) this.shownRun = { ...this.shownRun, watched: watchedWith(this.shownRun.watched, run, Date.now()) };
+      this.redraw();
+    };
+    const ended = (run?: Run) => {
+      // Deleted elsewhere, it has no card any more.
+      const { shownRun } = this;
+      this.shownRun = run && shownRun ? { ...shownRun, watched: endedWith(shownRun.watched, run, Date.now()), ended: run } : null;
+      void this.reload();
+    };
+    void this.watch.watchRun(id, run.id, ended, moved);
+    this.redraw();
+  }
+
+  stepsOf = (automation: KeptAutomation) => runSteps(automation, this.catalogue);
+
+  /** The last step that waits, or that failed. What may have arrived is only sent again when the user says so. */
+  async send(automation: KeptAutomation, run: Run): Promise<void> {
+    const { id } = automation;
+    const question = { detail: 'It was cut off on its way, so it may be there already. Look there first.', action: 'Send it again' };
+    if (run.mayHaveArrived && !(await confirm('Send it a second time?', question))) return;
+    await this.attempt(id, async () => {
+      const { run: sending } = await automationCall('send', { id, run: run.id, ...(run.mayHaveArrived && { again: true }) });
+      if (this.view === 'list') this.follow(automation, sending);
+      else
+        void this.watch.watchRun(
+          id,
+          run.id,
+          () => this.view === 'history' && this.history?.id === id && this.showHistory(id),
+          () => {},
+        );
+    });
+    if (this.view === 'history' && this.history?.id === id) await this.showHistory(id);
+  }
+
+  /** Whether the user is to be told that a run has ended: not where it shows anyway, nor in another window than the one that has started it by hand. */
+  hears(automation: string, { id, triggerKind }: Run): boolean {
+    const isFollowed = this.shownRun?.watched.run?.id === id;
+    if (this.isShown && (isFollowed || this.shownId === automation)) return false;
+    return isFollowed || triggerKind !== 'manual';
+  }
+
+  async showHistory(id: string, filter: HistoryFilter = this.history?.id === id ? this.history.filter : ''): Promise<void> {
+    const moves = ++this.moves;
+    try {
+      const { runs } = await automationCall('runs', { id, status: filter });
+      if (moves !== this.moves) return;
+      const isHere = this.shownId === id && this.view === 'history';
+      this.history = { id, filter, runs };
+      if (!isHere) this.enter('history');
+    } catch (error) {
+      if (moves !== this.moves) return;
+      this.tellHere(id, error);
+    }
+    this.redraw();
+  }
+
+  /** Where the user is. */
+  private tellHere(id: string, error: unknown): void {
+    const problem = problemText(error);
+    if (this.view === 'history' && this.history?.id === id) this.history = { ...this.history, problem };
+    else if (this.view === 'list' && (this.ofBoard || this.tab === 'mine')) this.notes.set(id, problem);
+    else notice(problem, { time: 6000 });
+    if (error instanceof AutomationProblem && error.refusal.isGone) void this.reload(() => this.route({ id }));
+  }
+
+  /** The board that a run has made, with what is new in view. */
+  async openBoard({ boardId, itemIds = [] }: Pick<Run, 'boardId' | 'itemIds'>): Promise<void> {
+    if (!boardId) return;
+    if (boardId === this.board?.id) {
+      this.close();
+      for (const component of this.editor.page?.childComponents.data ?? []) {
+        if (itemIds.includes(component.cid)) return this.editor.scrollToComponent(component);
+      }
+      return;
+    }
+    const bar = await this.editor.use('derezBarController');
+    const project = await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser().company, boardId).catch(() => null);
+    if (!project || project.isdeleted) return void notice('This board is no longer there, or no longer shared with you.');
+    await this.leave(() => bar?.openProject(project, false, itemIds.length > 0 ? `#/items/${itemIds.join(',')}` : ''));
+  }
+}
+
+declare global {
+  interface QZ_Main {
+    qz_automationsHost?: QZ_AutomationsController;
+  }
+}

@@ -1,0 +1,47 @@
+import type { ContentType } from '../../../../../../../contract/automations/catalogue.ts';
+import type { IconName } from '../../../../../common/icons.ts';
+
+/** An app, Quazel itself, the look of a type, or an icon. */
+export type Picture = { readonly app: string } | { readonly type: ContentType } | { readonly icon: IconName } | 'quazel';
+
+export interface Row {
+  readonly label: string;
+  /** A second line. */
+  readonly sub?: string;
+  readonly picture: Picture;
+  readonly isSelected?: boolean;
+  readonly isDisabled?: boolean;
+  /** On the right. */
+  readonly note?: string | undefined;
+  /** The user is signed in to the app. */
+  readonly isConnected?: boolean | undefined;
+  /** It opens a further pane. */
+  readonly isDeeper?: boolean;
+  /** How it is read and made, and what that costs. */
+  readonly flow?: { readonly steps: readonly { readonly label: string; readonly isAI: boolean }[]; readonly cost: string };
+  choose(): void;
+}
+
+export interface Group {
+  readonly heading?: string;
+  readonly help?: string;
+  readonly rows: readonly Row[];
+}
+
+export interface MenuContent {
+  readonly title: string;
+  readonly picture?: Picture;
+  /** Of the search field; without it there is none. */
+  readonly placeholder?: string;
+  readonly groups: readonly Group[];
+  readonly isLoading?: boolean;
+  /** Why there are no rows. */
+  readonly problem?: string | undefined;
+  readonly form?: 'ask' | 'describe' | 'schedule' | 'action' | 'space';
+  readonly offersNotices?: boolean;
+  /** It lists apps, and there are more elsewhere. */
+  readonly hasMoreApps?: boolean;
+}
+
+/** Those of the groups that have rows. */
+export const filled = (...groups: readonly Group[]): Group[] => groups.filter(({ rows }) => rows.length > 0);

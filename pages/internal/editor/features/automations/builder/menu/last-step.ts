@@ -1,0 +1,46 @@
+import type { Action, App } from '../../../../../../../contract/automations/catalogue.ts';
+import { withCapitalFirst } from '../../../../../../../contract/automations/words.ts';
+import type { PartMenu } from '../PartMenu.ts';
+import { filled, type MenuContent, type Row } from './MenuContent.ts';
+
+/** What is sent once it is made. */
+export function lastStepMenu(menu: PartMenu): MenuContent {
+  const { copy, around, state } = menu;
+  const { apps } = around.catalogue;
+  if (state.pane === 'action') {
+    const app = apps.find(({ id }) => id === state.step?.app);
+    const action = app?.actions.find(({ id }) => id === state.step?.action);
+    const title = action ? withCapitalFirst(action.label) : 'This is no longer there';
+    return { title, ...(app && { picture: { app: app.id } }), form: 'action', groups: [] };
+  }
+  const suits = ({ hidden, makes }: Action) => !hidden && (!makes?.length || !copy.make.type || makes.includes(copy.make.type));
+  const row = (app: App, { id, label, available = true }: Action): Row => {
+    const mine = copy.then?.app === app.id && copy.then.action === id ? copy.then : undefined;
+    const isOut = app.connected !== false && !available;
+    return {
+      ...{
+        label: withCapitalFirst(label),
+        picture: { app: app.id },
+        isSelected: mine !== undefined,
+        isConnected: app.connected,
+        isDeeper: true,
+      },
+      ...{ isDisabled: isOut, note: isOut ? 'Not on this connection' : undefined },
+      choose: () => menu.go('action', { step: mine ?? { app: app.id, action: id, config: {}, auto: false } }),
+    };
+  };
+  const groups = apps.map((app) => ({
+    heading: app.name,
+    rows: app.actions
+      .filter(suits)
+      .filter(({ label }) => menu.finds(`${label} ${app.name}`))
+      .map((action) => row(app, action)),
+  }));
+  const none: Row = { label: 'Nothing more', picture: { icon: 'x' }, choose: () => menu.finish({ ...copy, then: null }) };
+  return {
+    title: 'And then',
+    placeholder: 'Search what it can do then',
+    groups: filled({ rows: copy.then && menu.finds(none.label) ? [none] : [] }, ...groups),
+    hasMoreApps: true,
+  };
+}

@@ -1,0 +1,60 @@
+import type { App } from '../../../../../../../contract/automations/catalogue.ts';
+import { pickFrom } from '../../../../../../../contract/automations/choices.ts';
+import { fromOf, type Source } from '../../../../../../../contract/automations/source.ts';
+import type { PartMenu } from '../PartMenu.ts';
+import { filled, type Group, type MenuContent, type Row } from './MenuContent.ts';
+
+/** What the automation starts from and reads. */
+export function sourceMenu(menu: PartMenu): MenuContent {
+  return { title: 'What it starts from', placeholder: 'Search apps', groups: sourceGroups(menu), hasMoreApps: true };
+}
+
+/** Also within the menu of the trigger, which then stays open. */
+export function sourceGroups(menu: PartMenu, staysInWhen = false): Group[] {
+  const from = fromOf(menu.copy);
+  const isChosen = (source: Source) =>
+    from?.kind === source.kind && (from.kind !== 'app' || source.kind !== 'app' || from.app === source.app);
+  const row = (label: string, sub: string, picture: Row['picture'], source: Source, more: Partial<Row> = {}): Row => ({
+    ...{ label, sub, picture, isSelected: isChosen(source), ...more },
+    choose: () => choose(menu, source, staysInWhen),
+  });
+  const own = [
+    row('Quazel', 'Something that happens on your boards', 'quazel', { kind: 'quazel' }),
+    row('No app', 'Only your instructions', { icon: 'clock' }, { kind: 'none' }),
+  ].filter(({ label }) => menu.finds(label) && !(staysInWhen && label === 'No app'));
+  const apps = menu.around.catalogue.apps.filter(({ name }) => menu.finds(name));
+  const groups = appGroups(
+    menu,
+    apps,
+    'Your apps',
+    ({ connected = false }) => connected,
+    (app) => row(app.name, '', { app: app.id }, { kind: 'app', app: app.id }, { isConnected: app.connected }),
+  );
+  const rows = staysInWhen ? groups.map((group) => ({ ...group, rows: group.rows.filter(({ isSelected }) => !isSelected) })) : groups;
+  return filled({ rows: staysInWhen ? own.filter(({ isSelected }) => !isSelected) : own }, ...rows);
+}
+
+function choose(menu: PartMenu, source: Source, staysInWhen: boolean): void {
+  const copy = pickFrom(menu.copy, source, menu.around.catalogue);
+  if (!staysInWhen && copy.when) return void menu.finish(copy);
+  menu.builder.change(copy);
+  if (staysInWhen) menu.go('root');
+  else menu.open('when');
+}
+
+/** The apps in front under one heading, the others by their categories. */
+export function appGroups(
+  { around: { appCategories } }: PartMenu,
+  apps: readonly App[],
+  frontLabel: string,
+  inFront: (app: App) => boolean,
+  row: (app: App) => Row,
+): Group[] {
+  const others = apps.filter((app) => !inFront(app));
+  const isKnown = ({ category }: App) => appCategories.some(({ id }) => id === category);
+  return filled(
+    { heading: frontLabel, rows: apps.filter(inFront).map(row) },
+    ...appCategories.map(({ id, label }) => ({ heading: label, rows: others.filter(({ category }) => category === id).map(row) })),
+    { heading: 'More apps', rows: others.filter((app) => !isKnown(app)).map(row) },
+  );
+}

@@ -1,0 +1,17 @@
+import type { ConnectorAnswer } from '../../../../contract/rooms/connected-apps.ts';
+import { accountFields } from '../../subjects/account/account-fields.ts';
+import type { RoomController } from '../room/RoomController.ts';
+
+/** In milliseconds: a mail server takes its time, and a model too. */
+const patience = 120_000;
+
+export const connectedAppOperations = {
+  /** Asks for the user's apps, or for what one of them holds. Rejects with what the user should read. */
+  connectorManagerCall(data: object, calltype: string): Promise<ConnectorAnswer> {
+    const { id: projectid = '', company: projectclientid = '' } = this.editor.projectObj ?? {};
+    const fields = { ...accountFields(), app: this.app, source: this.app, projectid, projectclientid };
+    return this.awaitReply<ConnectorAnswer>('con', patience, (reqid) =>
+      this.deliver('connectormanager', { ...fields, calltype, data: { ...data, reqid } }),
+    );
+  },
+} satisfies ThisType<RoomController>;

@@ -1,0 +1,28 @@
+import { automationsPath } from '../../../../contract/automations/address.ts';
+import type { AutomationAnswers, AutomationCall, AutomationFields, AutomationRefusal } from '../../../../contract/automations/calls.ts';
+import { postAsUser } from '../../common/remote.ts';
+
+/** In milliseconds. */
+const patience = 120_000;
+
+/** Why a call has failed, in the service's words where it had some. */
+export class AutomationProblem extends Error {
+  constructor(
+    readonly refusal: AutomationRefusal,
+    readonly isAnswer = true,
+  ) {
+    super(refusal.error);
+  }
+}
+
+/** One call of the service of automations. Rejects with an `AutomationProblem`. */
+export async function automationCall<Name extends AutomationCall>(
+  name: Name,
+  fields: AutomationFields<Name>,
+): Promise<AutomationAnswers[Name]> {
+  const response = await postAsUser(automationsPath + name, fields, AbortSignal.timeout(patience)).catch(() => undefined);
+  const answer = await response?.json().catch(() => undefined);
+  if (response?.ok && answer && !answer.error) return answer;
+  if (typeof answer?.error === 'string') throw new AutomationProblem(answer);
+  throw new AutomationProblem({ error: 'The service did not answer. Try again in a moment.' }, false);
+}

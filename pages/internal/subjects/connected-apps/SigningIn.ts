@@ -1,0 +1,173 @@
+import type { AutomationAnswers, AutomationFields } from '../../../../contract/automations/calls.ts';
+import type { App } from '../../../../contract/automations/catalogue.ts';
+import { problemText } from '../../common/problems.ts';
+import { shell } from '../../common/shell.ts';
+import { counted } from '../../common/utils/amounts.ts';
+
+/** The way on which a window asks the service. Both ways lead to the same sign-ins. */
+export type AskSignIns = <Name extends 'connect' | 'check' | 'disconnect'>(
+  name: Name,
+  fields: AutomationFields<Name>,
+) => Promise<AutomationAnswers[Name]>;
+
+/** What stands in the row of an app. */
+export interface Message {
+  readonly busy?: string;
+  /** Its user can stop it. */
+  readonly isConnecting?: true;
+  readonly text?: string;
+  readonly error?: string;
+  /** The text is true as long as the app is connected, or is not. */
+  readonly isConnected?: boolean;
+}
+
+/** Signs the user in to apps and out of them. Whoever lists the apps extends it. */
+export abstract class SigningIn {
+  /** The app whose form shows. */
+  form = '';
+  /** What is typed there, until it is sent. */
+  typed: Readonly<Record<string, string>> = {};
+  /** A field that has to be filled in. */
+  missing = '';
+  /** The app that the user may want to disconnect. */
+  leaving = '';
+  readonly messages = new Map<string, Message>();
+  private attempts = 0;
+  /** Names the sign-in for which a browser is out. */
+  private browser = '';
+
+  abstract readonly all: readonly App[];
+  protected abstract readonly ask: AskSignIns;
+  abstract redraw(): void;
+  /** Lists the apps anew. */
+  protected abstract reload(): Promise<unknown>;
+
+  openForm(id: string): void {
+    Object.assign(this, { form: id, typed: {}, missing: '' });
+    this.messages.delete(id);
+    this.redraw();
+    requestAnimationFrame(() => document.querySelector<HTMLElement>('.app-key input')?.focus());
+  }
+
+  closeForm(): void {
+    Object.assign(this, { form: '', typed: {}, missing: '' });
+    this.redraw();
+  }
+
+  write(key: string, value: string): void {
+    this.typed = { ...this.typed, [key]: value };
+    if (this.missing === key && value.trim()) this.missing = '';
+    this.redraw();
+  }
+
+  submit({ id, form = [] }: App): void {
+    const filled = form.flatMap(({ key }) => (this.typed[key]?.trim() ? [[key, this.typed[key].trim()]] : []));
+    const fields: Record<string, string> = Object.fromEntries(filled);
+    this.missing = form.find(({ key, required }) => required && !fields[key])?.key ?? '';
+    this.redraw();
+    if (this.missing) {
+      requestAnimationFrame(() => document.querySelector<HTMLElement>('.app-key [aria-invalid="true"]')?.focus());
+      return;
+    }
+    this.closeForm();
+    void this.connectKey(id, fields);
+  }
+
+  /** Shows the form of the app, or sends the user to its own page. */
+  connect({ id, signIn }: App): void {
+    if (signIn) void this.connectPage(id);
+    else this.openForm(id);
+  }
+
+  /** Only the latest attempt is told of. */
+  async connectKey(id: string, initParams: Readonly<Record<string, string>>): Promise<void> {
+    const attempt = ++this.attempts;
+    const name = this.nameOf(id);
+    for (const [other, { busy }] of this.messages) if (busy) this.messages.delete(other);
+    this.say(id, { busy: `Checking the key with ${name}`, isConnecting: true });
+    try {
+      const answer = await this.ask('connect', { appId: id, initParams });
+      if (attempt === this.attempts && 'resumed' in answer) await this.connected(id, answer.resumed);
+    } catch {
+      if (attempt === this.attempts) this.say(id, { error: `${name} did not accept that. Check the key and try again.` });
+    }
+  }
+
+  /** The user signs in on the app's page, in a browser that comes back to this machine. */
+  private async connectPage(id: string): Promise<void> {
+    const app = this.all.find((each) => each.id === id);
+    if (!app || app.signIn === 'none') return;
+    const { name } = app;
+    const attempt = ++this.attempts;
+    const isLatest = () => attempt === this.attempts;
+    this.say(id, { busy: `Sign in to ${name} in your browser`, isConnecting: true });
+    this.forgetBrowser();
+    const state = crypto.randomUUID();
+    this.browser = state;
+    try {
+      const answer = await this.ask('connect', { appId: id, initParams: {}, back: await shell.awaitBrowser(state) });
+      if (!isLatest() || !('url' in answer)) return;
+      shell.openInSystemBrowser(answer.url);
+      const address = await shell.browserCameBack(state);
+      if (!isLatest()) return;
+      const ticket = address && new URL(address).searchParams.get('ticket');
+      if (!ticket) return this.say(id, { error: `You have not finished signing in to ${name}. Try again.` });
+      const { connected, resumed = 0, error = '' } = await this.ask('check', { appId: id, ticket });
+      if (!isLatest()) return;
+      if (connected) await this.connected(id, resumed);
+      else this.say(id, { error: `${name} is not connected. ${error}` });
+    } catch (error) {
+      if (isLatest()) this.say(id, { error: problemText(error) });
+    }
+  }
+
+  private forgetBrowser(): void {
+    if (this.browser) void shell.forgetBrowser(this.browser);
+    this.browser = '';
+  }
+
+  cancel(id: string): void {
+    this.attempts++;
+    this.forgetBrowser();
+    this.messages.delete(id);
+    // It may have been accepted by then.
+    void this.reload();
+    this.redraw();
+  }
+
+  protected async connected(id: string, resumed: number): Promise<void> {
+    const goesOn = resumed > 0 ? ` ${counted(resumed, 'automation')} on again.` : '';
+    await this.reload().catch(() => {});
+    this.say(id, { text: `${this.nameOf(id)} is connected.${goesOn}`, isConnected: true });
+  }
+
+  async disconnect(id: string): Promise<void> {
+    this.leaving = '';
+    const name = this.nameOf(id);
+    this.say(id, { busy: 'Disconnecting' });
+    try {
+      const { paused } = await this.ask('disconnect', { appId: id });
+      await this.reload();
+      this.say(id, {
+        text: `${name} is disconnected.${paused > 0 ? ` ${counted(paused, 'automation')} paused.` : ''}`,
+        isConnected: false,
+      });
+    } catch {
+      this.say(id, { error: `Could not disconnect ${name}. Try again.` });
+    }
+  }
+
+  messageOf({ id, connected = false }: App): Message {
+    const message = this.messages.get(id) ?? {};
+    return (message.isConnected ?? connected) === connected ? message : {};
+  }
+
+  private nameOf(id: string): string {
+    return this.all.find((app) => app.id === id)?.name ?? 'The app';
+  }
+
+  private say(id: string, message: Message): void {
+    this.messages.set(id, message);
+    this.redraw();
+  }
+}

@@ -1,0 +1,120 @@
+import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import { z } from 'zod';
+import type { AgentWork } from '../../contract/automations/agent-work.ts';
+import { check, type FillRequest, Model } from '../ai/Model.ts';
+import { unusable } from '../ai/problems.ts';
+import { Refusal } from '../Refusal.ts';
+import type { Service } from '../Service.ts';
+import { type Tables, userColumn } from '../store/Database.ts';
+
+export const agentTables: Tables = {
+  automationAgents: `CREATE TABLE automationAgents (digest TEXT PRIMARY KEY, username ${userColumn}, createDate INTEGER NOT NULL);`,
+};
+
+/** So long an agent waits for work before it asks anew, and may be silent until it counts as gone, in milliseconds. */
+const [waiting, patience] = [25_000, 40_000];
+/** So long it has for an answer. */
+const answerTime = 10 * 60_000;
+const missing = 'No local agent is connected. Let Quazel AI make it, or connect yours.';
+
+interface Job {
+  readonly work: AgentWork;
+  end(answer: string | Error): void;
+}
+
+/** The agents that users have brought, which write what their automations make. They ask for work with a token of their user. */
+export class LocalAgents {
+  private readonly jobs = new Map<string, Job[]>();
+  private readonly begun = new Map<string, Job>();
+  /** When each user's agent was last heard. */
+  private readonly heard = new Map<string, number>();
+  private readonly calls = new EventTarget();
+
+  constructor(private readonly service: Service) {}
+
+  issue(username: string): string {
+    const token = randomBytes(32).toString('base64url');
+    const { database } = this.service;
+    database.run('INSERT INTO automationAgents (digest, username, createDate) VALUES (?, ?, ?)', digestOf(token), username, Date.now());
+    // Each paired window has one.
+    const newest = 'SELECT digest FROM automationAgents WHERE username = ? ORDER BY createDate DESC LIMIT 20';
+    database.run(`DELETE FROM automationAgents WHERE username = ? AND digest NOT IN (${newest})`, username, username);
+    return token;
+  }
+
+  /** Takes an answer, and gives the next work as soon as there is some. Without any the agent asks again. */
+  async next(
+    token: string,
+    done: { readonly id: string; readonly answer?: string | undefined; readonly error?: string | undefined } | undefined,
+  ) {
+    const row = this.service.database.get<{ username: string }>('SELECT username FROM automationAgents WHERE digest = ?', digestOf(token));
+    if (!row) throw new Refusal('This agent has to be connected again.', 401);
+    const key = row.username.toLowerCase();
+    this.heard.set(key, Date.now());
+    const job = done && this.begun.get(done.id);
+    if (job && job.work.username === key) job.end(done.answer ?? new Refusal(done.error || unusable));
+    if (!this.jobs.get(key)?.length) await this.callFor(key);
+    const next = this.jobs.get(key)?.shift();
+    if (!next) return {};
+    this.begun.set(next.work.id, next);
+    const { username: _, ...work } = next.work;
+    return { work };
+  }
+
+  /** Refuses where the user's agent is not there. */
+  modelOf(username: string): Model {
+    const key = username.toLowerCase();
+    if (Date.now() - (this.heard.get(key) ?? 0) > patience) throw new Refusal(missing);
+    return new AgentModel((work, signal) => this.ask({ ...work, id: randomUUID(), username: key }, signal));
+  }
+
+  private ask(work: AgentWork, signal: AbortSignal): Promise<string> {
+    return new Promise((resolve, reject) => {
+      const end = (answer: string | Error) => {
+        clearTimeout(timer);
+        this.begun.delete(work.id);
+        const jobs = this.jobs.get(work.username) ?? [];
+        this.jobs.set(
+          work.username,
+          jobs.filter((each) => each !== job),
+        );
+        if (answer instanceof Error) reject(answer);
+        else resolve(answer);
+      };
+      const job: Job = { work, end };
+      const timer = setTimeout(end, answerTime, new Refusal('Your local agent did not answer in time.'));
+      signal.addEventListener('abort', () => end(signal.reason), { once: true });
+      this.jobs.set(work.username, [...(this.jobs.get(work.username) ?? []), job]);
+      this.calls.dispatchEvent(new Event(work.username));
+    });
+  }
+
+  private callFor(key: string): Promise<void> {
+    return new Promise((resolve) => {
+      const end = () => {
+        clearTimeout(timer);
+        this.calls.removeEventListener(key, end);
+        resolve();
+      };
+      const timer = setTimeout(end, waiting).unref();
+      this.calls.addEventListener(key, end);
+    });
+  }
+}
+
+/** Has a user's own agent answer in the place of a model. */
+class AgentModel extends Model {
+  constructor(private readonly ask: (work: Omit<AgentWork, 'id' | 'username'>, signal: AbortSignal) => Promise<string>) {
+    super({ QZ_AI: 'off' });
+  }
+
+  override async fill<Answer>(shape: z.ZodType<Answer>, request: FillRequest): Promise<{ answer: Answer; tokens: number }> {
+    const { instructions, words, content, examples = [], signal } = request;
+    const { $schema: _, ...schema } = z.toJSONSchema(shape);
+    const checked = check(shape, await this.ask({ schema: JSON.stringify(schema), instructions, words, content, examples }, signal));
+    if ('reason' in checked) throw new Refusal(unusable);
+    return { answer: checked.answer, tokens: 0 };
+  }
+}
+
+const digestOf = (token: string) => createHash('sha256').update(token).digest('hex');

@@ -1,0 +1,102 @@
+import { z } from 'zod';
+import type { RequestData } from '../../contract/ai/requests.ts';
+import { thingOf } from '../../contract/ai/things.ts';
+import type { Drawing, Made, Wish } from '../../contract/automations/drawing.ts';
+import type { PlaceSlot } from '../../contract/automations/mapping.ts';
+import { modeOf } from '../../contract/automations/modes.ts';
+import type { PlacedItem } from '../../contract/automations/placing.ts';
+import type { SavedAutomation } from '../../contract/automations/record.ts';
+import { componentOf, type MadeType, madeTypeOf } from '../../contract/automations/types.ts';
+import { parseDate } from '../../contract/powerups/boardtable/values.ts';
+import type { Asking } from '../ai/Requests.ts';
+import { fillComponent, tools } from '../managers/ai/writing.ts';
+import { Refusal } from '../Refusal.ts';
+import type { ReadItem } from './apps.ts';
+import { slotsOf, typeNames } from './slots.ts';
+
+type Writer = Pick<Asking, 'caller' | 'model' | 'signal'>;
+
+/** Those of the items that are about the topic; all without one. */
+export async function aboutTopic({ model, signal }: Writer, topic: string, items: readonly ReadItem[]): Promise<readonly ReadItem[]> {
+  if (!topic.trim() || items.length === 0) return items;
+  // A small model that names them by itself forgets some.
+  const shape = z.object(Object.fromEntries(items.map((_, index) => [`text${index + 1}`, z.boolean()])));
+  const content = items.map(({ text }, index) => `text${index + 1}: ${text.slice(0, 600)}`).join('\n\n');
+  const instructions = 'You sort texts. Say of each text whether it is about the topic that the user names: true or false.';
+  const { answer } = await model.fill(shape, { instructions, words: `The topic: ${topic}`, content, signal });
+  return items.filter((_, index) => answer[`text${index + 1}`] === true);
+}
+
+/** What a window then puts onto the board. */
+export async function makeOf(writer: Writer, { make, in: place }: SavedAutomation, items: readonly ReadItem[]): Promise<Drawing['what']> {
+  const type = madeTypeOf(make.type);
+  if (!type) throw new Refusal('This can no longer be made. Pick something else.');
+  const itemId = place.mode === 'item' ? place.itemId : undefined;
+  if (make.build === 'place') {
+    const slots = slotsOf(writer.caller.service, type.id, { boardId: place.boardId, itemId });
+    const placed = await mapItems(writer, make.place?.fields ?? {}, items, slots, modeOf({ make }) === 'pick');
+    return { kind: 'items', type: type.id, items: placed, ...(itemId && { itemId }) };
+  }
+  const wish = wishOf(make, type, items);
+  if (itemId) return { kind: 'update', itemId, how: place.how === 'add' ? 'add' : 'rewrite', wish };
+  return { kind: 'made', made: await write(writer, type, wish) };
+}
+
+function wishOf({ prompt, modeltype }: SavedAutomation['make'], { brief, reading, label }: MadeType, items: readonly ReadItem[]): Wish {
+  const content = items.map(({ text }) => text).join('\n\n');
+  const words = [prompt.trim() || (content ? `All of this as: ${label}` : label), brief, content && reading].filter(Boolean).join('\n\n');
+  return { prompt: words, ...(content && { content }), ...(modeltype && { modeltype }) };
+}
+
+/** Asks the AI as a window does for something new. */
+async function write(writer: Writer, type: MadeType, wish: Wish): Promise<Made> {
+  const data: RequestData = { reqid: crypto.randomUUID(), userPrompt: wish.prompt, container: true, ...wish };
+  const asking: Asking = { ...writer, projectId: '', data };
+  const comp = componentOf(type);
+  if (comp) {
+    const answer = await fillComponent(comp, asking);
+    return { ...answer, aitype: 'gencomp', comp, charts: 'generatedcharts' in (answer.data ?? {}), data: answer.data ?? {} };
+  }
+  const { aitype = '' } = thingOf(type.thing);
+  const answer = await tools(aitype)(asking);
+  return { ...answer, aitype: answer.aitype ?? aitype, data: { ...data, ...answer.data } };
+}
+
+/** The texts for each item's parts. What the mapping leaves to AI is filled in from the whole item. */
+async function mapItems(
+  { model, signal }: Writer,
+  fields: Readonly<Record<string, string>>,
+  items: readonly ReadItem[],
+  slots: readonly PlaceSlot[],
+  isAllByAI: boolean,
+): Promise<PlacedItem[]> {
+  const slotOf = (key: string) => slots.find((slot) => slot.key === key);
+  const keys = slots.length > 0 && isAllByAI ? slots.map(({ key }) => key) : Object.keys(fields);
+  const gone = slots.length > 0 ? keys.find((key) => !slotOf(key)) : undefined;
+  if (gone) throw new Refusal(`“${gone}” is no longer there to fill in. Open the automation and look at what goes where.`);
+  const byAI = keys.filter((key) => isAllByAI || fields[key] === '*');
+  const shape = z.object(Object.fromEntries(byAI.map((key) => [key, z.string().max(400)])));
+  const instructions =
+    'You fill in a form from a text, in few words. What the text does not say stays an empty text. A day is written like 2027-03-14.';
+  const asked = byAI.map((key) => {
+    const { label = key, choices = [] } = slotOf(key) ?? {};
+    return choices.length > 0 ? `${label} (one of: ${choices.join('; ')})` : label;
+  });
+  // An app and a model write them in their own ways. Where one is needed, what has none cannot be placed.
+  const days = slots.filter(({ type }) => type === typeNames.day);
+  const placed: PlacedItem[] = [];
+  for (const { text, fields: values } of items) {
+    const words = `Fill in: ${asked.join(', ')}`;
+    const found = byAI.length > 0 ? (await model.fill(shape, { instructions, words, content: text, signal })).answer : {};
+    const mapped = keys.map((key) => [key, mappedValue(fields[key] ?? '', values)]);
+    const item = { ...Object.fromEntries(mapped), ...(found as PlacedItem) };
+    for (const { key } of days) if (item[key]) item[key] = parseDate(item[key].trim()) ?? '';
+    if (days.every(({ key, required }) => !required || item[key])) placed.push(item);
+  }
+  if (placed.length === 0) throw new Refusal('None of it says a day, so it has no place there.');
+  return placed;
+}
+
+/** A fixed value, or that of one of the item's fields. */
+const mappedValue = (mapping: string, values: Readonly<Record<string, string>>): string =>
+  mapping.startsWith('=') ? mapping.slice(1) : Object.hasOwn(values, mapping) ? (values[mapping] ?? '') : '';

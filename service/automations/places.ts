@@ -1,0 +1,23 @@
+import type { Place, SavedAutomation } from '../../contract/automations/record.ts';
+import type { Caller } from '../base/Caller.ts';
+import type { Service } from '../Service.ts';
+import { listFrames } from './frames.ts';
+
+type KeptPlace = SavedAutomation['in'];
+
+/** Refuses with the reason for which the owner cannot put anything there. */
+export function checkPlace(owner: Caller, { mode, spaceid, boardId }: KeptPlace): void {
+  if (mode === 'new') owner.place(spaceid);
+  if (mode === 'board' || mode === 'item') owner.project(boardId, 'Editor');
+}
+
+/** With the names under which its owner sees it. */
+export function placeWithTitles(service: Service, owner: Caller, place: KeptPlace): Place {
+  const { mode, spaceid, boardId, itemId, how } = place;
+  if (mode === 'new') return { mode, spaceid, title: spaceid ? service.spaces.find(owner.user, spaceid)?.title : 'Default space' };
+  if (mode !== 'board' && mode !== 'item') return { mode };
+  const title = service.projects.find(owner.user, boardId)?.title;
+  if (mode === 'board') return { mode, boardId, title };
+  const itemTitle = title === undefined ? undefined : listFrames(service, boardId).find(({ id }) => id === itemId)?.title;
+  return { mode, boardId, itemId, how, title, itemTitle };
+}

@@ -1,0 +1,38 @@
+import type { PlaceSlot } from '../../contract/automations/mapping.ts';
+import { placings } from '../../contract/automations/placing.ts';
+import { nameOfType, readTable } from '../../contract/powerups/boardtable.ts';
+import type { Service } from '../Service.ts';
+import { documentsOf, listsIn, type StoredDocument } from './frames.ts';
+
+export const typeNames = { text: 'Text', day: 'Day' };
+
+/** The parts that an app's items go into. A table that is there has its fields; a new one has none, as the user names its columns. */
+export function slotsOf(service: Service, type: string, { boardId = '', itemId = '' }): readonly PlaceSlot[] {
+  const documents = boardId && itemId ? documentsOf(service, boardId, itemId) : [];
+  if (type === 'table') return documents.filter(({ cols }) => cols).flatMap(fieldsOf);
+  const lists = documents.flatMap(listsIn);
+  return (placings[type]?.slots ?? []).map(({ type, ...slot }) => ({
+    ...{ ...slot, type: typeNames[type] },
+    ...(slot.key === 'list' && lists.length > 0 && { choices: lists }),
+  }));
+}
+
+/** By their names, as items are added to a table. Votes are given by people. */
+function fieldsOf(document: StoredDocument): PlaceSlot[] {
+  const names = new Set<string>();
+  const isNew = (name: string) => name !== '' && !names.has(name.toLowerCase()) && names.add(name.toLowerCase());
+  const fields = readTable(document).cols.filter(({ name, type }) => type !== 'votes' && isNew(name.trim()));
+  // Without it nobody could tell the rows apart.
+  const first = fields.find(({ type }) => type === 'text') ?? fields[0];
+  return fields.map((field) => {
+    const { name, type, options = [] } = field;
+    const choices = options.map(({ l }) => l).filter(Boolean);
+    return {
+      key: name.trim(),
+      label: name.trim(),
+      required: field === first,
+      type: nameOfType(type),
+      ...(choices.length > 0 && { choices }),
+    };
+  });
+}

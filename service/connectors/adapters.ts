@@ -1,0 +1,14 @@
+import type { Adapter } from './Adapter.ts';
+import { calendar } from './calendar.ts';
+import { mail } from './mail/mail.ts';
+import { notion } from './notion.ts';
+import { slack } from './slack.ts';
+
+/** In the order in which people see them. */
+export const adapters: readonly Adapter[] = [mail, slack, notion, calendar];
+
+export const categories = [
+  { id: 'talk', label: 'Mail and messages' },
+  { id: 'knowledge', label: 'Notes and documents' },
+  { id: 'time', label: 'Calendars' },
+] as const;

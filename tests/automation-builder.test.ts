@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { startTestModel } from '../service/ai/startTestModel.ts';
+import { openWorkspace } from './harness/open-workspace.ts';
+import { startApplication } from './harness/start-application.ts';
+
+const list = JSON.stringify({ title: 'Week', items: ['Ship it', 'Rest'] });
+
+test('an automation is built part by part with the keys alone, runs, and is changed', async () => {
+  const model = await startTestModel(() => list);
+  const app = await startApplication({ signedIn: true, settings: { QZ_AI: model.url } });
+  const { page } = await openWorkspace(app, ['Plan']);
+  await page.evaluate(() => {
+    location.hash = '#/automations/new';
+  });
+  await page.getByRole('button', { name: 'Build', exact: true }).click();
+  const menu = page.locator('.builder-menu');
+  await menu.waitFor();
+  await page.keyboard.type('No app');
+  await page.keyboard.press('Enter');
+  await menu.getByText('At a set time').waitFor();
+  await page.keyboard.press('Enter');
+  await menu.getByLabel('How often').selectOption('month');
+  await menu.getByLabel('Day of the month').selectOption('last');
+  await page.keyboard.press('Escape');
+  await menu.getByText('At a set time').waitFor();
+  await page.keyboard.press('Enter');
+  await menu.getByLabel('How often').selectOption('month');
+  await menu.getByLabel('Day of the month').selectOption('last');
+  await menu.getByRole('button', { name: 'Use this time' }).click();
+  await page.keyboard.type('check');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  // The button that turns it on names what is missing, and leads there.
+  await page.getByRole('button', { name: 'Tell Quazel AI what to put on the board' }).click();
+  await page.waitForFunction(() => document.activeElement?.id === 'builderPrompt');
+  await page.keyboard.type('My week');
+  // Leaving would lose it all.
+  await page.locator('[data-slot="make"]').focus();
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Stay' }).click();
+  await page.locator('#qzWSSidebar').getByRole('button', { name: 'Plan', exact: true }).first().click();
+  await page.getByRole('button', { name: 'Stay' }).click();
+  await page.getByRole('button', { name: 'Turn it on' }).click();
+  await page.locator('.automations-row.is-fresh .automations-name').click();
+  await page.getByRole('button', { name: 'Run now' }).click();
+  await page.getByText('Made it').first().waitFor({ timeout: 30_000 });
+  expect(await page.locator('.builder-sentence').innerText()).toContain('last day of every month');
+
+  const name = page.getByLabel('Automation name');
+  await name.fill('Months');
+  await name.press('Enter');
+  await page.getByText('All changes saved').waitFor();
+  await page.locator('[data-slot="make"]').click();
+  await page.keyboard.type('poll');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Save changes' }).click();
+  await page.getByRole('button', { name: 'Turn off' }).click();
+  await page.getByRole('button', { name: 'Turn on' }).waitFor();
+  await page.getByRole('button', { name: 'Automations' }).last().click();
+  await page.getByRole('button', { name: 'Months', exact: true }).click();
+  expect(await name.inputValue()).toBe('Months');
+  expect(await page.locator('[data-slot="make"]').innerText()).toContain('poll');
+  await page.getByText('Off', { exact: true }).waitFor();
+});

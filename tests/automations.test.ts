@@ -1,0 +1,195 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Page } from 'playwright';
+import { expect, test, vi } from 'vitest';
+import { automationsPath } from '../contract/automations/address.ts';
+import type { AutomationAnswers, AutomationCall, AutomationFields } from '../contract/automations/calls.ts';
+import type { SavedAutomation } from '../contract/automations/record.ts';
+import type { Run } from '../contract/automations/run.ts';
+import { exampleAutomation as blank } from '../contract/automations/shape.ts';
+import type { QZ_DerezManager } from '../contract/managers/QZ_DerezManager.ts';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { proofOf } from '../contract/remote-call.ts';
+import { startTestModel } from '../service/ai/startTestModel.ts';
+import { openWorkspace } from './harness/open-workspace.ts';
+import { processesOf } from './harness/processes.ts';
+import { type Application, startApplication } from './harness/start-application.ts';
+
+const list = JSON.stringify({ title: 'Week', items: ['Ship it', 'Rest'] });
+
+const addition = JSON.stringify({ title: null, changes: [{ do: 'add', after: 2, text: '[ ] Swim' }] });
+
+async function startWithModel(delay = 0) {
+  const model = await startTestModel(async ({ messages }) => {
+    await wait(delay);
+    return JSON.stringify(messages.at(-1)).includes('add only what is new') ? addition : list;
+  });
+  return startApplication({ signedIn: true, settings: { QZ_AI: model.url } });
+}
+
+async function ask<Name extends AutomationCall>(
+  app: Application,
+  name: Name,
+  fields: AutomationFields<Name>,
+): Promise<AutomationAnswers[Name]> {
+  const headers = { 'content-type': 'application/json', ...proofOf(app.user) };
+  const address = (await app.serviceUrl()) + automationsPath.slice(1) + name;
+  return (await fetch(address, { method: 'POST', headers, body: JSON.stringify(fields) })).json();
+}
+
+const record = (parts: Partial<SavedAutomation> = {}): SavedAutomation => ({
+  ...blank,
+  name: 'My week',
+  in: { ...blank.in, spaceid: 'Research' },
+  ...parts,
+});
+
+const ended = (app: Application, id: string, patience = 30_000): Promise<Run> =>
+  vi.waitFor(async () => {
+    const [run] = (await ask(app, 'runs', { id })).runs;
+    if (!run || run.status === 'queued' || run.status === 'running') throw new Error(`The run has not ended: ${JSON.stringify(run)}`);
+    return run;
+  }, patience);
+
+test('a run makes a board in its space, and keeps a component of another up to date', async () => {
+  const app = await startWithModel();
+  const { page, user } = await openWorkspace(app, ['Plan']);
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  const { automation } = await ask(app, 'save', { automation: record() });
+  await ask(app, 'run', { id: automation.id });
+  const run = await ended(app, automation.id);
+  expect(run, JSON.stringify(run)).toMatchObject({ status: 'done', boardTitle: expect.stringMatching(/^My week, /) });
+  const made = await projects.getProjectInfoData(user.company, run.boardId as string);
+  expect(made.spaceId).toBe('Research');
+  const text = await textOf(projects, app, run.boardId as string);
+  expect(text.split('QZ_CheckList_ID')).toHaveLength(2);
+  expect(decodeURIComponent(text)).toContain('Ship it');
+
+  // Somebody who has the board open sees it come.
+  const onBoard = record({ in: { mode: 'board', spaceid: '', boardId: 'Plan', itemId: '', how: '' } });
+  const { automation: second } = await ask(app, 'save', { automation: onBoard });
+  await ask(app, 'run', { id: second.id });
+  await page.locator('.qzWFCompCls', { hasText: 'Ship it' }).waitFor({ timeout: 30_000 });
+  const { itemIds = [] } = await ended(app, second.id);
+  const update = record({ in: { mode: 'item', spaceid: '', boardId: 'Plan', itemId: itemIds[0] as string, how: 'add' } });
+  const { automation: third } = await ask(app, 'save', { automation: update });
+  expect(third.in).toMatchObject({ title: 'Plan' });
+  await ask(app, 'run', { id: third.id });
+  expect(await ended(app, third.id)).toMatchObject({ status: 'done', boardId: 'Plan', itemIds });
+  await page.locator('.qzWFCompCls', { hasText: /Ship it.*Rest.*Swim/s }).waitFor();
+});
+
+test('the items of an app become a new table, and go on in a table that is there', async () => {
+  const app = await startWithModel();
+  const { page } = await openWorkspace(app, ['Plan']);
+  const items = [{ Subject: 'Prices', Amount: '120' }];
+  const what: { kind: 'items'; type: string; items: typeof items; itemId?: string } = { kind: 'items', type: 'table', items };
+  // No app is there that could be read: what its mails are mapped to comes in place of a list.
+  await page.context().route(`**${automationsPath}claimdrawing`, async (route) => {
+    const response = await route.fetch();
+    const { drawing } = await response.json();
+    await route.fulfill({ response, json: { drawing: drawing && { ...drawing, what } } });
+  });
+  const place = { mode: 'board', spaceid: '', boardId: 'Plan', itemId: '', how: '' } as const;
+  const { automation } = await ask(app, 'save', { automation: record({ in: place }) });
+  const run = async () => {
+    await ask(app, 'run', { id: automation.id });
+    return ended(app, automation.id);
+  };
+  const first = await run();
+  expect(first, JSON.stringify(first)).toMatchObject({ status: 'done' });
+  const table = page.locator('.qzWFCompCls', { hasText: 'Prices' });
+  await table.waitFor();
+  Object.assign(what, { itemId: first.itemIds?.[0], items: [{ subject: 'Invoice', Amount: '80' }] });
+  expect(await run()).toMatchObject({ status: 'done', itemIds: first.itemIds });
+  await table.filter({ hasText: /Subject.*Amount.*Prices.*120.*Invoice.*80/s }).waitFor();
+  expect(await page.locator('.qzWFCompCls').count()).toBe(1);
+});
+
+test('the list runs an automation and leads to its board, and Back goes through the views to the board before', async () => {
+  const app = await startWithModel();
+  const { page } = await openWorkspace(app, ['Plan']);
+  const view = page.locator('#qzAutomations');
+  await page.getByRole('button', { name: 'Automations', exact: true }).click();
+  await view.getByPlaceholder('Search templates').fill('new member');
+  await expect.poll(() => view.locator('.automations-card').count()).toBe(1);
+  await view.getByPlaceholder('Search templates').fill('');
+  await view.getByRole('button', { name: 'Use Guide for an interview' }).waitFor();
+  await view.getByRole('button', { name: 'New automation' }).click();
+  await view.getByRole('heading', { name: 'Popular templates' }).waitFor();
+  await page.goBack();
+  await view.getByPlaceholder('Search templates').waitFor();
+  // The board beneath hears no keys.
+  const keys = await page.evaluate(() => qz_main.editorController?.page?.childComponents.data.length);
+  await page.keyboard.press('n');
+  await page.mouse.click(700, 600);
+  expect(await page.evaluate(() => qz_main.editorController?.page?.childComponents.data.length)).toBe(keys);
+
+  const { automation } = await ask(app, 'save', { automation: record() });
+  await page.goto(`${page.url().split('#')[0]}#/automations/${automation.id}/history`);
+  await view.getByText('It has not run yet.').waitFor();
+  await view.getByRole('button', { name: 'All automations' }).click();
+  await view.getByText('My week', { exact: true }).click();
+  await view.getByLabel('Add any additional').or(view.getByLabel('Tell Quazel AI')).fill('My month');
+  await view.getByRole('button', { name: 'History' }).click();
+  await page.getByRole('button', { name: 'Stay' }).click();
+  await view.getByRole('button', { name: 'Save changes' }).click();
+  await view.getByText('All changes saved').waitFor();
+  await view.getByRole('button', { name: 'Automations', exact: true }).click();
+  await view.getByRole('switch', { name: 'Turn on My week' }).click();
+  await view.getByRole('switch', { name: 'Turn off My week' }).waitFor();
+  await view.getByRole('button', { name: 'Run', exact: true }).click();
+  await view.getByRole('button', { name: /^Open My week/ }).click({ timeout: 30_000 });
+  await page.locator('.qzWFCompCls', { hasText: 'Ship it' }).waitFor();
+  await ask(app, 'delete', { id: automation.id });
+  await page.evaluate((id) => location.assign(`#/automations/${id}`), automation.id);
+  await view.getByText('That automation was deleted, or it is not yours.').waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(() => view.count()).toBe(0);
+  await page.locator('.qzWFCompCls', { hasText: 'Ship it' }).waitFor();
+}, 60_000);
+
+test('two windows of one owner follow the same run, and who has closed the page hears of its end', async () => {
+  const app = await startWithModel(2000);
+  const { page, user } = await openWorkspace(app, ['Plan']);
+  const { automation } = await ask(app, 'save', { automation: record() });
+  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
+  await second.page('signin');
+  const other = await second.signIn(user, 'mindcove-editorview');
+  const run = async (window: Page) => {
+    await window.getByRole('button', { name: 'Automations', exact: true }).click();
+    await window.locator('#qzAutomations').getByRole('button', { name: 'Run', exact: true }).click();
+    await window.locator('.automations-run').waitFor();
+  };
+  await run(page);
+  await page.keyboard.press('Escape');
+  await run(other);
+  await other.getByRole('button', { name: /^Open My week/ }).waitFor({ timeout: 30_000 });
+  await page.getByText(/^“My week, .+” is made\.$/).waitFor();
+  expect((await ask(app, 'runs', { id: automation.id })).runs).toHaveLength(1);
+});
+
+test('however often the service is killed during a run, it ends with one board', async () => {
+  const app = await startWithModel(600);
+  const { user } = await openWorkspace(app, ['Plan']);
+  const { automation } = await ask(app, 'save', { automation: record() });
+  await ask(app, 'run', { id: automation.id });
+  for (let kill = 0; kill < 4; kill++) {
+    await wait(300 + Math.random() * 2500);
+    process.kill((await processesOf(app.profileFolder)).service as number, 'SIGKILL');
+    // One that cannot stay up for a second would not be started again.
+    await vi.waitFor(() => ask(app, 'list', {}), 20_000);
+    await wait(1000);
+  }
+  expect(await ended(app, automation.id, 90_000)).toMatchObject({ status: 'done' });
+  const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  const spaces = (await app.service()).manager<QZ_DerezManager>('QZ_DerezManager', user);
+  const boards = (await spaces.getAtelionData(user, 'Research', false))?.projects.filter(({ title }) => title.startsWith('My week')) ?? [];
+  expect(boards).toHaveLength(1);
+  expect((await textOf(projects, app, boards[0]?.id ?? '')).split('QZ_CheckList_ID')).toHaveLength(2);
+}, 180_000);
+
+async function textOf(projects: QZ_ProjectManager, app: Application, id: string): Promise<string> {
+  const { user } = app;
+  const pages = await projects.getOrphanedPages(user as never, id, user?.company ?? '', false, []);
+  return pages.map(({ data }) => data).join('');
+}
