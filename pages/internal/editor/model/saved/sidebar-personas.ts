@@ -1,0 +1,54 @@
+import type { EditFields } from '../../../../../contract/rooms/edits.ts';
+import { attributesOf, parseMarkup, writeAttributes } from './markup.ts';
+
+/** The section of the project XML with the personas that have no place on the board. */
+export const sidebarSection = 'sidebar-conceptbuilders';
+
+/** What is kept of each, in this order. */
+const fields = [
+  ...['cid', 'eid', 'conceptBuilderId', 'characterName', 'characterRole', 'characterBio', 'systemPrompt', 'category', 'titleIcon'],
+  ...['profileImageUrl', 'starterQuestions', 'memoryEnabled', 'sharedMemory', 'modelType', 'textModelType', 'imageModelType'],
+  ...['audioModelType', 'videoModelType', 'threeDModelType', 'showModelSelect', 'ownerUserId', 'ownerCid', 'lastGeneratedCid', 'fontSize'],
+] as const;
+
+/** All texts, as they are saved. */
+export type SidebarRecord = { readonly cid: string } & { readonly [Field in (typeof fields)[number]]?: string };
+
+/** One without a `cid` is nobody's. */
+export function readSidebarPersonas(xml = ''): SidebarRecord[] {
+  return [...parseMarkup(xml).querySelectorAll('cb')].flatMap((element) => {
+    const saved = attributesOf(element);
+    const record = Object.fromEntries(fields.map((name) => [name, saved[name.toLowerCase()] ?? '']));
+    return record.cid ? [record as SidebarRecord] : [];
+  });
+}
+
+/** Empty without any. */
+export function writeSidebarPersonas(records: readonly SidebarRecord[]): string {
+  if (records.length === 0) return '';
+  const written = records.map(
+    (record) => `<cb${writeAttributes(Object.fromEntries(fields.map((name) => [name, record[name] ?? ''])))}></cb>`,
+  );
+  return `<${sidebarSection}>${written.join('')}</${sidebarSection}>`;
+}
+
+/**
+ * The section after a change of one persona. A record with an `eid` is whole and may be new; any other only says what has changed, and
+ * brings nobody back who was deleted meanwhile.
+ */
+export function changeSidebarPersonas(
+  xml: string | undefined,
+  { op, record }: EditFields['sidebarConceptBuilder'],
+  isLast = false,
+): string {
+  const records = readSidebarPersonas(xml);
+  const index = records.findIndex(({ cid }) => cid === record.cid);
+  const known = records[index];
+  if (op === 'delete') return writeSidebarPersonas(records.filter((each) => each !== known));
+  if (known) records[index] = { ...known, ...record };
+  else if (record.eid) records.push(record);
+  // All windows have them in the order in which the service has heard of them.
+  const moved =
+    isLast && known && record.eid ? [...records.filter(({ cid }) => cid !== record.cid), records[index] as SidebarRecord] : records;
+  return writeSidebarPersonas(moved);
+}

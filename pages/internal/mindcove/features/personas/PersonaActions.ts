@@ -1,0 +1,33 @@
+import type { WindowCalls } from '../../../../../contract/ai/hands.ts';
+import type { Wanted } from '../../../editor/generating/batch/ask-for.ts';
+import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
+import { BoardActions } from '../assistant/BoardActions.ts';
+import type { PersonaChat } from './PersonaChat.ts';
+
+/** What a persona does on the board. Its proposal has been taken, so nobody is asked again. */
+export class PersonaActions extends BoardActions<PersonaChat> {
+  protected override get calls() {
+    const { calls } = { calls: super.calls };
+    return {
+      ...calls,
+      create: ({ items, canDraw: _, ...material }: WindowCalls['create'], signal: AbortSignal) =>
+        this.create(
+          items.map((item: Wanted) => ({ ...item, ...material, withPictures: item.withPictures === true && this.assistant.mayDraw })),
+          signal,
+        ),
+      show: ({ components }: WindowCalls['show']) => {
+        this.assistant.showFound(components);
+        return undefined;
+      },
+      change: (wish: WindowCalls['change'], signal: AbortSignal) => {
+        const named = (wish.cids ?? []).flatMap((cid) => this.assistant.editor.getComponentByCId(cid) ?? []);
+        if (wish.cids) this.assistant.asked = named;
+        return calls.change?.(wish, signal);
+      },
+    };
+  }
+
+  protected override noteMade(made: readonly QZ_Component[], titles?: readonly string[]): void {
+    this.assistant.notePlaced(made, titles);
+  }
+}

@@ -1,0 +1,192 @@
+import { randomUUID } from 'node:crypto';
+import { io, type Socket } from 'socket.io-client';
+import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import { type HeardOf, type PersonaHistory, personaEvents } from '../../../contract/rooms/personas.ts';
+import { type ClientEvents, joinString, type ServerEvents } from '../../../contract/rooms/room.ts';
+import { type Scripted, startTestModel, type TestRequest } from '../../ai/startTestModel.ts';
+import { startTestService } from '../../startTestService.ts';
+import { meantBy } from './meant-by.ts';
+import { takenOf } from './taken-of.ts';
+
+const said = ({ messages }: TestRequest) => messages.map(({ content }) => String(content));
+let script: (instructions: string, words: string) => unknown = () => 'Fine.';
+const model = await startTestModel((request) => {
+  const [instructions = '', ...rest] = said(request);
+  const words = rest.at(-1) ?? '';
+  const wish = words.endsWith('Draw them') ? 'create' : 'answer';
+  const answer = instructions.startsWith('You say what the user') ? { wish } : script(instructions, words);
+  return typeof answer === 'string' || Object(answer).status ? (answer as Scripted) : JSON.stringify(answer);
+});
+Object.assign(process.env, { QZ_AI: model.url });
+const service = await startTestService();
+afterAll(() => service.close());
+afterAll(() => model.close());
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+const ada = await service.signUp('ada@example.com');
+const [grace, rita] = [await service.signUp('grace@example.com', 'Grace'), await service.signUp('rita@example.com', 'Rita')];
+await projects.create(ada, { id: 'board', title: 'Board', projectType: 'pinpage', drawingType: 'mindcove' });
+await projects.addCollaborator(ada, 'board', grace.username, 'Editor');
+await projects.addCollaborator(ada, 'board', rita.username, 'Reviewer');
+
+beforeEach(() => {
+  model.asked.length = 0;
+  script = () => 'Fine.';
+});
+
+async function join(user: UserRecord) {
+  const auth = { username: user.username, password: user.password };
+  const socket: Socket<ServerEvents, ClientEvents> = io(service.url, { auth, transports: ['websocket'], forceNew: true });
+  onTestFinished(() => void socket.disconnect());
+  const done: HeardOf<'conceptbuilder-done'>[] = [];
+  const streamed: string[] = [];
+  const answers: (PersonaHistory & { reqid?: string; memory?: string })[] = [];
+  for (const event of personaEvents) socket.on(event, () => void streamed.push(event));
+  socket.on('conceptbuilder-done', (_name, news) => void done.push(news));
+  socket.on('updatemsg', (_name, message) => void answers.push(message as never));
+  await socket.emitWithAck('adduser', joinString(randomUUID(), user.username, 'board'));
+  const call = (calltype: string, data: object) =>
+    socket.emitWithAck('sendmsg', { cmd: 'aiconceptbuilder', sessionID: '', calltype, data } as never);
+  const until = <Found>(find: () => Found | undefined) => vi.waitFor(() => find() ?? Promise.reject(new Error('Not heard')), 10_000);
+  const ask = async (
+    cid: string,
+    question: string,
+    { sharedMemory = false, ...more }: { sharedMemory?: boolean; [field: string]: unknown } = {},
+  ) => {
+    const reqid = randomUUID();
+    const ids = [randomUUID(), randomUUID()];
+    await call('chat', {
+      reqid,
+      sessionid: '',
+      cid,
+      question,
+      ids,
+      memoryConfig: { sharedMemory },
+      can: ['answer', 'create', 'change', 'plan'],
+      ...more,
+    });
+    return { reqid, end: () => until(() => done.find((news) => news.reqid === reqid)?.fulldata) };
+  };
+  const history = async (cid: string, sharedMemory = false) => {
+    answers.length = 0;
+    await call('history', { cid, sharedMemory });
+    return (await until(() => answers.find((answer) => answer.cid === cid))).messages.map(({ content }) => content);
+  };
+  const edit = (fields: object) =>
+    socket.emitWithAck('sendmsg', {
+      document: '',
+      writer: `${user.username}/${randomUUID()}`,
+      number: 1,
+      sessionID: '',
+      ...fields,
+    } as never);
+  return { done, streamed, call, ask, history, answers, until, edit };
+}
+
+test('everybody reads along with a shared memory and nobody with one’s own; who may only look asks nothing', async () => {
+  const [asking, other, looking] = [await join(ada), await join(grace), await join(rita)];
+  await (await asking.ask('p', 'Mine?')).end();
+  await (await asking.ask('p', 'Ours?', { sharedMemory: true })).end();
+  await vi.waitFor(() => expect([other, looking].map(({ done }) => done.length)).toEqual([1, 1]));
+  expect(other.streamed).toEqual(['conceptbuilder-done']);
+  expect([await asking.history('p'), await other.history('p'), await looking.history('p', true)]).toEqual([
+    ['Mine?', 'Fine.'],
+    [],
+    ['Ours?', 'Fine.'],
+  ]);
+  await (await other.ask('p', 'And now?', { sharedMemory: true })).end();
+  expect(said(model.asked.at(-1) as TestRequest).join('\n')).toMatch(/Ada Byron: Ours\?[\s\S]*And now\?/);
+  expect(said(model.asked.at(-1) as TestRequest).join('\n')).not.toContain('Mine?');
+  expect(await looking.call('chat', { ids: ['a', 'b'] })).toHaveProperty('refused');
+  await other.call('resetmemory', { cid: 'p', sharedMemory: true });
+  expect([await asking.history('p'), await asking.history('p', true)]).toEqual([['Mine?', 'Fine.'], []]);
+  await service.restart();
+  expect(await (await join(ada)).history('p')).toEqual(['Mine?', 'Fine.']);
+});
+
+test('who is deleted from the sidebar has left nobody anything that was said', async () => {
+  const [asking, other] = [await join(ada), await join(grace)];
+  await (await asking.ask('parting', 'Mine?')).end();
+  await (await asking.ask('staying', 'Mine?')).end();
+  expect(await other.edit({ cmd: 'sidebarConceptBuilder', op: 'delete', record: { cid: 'parting' } })).toHaveProperty('seq');
+  expect([await asking.history('parting'), await asking.history('staying')]).toEqual([[], ['Mine?', 'Fine.']]);
+});
+
+test('a stopped question stays without an answer, and is no part of what the persona remembers', async () => {
+  const window = await join(ada);
+  script = () => ({ status: 500, error: 'Busy' });
+  expect(await (await window.ask('q', 'Broken?')).end()).toHaveProperty('error');
+  script = () => 'nothing';
+  const { end } = await window.ask('q', 'Stopped?');
+  await vi.waitFor(() => expect(model.asked.length).toBeGreaterThan(1));
+  await window.call('cancelrequest', { cid: 'q' });
+  expect((await end()).error).toBe('cancelled');
+  script = () => 'Fine.';
+  await (await window.ask('q', 'Third?')).end();
+  expect(said(model.asked.at(-1) as TestRequest).join('\n')).not.toMatch(/Broken|Stopped/);
+  expect((await window.history('q')).filter((content) => /^\w+\?$/.test(content))).toEqual(['Broken?', 'Stopped?', 'Third?']);
+});
+
+test('what is too long to be read each time is noted, with what stays true', async () => {
+  const window = await join(ada);
+  script = (instructions) =>
+    instructions.startsWith('You keep the memory') ? { summary: 'They rent out bikes.', facts: ['They never want red'] } : 'Fine.';
+  for (let turn = 0; turn < 12; turn++) await (await window.ask('n', `Question ${turn}`)).end();
+  await vi.waitFor(() => expect(model.asked.some((request) => said(request)[0]?.startsWith('You keep the memory'))).toBe(true));
+  await vi.waitFor(async () => {
+    await (await window.ask('n', 'What colour?')).end();
+    const told = said(model.asked.findLast((request) => said(request)[0]?.startsWith('You are a colleague')) as TestRequest).join('\n');
+    expect(told).toMatch(/They rent out bikes\.\n- They never want red/);
+    expect(told).not.toContain('Question 3');
+  });
+  await window.call('localmemory', { reqid: 'r', cid: 'n', question: '', sharedMemory: false, memoryEnabled: true, conceptBuilderId: '' });
+  expect((await window.until(() => window.answers.find(({ reqid }) => reqid === 'r'))).memory).toContain('They never want red');
+});
+
+const items = ['Login', 'Users, roles', 'Search'].map((title) => ({ kind: 'screen' as const, title, brief: title }));
+const swapped = [{ title: 'Login', kind: 'poster' as const, withPictures: false }];
+
+test('what two take of a proposal at once is made once, and nobody writes into the answer to somebody else', async () => {
+  const [one, other] = [await join(ada), await join(grace)];
+  script = (instructions) => (instructions.startsWith('You say what is to be made') ? { items } : 'Fine.');
+  const shared = { sharedMemory: true };
+  const [question, proposal] = (await (await one.ask('t', 'Draw them', shared)).end()).messages;
+  expect(proposal?.proposal?.items).toHaveLength(3);
+  const take = async (window: typeof one) => (await window.ask('t', 'Login', { ...shared, confirms: true })).end();
+  const [first, second] = await Promise.all([take(one), take(other)]);
+  expect([first, second].filter(({ functions }) => functions)).toHaveLength(1);
+  expect([first, second].filter(({ messages }) => messages.at(-1)?.content.startsWith('This is no longer open'))).toHaveLength(1);
+  await other.call('placed', { cid: 't', ...shared, id: question?.id, content: 'Forged', placed: [] });
+  expect(await one.history('t', true)).not.toContain('Forged');
+});
+
+test.each([
+  [
+    'a click',
+    { words: 'Users, roles', chosen: items.slice(1, 2).map((item) => ({ ...item, withPictures: false })), confirms: true },
+    true,
+    ['screen Users, roles'],
+  ],
+  ['names between commas and bars', { words: 'users, ROLES | search' }, false, ['screen Users, roles', 'screen Search']],
+  ['a yes with another type', { words: 'Yes, please!', chosen: swapped }, true, ['poster Login']],
+  ['a yes to something else', { words: 'Yes' }, false, undefined],
+  ['another wish', { words: 'Search for a better name' }, true, undefined],
+])('%s takes of a proposal what it says', (_, given, isLast, expected) => {
+  const taken = takenOf({ proposal: { title: '', items, canDraw: true } }, given, isLast);
+  expect(taken?.map(({ kind, title }) => `${kind} ${title}`)).toEqual(expected);
+});
+
+test.each([
+  ['Make the second one darker', ['c']],
+  ['make "old list" shorter', ['a']],
+  ['Turn it into a table', ['d']],
+  ['Make them all green', ['b', 'c', 'd']],
+  ['Draw a mind map', []],
+])('“%s” is about what the persona has made', (words, expected) => {
+  const made = [
+    { cid: 'a', label: 'Old list', turn: 1, isThere: true },
+    ...['b', 'c', 'd'].map((cid) => ({ cid, label: `Screen ${cid}`, turn: 2, isThere: true })),
+  ];
+  expect(meantBy(words, made).map(({ cid }) => cid)).toEqual(expected);
+});

@@ -1,0 +1,377 @@
+import { mkdir, mkdtemp } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
+import type { Locator, Page } from 'playwright';
+import sharp from 'sharp';
+import { expect, onTestFinished, test } from 'vitest';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { SharePermRecord } from '../contract/records/SharingRecord.ts';
+import type { QZ_AIConceptBuilder_ID } from '../pages/internal/editor/components/workshop/persona/QZ_AIConceptBuilder_ID.ts';
+import { type Scripted, startTestModel, type TestRequest } from '../service/ai/startTestModel.ts';
+import { openEditor, pageXML } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
+import { freePort, startBridge } from './harness/start-bridge.ts';
+import { startPainter } from './harness/start-painter.ts';
+
+const pictures = join(tmpdir(), 'quazel-personas');
+await mkdir(pictures, { recursive: true });
+const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
+
+const screens = ['Find a bike', 'Your ride', 'Users, roles'].map((title) => ({ kind: 'screen', title, brief: `Screen: ${title}` }));
+
+const boards = [
+  { kind: 'document', title: 'Mood', brief: 'How it feels' },
+  { kind: 'flowchart', title: 'Steps', brief: 'The steps of a ride' },
+];
+
+const form = {
+  title: 'Find a bike',
+  device: 'phone',
+  menu: [],
+  sections: [{ rows: [[{ widget: 'button', text: 'Rent', items: [], icon: '' }]] }],
+};
+
+/** What a model might say, by the beginning of its instructions and the user's last words. Plainly fixtures. */
+const answers: readonly (readonly [RegExp, (words: string, content: string) => unknown])[] = [
+  [/^You say what the user/, (words) => ({ wish: /darker/.test(words) ? 'change' : /screens/.test(words) ? 'create' : 'answer' })],
+  [/^You say what is to be made/, (words) => ({ items: /boards/.test(words) ? boards : screens })],
+  [/^A colleague has asked/, () => ({ type: 'single', options: ['Schools', 'Teams'], min: 0, max: 0, unit: '' })],
+  [/^You are a colleague/, (words) => /^Q\d/.test(words) && `Answer to ${words}.`],
+  [/^You are a colleague/, (words) => `You said: ${words}. Who is it for: schools or teams?`],
+  [/^You are Veka/, (words) => `Answer to ${words}.`],
+  [/^You write documents in markdown/, () => ({ markdown: '# Mood\n\nCalm and quick.' })],
+  [/^You design one screen/, () => form],
+  [/^You change numbered lines/, () => ({ title: null, changes: [{ do: 'write', id: 1, text: 'button: Rent | colour: #101010' }] })],
+  [
+    /steps/i,
+    () => ({
+      title: 'Ride',
+      steps: [
+        { id: 1, text: 'Unlock', next: [{ when: null, to: 2 }] },
+        { id: 2, text: 'Ride', next: [] },
+      ],
+    }),
+  ],
+];
+
+function say({ messages }: TestRequest): Scripted {
+  const [, content = '', words = ''] = /^(<content>[\s\S]*<\/content>)?\s*([\s\S]*)$/.exec(String(messages.at(-1)?.content)) ?? [];
+  const asked = words.trim().replace(/^\w+ ?\w*: /, '');
+  const fitting = answers.filter(([pattern]) => pattern.test(String(messages[0]?.content)));
+  const said = fitting.map(([, say]) => say(asked, content)).find(Boolean) ?? 'nothing';
+  return typeof said === 'string' ? said : JSON.stringify(said);
+}
+
+const persona = (id: string, x: number, fields: Record<string, string | boolean> = {}) => {
+  const properties = Object.entries(fields).map(
+    ([name, value]) => `<property name="${name}" type="${typeof value === 'boolean' ? 'Boolean' : 'String'}">${value}</property>`,
+  );
+  return `<component type="QZ_AIConceptBuilder_ID" eid="${id}" cid="${id}" x="${x}" y="100" w="380" h="520"><settings>${properties.join('')}</settings></component>`;
+};
+
+async function openBoard(components: readonly string[], pause = () => 0, settings: Record<string, string> = {}) {
+  const model = await startTestModel(async (request) => {
+    await setTimeout(pause());
+    return say(request);
+  });
+  onTestFinished(() => model.close());
+  const app = await startApplication({ settings: { QZ_AI: model.url, ...settings } });
+  const service = await app.service();
+  const ada = await service.signUp('ada@example.com');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+  const data = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
+  await projects.create(ada, { id: 'board', title: 'Board', projectType: 'uidrawing', drawingType: 'mindcove', data });
+  await projects.savePage(ada, { eid: 'first', name: 'First', projectid: 'board', data: pageXML(components) });
+  const project = await projects.getProjectInfoData(ada.company, 'board');
+  const join = async (name: string, role: 'Editor' | 'Reviewer', rights: SharePermRecord = {}) => {
+    const member = await service.signUp(`${name.toLowerCase()}@example.com`);
+    await projects.addCollaborator(ada, 'board', member.username, role, rights);
+    const other = await startApplication({ serviceUrl: await app.serviceUrl() });
+    await other.page('signin');
+    return openEditor(other, { ...member, firstName: name }, project, 'mindcove-editorview');
+  };
+  const open = () => openEditor(app, ada, project, 'mindcove-editorview');
+  return { model, ada: await open(), open, join };
+}
+
+test('a persona that was picked on the board proposes, and makes what is taken of that', { timeout: 240_000 }, async () => {
+  const { ada } = await openBoard([persona('p', 100)]);
+  await ada.getByText('Pick a Rozuduv Edidori').waitFor();
+  await shoot(ada, 'landing');
+  await ada.getByRole('button', { name: 'From the library' }).click();
+  await ada.getByRole('button', { name: 'All Builders' }).waitFor();
+  await shoot(ada, 'library');
+  await ada.locator('[data-category="games"]').click();
+  await ada.getByRole('button', { name: /^Juno,/ }).waitFor();
+  await shoot(ada, 'category');
+  await ada.getByRole('searchbox').fill('Screens for an app');
+  await ada.getByText('Best match').waitFor();
+  await shoot(ada, 'matches');
+  await ada.getByRole('button', { name: /^Teo,/ }).click();
+  const chat = ada.locator('[id="p"]');
+  await expect.poll(() => chat.getByRole('textbox').evaluate((field) => field === document.activeElement)).toBe(true);
+  await ada.keyboard.type('Hello');
+  await chat.getByRole('button', { name: 'Draw three screens for a bike rental' }).waitFor();
+  await shoot(ada, 'picked');
+  await ada.keyboard.press('Enter');
+  await chat.getByRole('button', { name: 'Schools' }).waitFor();
+  await shoot(ada, 'answered');
+  await chat.getByRole('button', { name: 'Open in the dock' }).click();
+  const dock = ada.locator('#qzVekaChatContainer');
+  await dock.getByText('You said: Hello').waitFor();
+  await shoot(ada, 'dock');
+  await dock.getByRole('textbox').fill('Draw three screens');
+  await ada.keyboard.press('Enter');
+  await dock.getByRole('button', { name: 'Create 3 things' }).waitFor();
+  await dock.locator('.hands-type').nth(1).click();
+  await shoot(ada, 'types');
+  await ada.getByRole('menuitem', { name: 'Flowchart' }).click();
+  await shoot(ada, 'proposal');
+  expect(await chat.locator('.hands-type').nth(1).textContent()).toBe('Flowchart');
+  await dock.getByRole('button', { name: 'Create 3 things' }).click();
+
+  await dock.getByText('I have put 3 things into').waitFor({ timeout: 30_000 });
+  await shoot(ada, 'made');
+  const made = () => ada.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME) ?? []);
+  expect((await made()).filter((name) => /Section|Wireframe/.test(name))).toEqual([
+    'QZ_Section',
+    'QZ_Section',
+    'QZ_Wireframe_ID',
+    'QZ_Wireframe_ID',
+  ]);
+  await dock.getByRole('textbox').fill('Make the third one darker');
+  await ada.keyboard.press('Enter');
+  await dock.getByText('I have changed').waitFor({ timeout: 30_000 });
+  await shoot(ada, 'changed');
+  for (const _ of ['the change', 'what was made']) await ada.getByRole('button', { name: 'Undo' }).click();
+  await expect.poll(made).toEqual(['QZ_AIConceptBuilder_ID']);
+  await shoot(ada, 'changed');
+});
+
+test('who may not add pictures to the project is offered none, in a proposal that others share too', { timeout: 240_000 }, async () => {
+  const fields = { conceptBuilderId: 'own', characterName: 'Vera', sharedMemory: true };
+  const { ada, join } = await openBoard([persona('p', 100, fields)], undefined, { QZ_AI_PICTURES: await startPainter() });
+  const grace = await join('Grace', 'Editor', { canUploadImage: false });
+  const [hers, other] = [ada, grace].map((page) => page.locator('[id="p"]')) as [Locator, Locator];
+  await hers.getByRole('textbox').fill('Draw boards of screens');
+  await hers.getByRole('textbox').press('Enter');
+  await hers.getByRole('switch', { name: 'Pictures: On' }).first().waitFor();
+  await other.getByRole('button', { name: 'Create 2 things' }).waitFor();
+  await shoot(ada, 'pictures');
+  expect(await other.getByRole('switch').count()).toBe(0);
+  await other.getByRole('button', { name: 'Create 2 things' }).click();
+  await hers.getByText('Taken: Mood, Steps').waitFor();
+  await hers.getByText('I have put 2 things into').waitFor({ timeout: 30_000 });
+  await shoot(grace, 'without-pictures');
+});
+
+/** All that a user reads of a persona, on the board and in the dock. */
+const read = async (page: Page, cid: string) => {
+  const textsIn = (place: string) =>
+    page.evaluate(
+      (place) => Array.from(document.querySelectorAll(`${place} :is(.qz-said, .qz-reply)`), (each) => each.textContent?.trim() ?? ''),
+      place,
+    );
+  await page.evaluate(async (cid) => {
+    const persona = qz_main.editorController?.page?.getComponentByCID(cid) as QZ_AIConceptBuilder_ID;
+    await persona.enterChatMode();
+  }, cid);
+  await page.locator('#qzVekaChatContainer', { hasText: cid }).waitFor();
+  const [board, dock] = [await textsIn(`[id="${cid}"]`), await textsIn('#qzVekaChatContainer')];
+  expect(dock).toEqual(board);
+  return board;
+};
+
+test('whatever three people ask at once, and whatever they stop, each reads exactly what is theirs to read, also after a restart', {
+  timeout: 400_000,
+}, async () => {
+  const random = randomFrom(Number(process.env.SEED) || 7);
+  const fields = { conceptBuilderId: 'own', systemPrompt: 'Answer.' };
+  const { ada, join } = await openBoard(
+    [
+      persona('shared', 100, { ...fields, characterName: 'shared', sharedMemory: true }),
+      persona('apart', 600, { ...fields, characterName: 'apart' }),
+    ],
+    () => random() * 150,
+  );
+  const people = [ada, await join('Grace', 'Editor'), await join('Rita', 'Editor')];
+  const reader = await join('Walter', 'Reviewer');
+  const asked: string[][] = [[], [], []];
+  const act = async (page: Page, who: number) => {
+    for (let count = 0; count < mostAsked; count++) {
+      const cid = random() < 0.5 ? 'shared' : 'apart';
+      const words = `Q${who}${String(count).padStart(2, '0')}`;
+      const stopAfter = random() < 0.5 ? random() * 250 : undefined;
+      const isAsked = await page.evaluate(
+        async ([cid, words, stopAfter]) => {
+          const persona = qz_main.editorController?.page?.getComponentByCID(cid) as QZ_AIConceptBuilder_ID;
+          const chat = (await qz_main.editorController?.use('personaController'))?.chatOf(persona);
+          const isAsked = chat?.say(words) ?? false;
+          if (stopAfter !== undefined) {
+            await new Promise((resolve) => window.setTimeout(resolve, stopAfter));
+            chat?.stop();
+          } else while (chat?.conversation.isBusy) await new Promise((resolve) => window.setTimeout(resolve, 20));
+          return isAsked;
+        },
+        [cid, words, stopAfter] as const,
+      );
+      if (isAsked) asked[who]?.push(`${cid} ${words}`);
+    }
+  };
+  await Promise.all(people.map(act));
+  await setTimeout(1500);
+  const shown = async () =>
+    Promise.all(people.map(async (page) => ({ shared: await read(page, 'shared'), apart: await read(page, 'apart') })));
+  const before = await shown();
+  const questionsIn = (texts: readonly string[] = []) => texts.filter((text) => /^Q\d+$/.test(text)).sort();
+  const [first, ...others] = before;
+  for (const other of others) expect(other.shared).toEqual(first?.shared);
+  expect(questionsIn(first?.shared)).toEqual(
+    asked
+      .flat()
+      .filter((each) => each.startsWith('shared'))
+      .map((each) => each.slice(7))
+      .sort(),
+  );
+  for (const [who, { apart }] of before.entries())
+    expect(questionsIn(apart)).toEqual(asked[who]?.filter((each) => each.startsWith('apart')).map((each) => each.slice(6)));
+  // An answer stands right behind its question.
+  for (const texts of before.flatMap(({ shared, apart }) => [shared, apart]))
+    for (const [index, text] of texts.entries()) if (!text.startsWith('Q')) expect(text).toBe(`Answer to ${texts[index - 1]}.`);
+  await shoot(ada, 'shared');
+  await shoot(reader, 'reviewer');
+  expect([await read(reader, 'shared'), await read(reader, 'apart')]).toEqual([first?.shared, []]);
+  expect(await reader.locator('.qz-composer').count()).toBe(0);
+  for (const page of people) {
+    await page.reload();
+    await page.waitForFunction(() => qz_main.editorController?.pageloaded && document.querySelector('.persona-chat .qz-reply'));
+  }
+  await setTimeout(1000);
+  expect(await shown()).toEqual(before);
+});
+
+test('a persona gets a name, a picture and one memory for all; a copy is one’s own and remembers nothing', {
+  timeout: 240_000,
+}, async () => {
+  const fields = { conceptBuilderId: 'games', characterName: 'Juno', characterRole: 'Game designer', systemPrompt: 'Answer.' };
+  const { ada, join } = await openBoard([persona('p', 100, fields)]);
+  const grace = await join('Grace', 'Editor');
+  const [chat, other] = [ada, grace].map((page) => page.locator('[id="p"]')) as [Locator, Locator];
+  const say = async (place: Locator, words: string) => {
+    await place.getByRole('textbox').fill(words);
+    await place.getByRole('textbox').press('Enter');
+    await place.getByText(`Answer to ${words}.`).waitFor();
+  };
+  await say(chat, 'Q1');
+  await chat.getByRole('button', { name: 'Settings' }).click();
+  await ada.getByLabel('Name').fill('Vera');
+  const [chooser] = await Promise.all([ada.waitForEvent('filechooser'), ada.getByRole('button', { name: 'Upload a picture' }).click()]);
+  const green = await sharp({ create: { width: 64, height: 64, channels: 3, background: '#2f6b4f' } })
+    .png()
+    .toBuffer();
+  await chooser.setFiles({ name: 'face.png', mimeType: 'image/png', buffer: green });
+  await ada.getByText('One memory for everybody on the board').click();
+  await shoot(ada, 'settings');
+  await ada.getByRole('button', { name: 'Save', exact: true }).click();
+  await other.getByText('Vera').first().waitFor();
+  await other.locator('.persona-avatar > img:not([hidden])').first().waitFor();
+  await expect.poll(() => chat.getByText('Q1').count()).toBe(0);
+  await say(chat, 'Q2');
+  await other.getByText('Answer to Q2.').waitFor();
+  await say(other, 'Q3');
+  await chat.getByText('Answer to Q3.').waitFor();
+  await shoot(grace, 'shared-memory');
+  await grace.getByRole('button', { name: 'Rozuduv Edidoris' }).click();
+  await shoot(grace, 'menu');
+  await grace.keyboard.press('Escape');
+  await other.getByText('Vera').first().click();
+  await shoot(grace, 'toolbar');
+  await grace.keyboard.press('Control+d');
+  const owners = (page: Page) =>
+    page.evaluate(() => {
+      const all = qz_main.editorController?.page?.childComponents.data as unknown as QZ_AIConceptBuilder_ID[];
+      return all.map(({ ownerUserId, ownerCid, cid, characterName }) => [characterName, ownerUserId, ownerCid === cid]);
+    });
+  const expected = [
+    ['Vera', '', false],
+    ['Vera', 'grace@example.com', true],
+  ];
+  for (const page of [ada, grace]) await expect.poll(() => owners(page)).toEqual(expected);
+  expect(await grace.getByText('Answer to Q3.').count()).toBe(1);
+  await grace.keyboard.press('Delete');
+  await chat.getByText('Vera').first().click();
+  await ada.getByRole('button', { name: 'Reset memory' }).first().click();
+  await ada.getByText('Reset all chat memory for Vera? This cannot be undone.').waitFor();
+  await ada.getByRole('button', { name: 'Reset Chat' }).click();
+  await ada.getByText('Memory reset for Vera').waitFor();
+  await expect.poll(() => other.getByText('Answer to Q3.').count()).toBe(0);
+  await ada.keyboard.press('Escape');
+  const model = () =>
+    ada.evaluate(() => {
+      const persona = qz_main.editorController?.page?.getComponentByCID('p') as QZ_AIConceptBuilder_ID | undefined;
+      return persona?.modelType;
+    });
+  await chat.getByRole('button', { name: 'Open in the dock' }).click();
+  await ada.getByRole('button', { name: 'Model Settings' }).click();
+  await ada.getByRole('menuitem', { name: /Text/ }).click();
+  await ada.getByRole('menuitemcheckbox', { name: 'other' }).click();
+  expect(await model()).toBe('other');
+  await ada.getByRole('button', { name: 'Undo' }).click();
+  expect(await model()).toBe('');
+  await say(chat, 'Q4');
+  await grace.getByRole('button', { name: 'Rozuduv Edidoris' }).click();
+  await grace.getByRole('button', { name: 'Delete Vera' }).click();
+  await ada.getByText('Vera was deleted from the board').waitFor();
+  expect(await ada.locator('#qzVekaChatContainer').count()).toBe(0);
+  await grace.keyboard.press('Escape');
+  await grace.getByRole('button', { name: 'Undo' }).click();
+  await chat.getByText('Answer to Q4.').waitFor();
+});
+
+test('the user’s own agent answers for a persona, and what it has said is remembered; older messages come as one scrolls up', {
+  timeout: 240_000,
+}, async () => {
+  const [port, profile] = [await freePort(), await mkdtemp(join(tmpdir(), 'quazel-bridge-'))];
+  const { ada, open, model } = await openBoard([persona('p', 100, { conceptBuilderId: 'own', characterName: 'Vera' })], undefined, {
+    QZ_BRIDGE_PORT: String(port),
+  });
+  const bridge = await startBridge(profile, port, { QZ_AI: model.url });
+  await ada.evaluate(async () => (await qz_main.editorController?.use('agentBridgeController'))?.headerToggleHandler());
+  await ada.getByText('Bridge found. Enter the pairing code above.').waitFor();
+  await ada.locator('#qzAgentBridgeCodeInput').fill(bridge.code);
+  await ada.getByRole('button', { name: 'Pair', exact: true }).click();
+  await ada.getByRole('button', { name: 'Done', exact: true }).click();
+  const chat = ada.locator('[id="p"]');
+  const say = async (words: string, answer: RegExp) => {
+    await chat.getByRole('textbox').fill(words);
+    await chat.getByRole('textbox').press('Enter');
+    await chat.getByText(answer).last().waitFor();
+  };
+  await say('Q1', /\w/);
+  await expect.poll(() => chat.locator('.qz-reply').count()).toBe(1);
+  await expect.poll(() => ada.evaluate(() => qz_main.rtc?.replies.size)).toBe(0);
+  await bridge.end();
+  await expect.poll(() => ada.evaluate(() => qz_main.agentBridgeController?.isConnected())).toBe(false);
+  for (let count = 2; count <= 24; count++) await say(`Q${count}`, new RegExp(`Answer to Q${count}\\.`));
+  await ada.close();
+  const again = (await open()).locator('[id="p"]');
+  await again.getByText('Answer to Q24.').waitFor();
+  expect(await again.getByText('Q1', { exact: true }).count()).toBe(0);
+  await again.locator('.qz-chat').evaluate((list) => list.scrollTo({ top: 0 }));
+  await again.getByText('Q1', { exact: true }).waitFor();
+  expect(await again.locator('.qz-reply').count()).toBe(24);
+  expect(await again.locator('.qz-chat').evaluate((list) => list.scrollTop)).toBeGreaterThan(100);
+});
+
+/** Of each person: all that they ask together shows at once after a restart. */
+const mostAsked = 6;
+
+/** Numbers between 0 and 1 that come again. */
+function randomFrom(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
+    return state / 2 ** 32;
+  };
+}
