@@ -1,0 +1,88 @@
+import { embeddedCodePath } from '../contract/embedded-code.ts';
+import { emptyArtifact, writeArtifact } from '../contract/powerups/artifact/record.ts';
+import { QZ_Artifact_ID } from '../pages/internal/editor/components/powerups/artifact/QZ_Artifact_ID.ts';
+import { withRuntime } from '../service/managers/artifacts/page.ts';
+import { type Benchmark, elapsed } from './benchmark.ts';
+import { openEditor, painted } from './support/editor.ts';
+
+const service = new URLSearchParams(location.search).get('service') ?? '';
+
+/** Each has a host of its own, and with it a process. */
+const pages = Array.from(
+  { length: 20 },
+  (_, index) => `<!doctype html><html><head><title>Vote ${index}</title>
+<style>body { font: 16px system-ui } button { display: block; width: 100%; margin: 8px 0; padding: 12px }</style></head>
+<body><h1>Vote ${index}</h1>${Array.from({ length: 12 }, (_, option) => `<button>Option ${option}</button>`).join('')}
+<script>globalThis.quazel?.onState((state) => { document.querySelector('h1').dataset.votes = Object.keys(state).length; });</script></body></html>`,
+);
+
+/** Where each of them runs, once. */
+const offer = (codes: readonly string[]) =>
+  Promise.all(
+    codes.map(async (code) => {
+      const headers = { 'Content-Type': 'application/json' };
+      const reply = await fetch(new URL(embeddedCodePath, service), { method: 'POST', headers, body: JSON.stringify({ code }) });
+      return reply.text();
+    }),
+  );
+
+const place = (index: number) => ({ left: (index % 5) * 420, top: Math.floor(index / 5) * 340 });
+const pointer = { ...emptyArtifact.pointer, path: 'p', entry: 'index.html', token: 't', rev: 1 };
+const tiles = pages.map((_, index) => {
+  const { left, top } = place(index);
+  const data = writeArtifact({ ...emptyArtifact, pointer: { ...pointer, cid: `c${index}` } });
+  return `<component type="QZ_Artifact_ID" eid="c${index}" cid="c${index}" x="${left}" y="${top}" w="400" h="320"><settings><property name="artifactData" type="String">${data}</property></settings></component>`;
+});
+const board = `<component type="Page" w="0" h="0"><settings></settings><children>${tiles.join('')}</children></component>`;
+
+let addresses: readonly string[] = [];
+// No model has written them, so the service has stored none.
+QZ_Artifact_ID.prototype.getArtifactURL = function () {
+  return addresses[Number(this.cid.slice(1))] ?? '';
+};
+
+const editor = await openEditor();
+editor.SCALE = 0.4;
+
+async function clear(): Promise<void> {
+  editor.clear();
+  await painted();
+}
+
+async function open(): Promise<void> {
+  await editor.show(board);
+  await editor.whenLoaded(60_000);
+  await painted();
+  const shown = editor.canvas.pages.querySelectorAll(
+    '.artifact-view:has(> :is(.is-leaving, [hidden]).artifact-placeholder) > iframe',
+  ).length;
+  if (shown !== pages.length) throw new Error(`Only ${shown} artifacts run`);
+}
+
+function openBare(): Promise<unknown> {
+  const frames = addresses.map((src, index) => {
+    const frame = Object.assign(document.createElement('iframe'), { src });
+    frame.setAttribute('sandbox', 'allow-scripts');
+    const { left, top } = place(index);
+    frame.style.cssText = `position: absolute; left: ${left}px; top: ${top}px; width: 400px; height: 320px`;
+    return frame;
+  });
+  const loaded = frames.map((frame) => new Promise((resolve) => frame.addEventListener('load', resolve)));
+  editor.canvas.pages.replaceChildren(...frames);
+  return Promise.all(loaded).then(painted);
+}
+
+/** A board with 20 running artifacts, against as many bare frames with the same pages. */
+export default {
+  limit: 2,
+  async ours() {
+    await clear();
+    addresses = await offer(pages.map((page) => withRuntime(page, { uses3d: false })));
+    return elapsed(open);
+  },
+  async bare() {
+    await clear();
+    addresses = await offer(pages);
+    return elapsed(openBare);
+  },
+} satisfies Benchmark;

@@ -1,0 +1,138 @@
+import type { BoardArguments, BoardEvent, BoardOperation } from './board-calls.ts';
+import type { SharedState } from './state.ts';
+
+// All that passes between an application in its frame and the window around it. The application's end is `service/managers/artifacts/runtime.ts`,
+// ours `pages/internal/editor/components/powerups/artifact/`.
+
+export interface ArtifactUser {
+  /** The user name. */
+  readonly id: string;
+  readonly name: string;
+  readonly avatar: string;
+  readonly online: boolean;
+}
+
+export interface People {
+  readonly users: readonly ArtifactUser[];
+  readonly me: ArtifactUser;
+}
+
+/** What an application may have the window do besides the board: each with its arguments. */
+export interface ToolArguments {
+  ai: { readonly prompt: string; readonly opts?: { readonly json?: boolean; readonly fast?: boolean } };
+  image: { readonly prompt: string };
+  pickAsset: { readonly opts?: { readonly accept?: string } };
+  saveFile: { readonly file: { readonly name: string; readonly text?: string; readonly base64?: string } };
+  openLink: { readonly url: string };
+}
+
+export type Tool = keyof ToolArguments;
+
+export interface Picked {
+  readonly items: readonly { readonly url: string; readonly name?: string }[];
+}
+
+/** And what each answers. A failure answers with an error code. */
+export interface ToolAnswers {
+  ai: unknown;
+  image: Picked;
+  pickAsset: Picked;
+  saveFile: { readonly saved: string };
+  openLink: { readonly opened: true };
+}
+
+interface Rectangle {
+  readonly x: number;
+  readonly y: number;
+  readonly w: number;
+  readonly h: number;
+}
+
+/** A player of the video service over the application. */
+export interface VideoRequest {
+  readonly op: 'show' | 'close' | 'hide' | 'play' | 'pause' | 'seek' | 'rate' | 'mute' | 'unmute';
+  readonly videoId?: string;
+  readonly rect?: Rectangle;
+  readonly start?: number;
+  readonly t?: number;
+  readonly rate?: number;
+}
+
+/** A linked item of the board that can be played, over the application. */
+export interface EmbedRequest {
+  readonly op: 'show' | 'close' | 'hide' | 'send';
+  readonly cid?: string;
+  readonly rect?: Rectangle;
+  readonly clip?: Rectangle;
+  readonly interactive?: boolean;
+  readonly size?: { readonly w: number; readonly h: number };
+  readonly fill?: boolean;
+  readonly gray?: boolean;
+  readonly radius?: 'round' | readonly number[];
+  readonly data?: object;
+}
+
+/** By its `cmd`, what the application says. `gesture` is its word that the user has just pressed something in it. */
+export interface FromApplication {
+  ready: object;
+  painted: object;
+  /** `undoable` is false for what changes all the time, such as a place during a drag. */
+  write: {
+    readonly patch: SharedState;
+    readonly undoable?: boolean;
+    readonly gesture?: boolean;
+    /** Values with which an application begins. They are stored without a press, too. */
+    readonly isFirst?: boolean;
+  };
+  tool: { [Name in Tool]: { readonly tool: Name; readonly reqid: string } & ToolArguments[Name] }[Tool];
+  board: { [Op in BoardOperation]: { readonly op: Op; readonly args?: BoardArguments[Op] } }[BoardOperation] & {
+    readonly reqid: string;
+    readonly gesture?: boolean;
+  };
+  video: VideoRequest;
+  embed: EmbedRequest;
+  height: { readonly height: number };
+  picture: { readonly picture: string };
+  /** To the same application in the windows of one user, or with "*" of all. */
+  signal: { readonly to: string; readonly data: unknown };
+  /** A key that the application has no use for: the board may have one. */
+  key: Pick<KeyboardEventInit, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
+}
+
+/** By its `cmd`, what the window says. */
+export interface ToApplication {
+  /** Answers "ready". */
+  start: People & {
+    readonly state: SharedState;
+    /** The values of keys that nobody has written yet. */
+    readonly data: SharedState;
+    readonly readonly: boolean;
+    /** What added to the clock of this machine gives the time that all windows share, in milliseconds. */
+    readonly clock: number;
+    readonly ice: readonly object[];
+    readonly font: string;
+  };
+  state: { readonly state: SharedState; readonly readonly: boolean };
+  people: People;
+  clock: Pick<ToApplication['start'], 'clock' | 'ice'>;
+  visible: { readonly visible: boolean };
+  measure: object;
+  captureshot: object;
+  answer: { readonly reqid: string; readonly error: string | null; readonly result?: unknown };
+  boardevent: { readonly event: BoardEvent };
+  signal: { readonly from: string; readonly data: unknown };
+  embed:
+    | {
+        readonly ev: 'shown';
+        readonly cid: string;
+        readonly width: number;
+        readonly height: number;
+        readonly scale: number;
+        readonly device: string;
+      }
+    | { readonly ev: 'message'; readonly cid: string; readonly data: object };
+  video: { readonly ev: 'ready' | 'time' | 'state'; readonly t?: number; readonly state?: number; readonly duration?: number };
+}
+
+/** One message of a table, with its name. */
+export type Said<Table> = { [Name in keyof Table]: { readonly cmd: Name } & Table[Name] }[keyof Table];

@@ -1,0 +1,310 @@
+import type {
+  FromApplication,
+  People,
+  Picked,
+  Said,
+  ToApplication,
+  Tool,
+  ToolArguments,
+} from '../../../../../../contract/powerups/artifact/messages.ts';
+import { hasApplication, readArtifact } from '../../../../../../contract/powerups/artifact/record.ts';
+import type { SharedState } from '../../../../../../contract/powerups/artifact/state.ts';
+import { focusedElement } from '../../../../common/utils/focus.ts';
+import { notice } from '../../../../common/widgets/notice.ts';
+import { Budget } from './Budget.ts';
+import { EmbedLayer } from './EmbedLayer.ts';
+import { LiveState, type StateOwner } from './LiveState.ts';
+import { Placeholder } from './Placeholder.ts';
+import { ToolDesk } from './ToolDesk.ts';
+import { VideoLayer } from './VideoLayer.ts';
+import { webglAvailable } from './webgl.ts';
+
+/** Who has the application: the tile on the board. The view asks it for all that it needs. */
+export interface ArtifactOwner extends Omit<StateOwner, 'showState' | 'refuse'> {
+  /** The stored record. */
+  readonly data: string;
+  readonly people: People;
+  readonly font: string;
+  readonly clock: number;
+  readonly ice: readonly object[];
+  /** Where the page and the data lie; empty for none. */
+  getArtifactURL(): string;
+  getDataURL(): string;
+  askAI(prompt: string, options: { readonly json: boolean; readonly fast: boolean }): Promise<unknown>;
+  drawPicture(prompt: string): Promise<Picked>;
+  pickFile(accept: 'image' | 'pdf' | 'any'): Promise<Picked>;
+  /** Ends with the user's answer. */
+  openLink(address: string): Promise<void>;
+  callBoard(operation: string, fields: object, gesture: boolean): Promise<unknown>;
+  /** The application is gone, or has loaded itself anew: it follows nothing on the board any more. */
+  leaveBoard(): void;
+  sendSignal(to: string, data: unknown): void;
+  /** A key that the application has no use for. */
+  pressKey(key: KeyboardEventInit): void;
+  /** The application hears from now on: it has been opened, or has changed. */
+  hasStarted(): void;
+}
+
+/** So long an application may take to answer how high it is, and to make a picture of itself, in milliseconds. */
+const patience = { height: 800, picture: 10_000 };
+/** In a second. One that says more, or whose words take longer to hear in milliseconds, would stop the board. */
+const mostMessages = 1000;
+const mostWork = 400;
+/** The same for what goes to other windows. More is lost. */
+const mostSignals = 50;
+/** So often an application is brought back that leads its frame elsewhere. */
+const mostReturns = 3;
+
+/** Shows an application in a frame of its own, keeps what people share in it, and answers what it asks. */
+export class ArtifactView {
+  readonly element = Object.assign(document.createElement('div'), { className: 'artifact-view' });
+  readonly live: LiveState;
+  readonly placeholder = new Placeholder(this.element);
+  private readonly desk: ToolDesk;
+  private readonly video = new VideoLayer(this.element, (report) => this.say('video', report));
+  private readonly embed: EmbedLayer;
+  private readonly noSpace = Object.assign(document.createElement('button'), { className: 'artifact-no-space', hidden: true });
+  private frame: HTMLIFrameElement | undefined;
+  private shown = { code: '', data: '' };
+  private known = '';
+  private wasReadonly: boolean | undefined;
+  private isReady = false;
+  /** The page that is in the frame has said that it is an application. */
+  private hasGreeted = false;
+  /** How often it was brought back. */
+  private returns = 0;
+  /** It was ended for good, until its code is another one. */
+  private isStopped = false;
+  private readonly messages = new Budget(mostMessages, 1000);
+  private readonly work = new Budget(mostWork, 1000);
+  private readonly signals = new Budget(mostSignals, 1000);
+  /** Those of keys that nobody has written yet, as the application came with them. */
+  firstValues: SharedState = {};
+  private loading: Promise<SharedState> = Promise.resolve({});
+  private toldPeople = '';
+  private end = new AbortController();
+  /** Who waits for how high the application is, or for its picture. */
+  private readonly waiting: { height?: (height: number) => void; picture?: (picture: string) => void } = {};
+
+  constructor(private readonly owner: ArtifactOwner) {
+    this.live = new LiveState({
+      get isReadonly() {
+        return owner.isReadonly;
+      },
+      storeState: (state, undoable) => owner.storeState(state, undoable),
+      sendLive: (delta) => owner.sendLive(delta),
+      showState: (state) => this.say('state', { state, readonly: owner.isReadonly }),
+      refuse: (sentence) => notice(sentence),
+    });
+    this.desk = new ToolDesk(owner, (answer) => this.say('answer', answer));
+    const play = (cid: string) => owner.callBoard('play', { cid }, false);
+    this.embed = new EmbedLayer(this.element, play, (event) => this.say('embed', event));
+    this.noSpace.textContent = '3D is unavailable in this browser. Enable WebGL (or free up GPU resources), then click to retry.';
+    this.noSpace.addEventListener('click', () => this.open());
+    this.element.append(this.noSpace);
+  }
+
+  get isOpen(): boolean {
+    return this.frame !== undefined || this.isStopped;
+  }
+
+  /** What its content consists of, apart from its code. */
+  get dataHint(): string {
+    return Object.keys(this.firstValues).join(', ');
+  }
+
+  /** For pictures and exports. */
+  whenPainted(): Promise<void> {
+    return this.placeholder.whenHidden();
+  }
+
+  /** The record, the user's right or the people may be others. An open application goes on unless its code or data are new. */
+  follow(): void {
+    const { owner } = this;
+    if (owner.data !== this.known) {
+      this.known = owner.data;
+      this.live.applyData(owner.data);
+    }
+    if (this.wasReadonly !== owner.isReadonly) {
+      this.wasReadonly = owner.isReadonly;
+      this.say('state', { state: this.live.state, readonly: owner.isReadonly });
+    }
+    this.updatePeople();
+    const isOther = this.shown.code !== owner.getArtifactURL() || this.shown.data !== owner.getDataURL();
+    if (this.isOpen && isOther) this.open();
+  }
+
+  /** Loads the application, or loads it anew. */
+  open(): void {
+    const { owner } = this;
+    this.isStopped = false;
+    this.tearDown();
+    const record = readArtifact(owner.data);
+    if (!hasApplication(record)) return;
+    this.end = new AbortController();
+    this.shown = { code: owner.getArtifactURL(), data: owner.getDataURL() };
+    this.loading = readData(this.shown.data, this.end.signal);
+    this.placeholder.show('Loading artifact…');
+    this.noSpace.hidden = record.settings.uses3d !== true || webglAvailable();
+    const frame = Object.assign(document.createElement('iframe'), { src: this.shown.code, ariaLabel: 'Artifact', tabIndex: -1 });
+    frame.setAttribute('sandbox', 'allow-scripts');
+    frame.referrerPolicy = 'no-referrer';
+    this.frame = frame;
+    frame.addEventListener('load', () => this.frame === frame && this.checkPage());
+    addEventListener('message', (event) => event.source === frame.contentWindow && this.receive(event), { signal: this.end.signal });
+    this.element.prepend(frame);
+  }
+
+  /** What is unsaved is stored first. */
+  close(): void {
+    this.live.close();
+    this.returns = 0;
+    this.isStopped = false;
+    this.tearDown();
+  }
+
+  /** The user reads why. */
+  private stop(reason: string): void {
+    const { shown } = this;
+    this.tearDown();
+    Object.assign(this, { shown, isStopped: true });
+    this.placeholder.show(this.owner.isReadonly ? reason : `${reason} Modify it with AI.`, true);
+  }
+
+  /** Every application greets while it loads. A page that does not is another one, to which it has led its frame. */
+  private checkPage(): void {
+    const { hasGreeted } = this;
+    this.hasGreeted = false;
+    if (hasGreeted) return;
+    if (this.returns++ < mostReturns) this.open();
+    else this.stop('This artifact has left its page.');
+  }
+
+  private tearDown(): void {
+    this.end.abort();
+    this.desk.forget();
+    this.video.close();
+    this.embed.close();
+    this.noSpace.hidden = true;
+    this.frame?.remove();
+    this.frame = undefined;
+    this.isReady = false;
+    this.toldPeople = '';
+    this.shown = { code: '', data: '' };
+    this.placeholder.hide(true);
+  }
+
+  focus(): void {
+    this.frame?.focus({ preventScroll: true });
+  }
+
+  /** The people of the board, when they are others than before: an application that draws anew would lose what somebody types. */
+  updatePeople(): void {
+    if (!this.isReady) return;
+    const { people } = this.owner;
+    const told = JSON.stringify(people);
+    if (told === this.toldPeople) return;
+    this.toldPeople = told;
+    this.say('people', people);
+  }
+
+  say<Name extends keyof ToApplication>(cmd: Name, fields: ToApplication[Name]): void {
+    if (this.isReady) this.frame?.contentWindow?.postMessage({ cmd, ...fields }, '*');
+  }
+
+  /** How high the content is; 0 when the application does not tell. */
+  measure(): Promise<number> {
+    this.waiting.height?.(0);
+    return this.ask('height', 0, () => this.say('measure', {}));
+  }
+
+  /** What the application looks like now; empty when it does not tell, and for whoever asks while another one waits. */
+  async capture(): Promise<string> {
+    return this.waiting.picture ? '' : this.ask('picture', '', () => this.say('captureshot', {}));
+  }
+
+  private ask<Answer>(name: 'height' | 'picture', none: Answer, say: () => void): Promise<Answer> {
+    return new Promise((resolve) => {
+      const end = (answer: Answer) => {
+        clearTimeout(timer);
+        delete this.waiting[name];
+        resolve(answer);
+      };
+      const giveUp = () => {
+        if (name === 'picture') console.warn('[artifact-publish] The artifact gave no picture of itself.');
+        end(none);
+      };
+      const timer = setTimeout(giveUp, patience[name]);
+      if (!this.isReady) return end(none);
+      Object.assign(this.waiting, { [name]: end });
+      say();
+    });
+  }
+
+  /** An application says that the user has just pressed something in it. Believed while the browser knows of a press, and the keys go there. */
+  private isPressed(gesture: unknown): boolean {
+    return gesture === true && navigator.userActivation.isActive && focusedElement() === this.frame;
+  }
+
+  private receive(event: MessageEvent): void {
+    const start = performance.now();
+    // A large message is read only here.
+    if (this.messages.allows()) this.hear(event.data);
+    // One large file may take its time.
+    const hasTime = this.work.allows(Math.min(50, performance.now() - start));
+    if (!hasTime || !this.messages.allows(0)) this.stop('This artifact was stopped because it never rests.');
+  }
+
+  private hear(message: unknown): void {
+    const said = Object(message) as Said<FromApplication>;
+    const { gesture } = said as { readonly gesture?: unknown };
+    if (said.cmd === 'ready') {
+      // It may have loaded itself anew.
+      this.hasGreeted = true;
+      this.desk.forget();
+      void this.start();
+    } else if (said.cmd === 'painted') this.placeholder.hide();
+    else if (said.cmd === 'write') {
+      const isByHand = said.isFirst === true || this.isPressed(gesture);
+      this.live.write(said.patch, { undoable: said.undoable !== false, isByHand });
+    } else if (said.cmd === 'tool') this.desk.handle(said as { reqid: unknown; tool: Tool } & ToolArguments[Tool]);
+    else if (said.cmd === 'board') this.desk.callBoard(said, this.isPressed(gesture));
+    else if (said.cmd === 'video') this.video.handle(said);
+    else if (said.cmd === 'embed') this.embed.handle(said);
+    else if (said.cmd === 'height') this.waiting.height?.(Number(said.height) || 0);
+    else if (said.cmd === 'picture') this.waiting.picture?.(String(said.picture ?? ''));
+    else if (said.cmd === 'signal') this.signals.allows() && this.owner.sendSignal(String(said.to), said.data);
+    else if (said.cmd === 'key' && focusedElement() === this.frame && isForBoard(said)) {
+      // An undo finds what was written last.
+      this.live.store();
+      this.owner.pressKey(said);
+    }
+  }
+
+  private async start(): Promise<void> {
+    const { signal } = this.end;
+    const data = await this.loading;
+    if (signal.aborted) return;
+    this.isReady = true;
+    this.firstValues = data;
+    const { people, isReadonly, clock, ice, font } = this.owner;
+    this.toldPeople = JSON.stringify(people);
+    this.say('start', { ...people, state: this.live.state, data, readonly: isReadonly, clock, ice, font });
+    this.owner.hasStarted();
+  }
+}
+
+/** Of keys an application is believed no others: it could delete what is selected. The browser knows of each press but that of Escape. */
+const isForBoard = ({ key = '', ctrlKey, metaKey }: KeyboardEventInit): boolean =>
+  key === 'Escape' || ((ctrlKey === true || metaKey === true) && /^[zys0+=-]$/i.test(key) && navigator.userActivation.isActive);
+
+/** The first values of what people share. Without them an application shows what it has. */
+async function readData(address: string, signal: AbortSignal): Promise<SharedState> {
+  if (!address) return {};
+  try {
+    const reply = await fetch(address, { signal });
+    return reply.ok ? Object(await reply.json()) : {};
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,88 @@
+import { html, nothing, render } from 'lit';
+import { progressBar } from '../../../../common/widgets/progress.ts';
+
+/** An application that never says that it has painted shows after so long all the same, in milliseconds. */
+const fallback = 12_000;
+
+/** Lies over an application until that has drawn itself, and while the AI writes one. */
+export class Placeholder {
+  private readonly element = Object.assign(document.createElement('div'), { className: 'artifact-placeholder', hidden: true });
+  private timer = 0;
+  private ticking = 0;
+  private writing: { readonly caption: string; readonly start: number; letters: number } | undefined;
+
+  /** It says why there is nothing to wait for. */
+  private isLasting = false;
+  private waiting: (() => void)[] = [];
+
+  constructor(holder: HTMLElement) {
+    this.element.setAttribute('role', 'status');
+    holder.append(this.element);
+  }
+
+  show(caption: string, isLasting = false): void {
+    clearTimeout(this.timer);
+    this.isLasting = isLasting;
+    if (isLasting) this.endWaiting();
+    this.element.hidden = false;
+    this.element.classList.remove('is-leaving');
+    if (!this.writing) {
+      this.draw(caption);
+      if (!isLasting) this.timer = window.setTimeout(() => this.hide(), fallback);
+    }
+  }
+
+  whenHidden(): Promise<void> {
+    return new Promise((resolve) => (this.element.hidden || this.isLasting ? resolve() : this.waiting.push(resolve)));
+  }
+
+  hide(immediate = false): void {
+    if (this.writing) return;
+    clearTimeout(this.timer);
+    if (this.element.hidden) return;
+    this.element.classList.add('is-leaving');
+    this.timer = window.setTimeout(
+      () => {
+        this.element.hidden = true;
+        this.endWaiting();
+      },
+      immediate ? 0 : 260,
+    );
+  }
+
+  private endWaiting(): void {
+    for (const tell of this.waiting.splice(0)) tell();
+  }
+
+  /** The AI is at work, until `endWriting`. */
+  startWriting(caption: string): void {
+    clearInterval(this.ticking);
+    this.writing = { caption, start: Date.now(), letters: 0 };
+    this.show(caption);
+    this.renderGenCaption();
+    this.ticking = window.setInterval(() => this.renderGenCaption(), 1000);
+  }
+
+  noteLetters(letters: number): void {
+    if (this.writing) this.writing.letters = letters;
+    this.renderGenCaption();
+  }
+
+  endWriting(): void {
+    clearInterval(this.ticking);
+    this.writing = undefined;
+    this.hide();
+  }
+
+  private renderGenCaption(): void {
+    if (!this.writing) return;
+    const { caption, start, letters } = this.writing;
+    const seconds = Math.floor((Date.now() - start) / 1000);
+    const time = seconds >= 60 ? `${Math.floor(seconds / 60)}m ${seconds % 60}s` : `${seconds}s`;
+    this.draw([caption, letters >= 1024 && `${Math.round(letters / 1024)} kB`, seconds >= 5 && time].filter(Boolean).join(' · '), true);
+  }
+
+  private draw(caption: string, hasBar = false): void {
+    render(html`<p>${caption}</p>${hasBar ? progressBar('Progress') : nothing}`, this.element);
+  }
+}

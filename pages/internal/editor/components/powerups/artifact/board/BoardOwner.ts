@@ -1,0 +1,20 @@
+import type { Box } from '../../../../../common/utils/geometry.ts';
+import type { EditorController } from '../../../../canvas/EditorController.ts';
+import type { QZ_Page } from '../../../../model/QZ_Page.ts';
+import type { ArtifactView } from '../ArtifactView.ts';
+
+/** Whose application asks: the tile, or whatever else shows one over the board. */
+export interface BoardOwner extends Readonly<Box> {
+  readonly editor: EditorController;
+  readonly onPage: QZ_Page | null;
+  /** Its title. */
+  readonly text: string;
+  readonly isReadonly: boolean;
+  readonly embedLoaded: boolean;
+  readonly view: Pick<ArtifactView, 'isOpen' | 'say'>;
+  /** JSON texts: what the application may see of the board, and what its users allow it. */
+  readonly artifactLinks: string;
+  readonly artifactGrants: string;
+  /** Keeps a new one of these, as no step of the drawing: an undo must not bring back what was taken away. */
+  keepForBoard(name: 'artifactLinks' | 'artifactGrants', text: string): void;
+}

@@ -1,0 +1,56 @@
+import type { Grant } from '../../../../../../../contract/powerups/artifact/board-calls.ts';
+import { grantKey, grantsOf, QZ_ARTIFACT_GRANTS, readGrants } from '../../../../../../../contract/powerups/artifact/grants.ts';
+import { plainWords } from '../../../../../common/utils/plain-words.ts';
+import { confirm } from '../../../../../common/widgets/questions.ts';
+import { getCurrentUserId } from '../../../workshop/base/people.ts';
+import type { QZ_ArtifactBoard } from './ArtifactBoard.ts';
+
+/** The question that stands open in this window, whichever application asks. */
+let asking: Promise<unknown> = Promise.resolve();
+
+/** What the user lets an application do. */
+export class Permissions {
+  /** What the user would not allow when they were last asked. */
+  private readonly refused = new Set<Grant>();
+
+  constructor(private readonly board: QZ_ArtifactBoard) {}
+
+  /** Asks the user unless they have answered. After a "Not now" only a press in the application leads to another question. */
+  async ensureGrant(name: Grant, gesture: boolean): Promise<boolean> {
+    if (this.given.includes(name)) return true;
+    if (!this.board.canWrite || (this.refused.has(name) && !gesture)) return false;
+    const { visit } = this.board;
+    const answer = asking.then(() => this.ask(name, visit));
+    asking = answer.catch(() => {});
+    return answer;
+  }
+
+  /** What the user has allowed. */
+  get given(): readonly Grant[] {
+    return grantsOf(readGrants(this.board.comp.artifactGrants), getCurrentUserId() ?? '');
+  }
+
+  withdraw(name: Grant): void {
+    const { [grantKey(name, getCurrentUserId() ?? '')]: _gone, ...left } = readGrants(this.board.comp.artifactGrants);
+    if (this.board.canWrite) this.board.keep('artifactGrants', left);
+  }
+
+  private async ask(name: Grant, visit: number): Promise<boolean> {
+    const { board } = this;
+    // An earlier question may have been the same, or the application may have gone meanwhile.
+    if (this.given.includes(name)) return true;
+    if (!board.canWrite || !board.comp.view.isOpen || board.visit !== visit) return false;
+    const title = plainWords(board.comp.text).slice(0, 80) || 'This artifact';
+    const detail = `${title} wants to ${QZ_ARTIFACT_GRANTS[name]}. You can turn this off later in the artifact menu.`;
+    const isAllowed = await confirm(title, { detail, action: 'Allow', refusal: 'Not now', isUnasked: true }).catch(() => false);
+    // Another application may stand there now, of which the question did not speak.
+    if (board.visit !== visit) return false;
+    if (isAllowed && board.canWrite) {
+      this.refused.delete(name);
+      const user = getCurrentUserId() ?? '';
+      const grants = { ...readGrants(board.comp.artifactGrants), [grantKey(name, user)]: { by: user, at: Date.now() } };
+      board.keep('artifactGrants', grants);
+    } else this.refused.add(name);
+    return isAllowed && board.canWrite;
+  }
+}

@@ -1,0 +1,2 @@
+/** Answers the application with this word. */
+export class Refused extends Error {}

@@ -1,0 +1,18 @@
+import { loadPicture, pictureAddress } from '../../../../../common/media/picture-address.ts';
+
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** So long a picture may take to say how large it is, in milliseconds. */
+const patience = 8000;
+
+/** Of a picture of the project; nothing when it cannot be loaded, and in a local file, which has no pictures of the service. */
+export async function naturalSize(id: string): Promise<Size | undefined> {
+  if (qz_main.FILEMODE) return undefined;
+  const late = new Promise<undefined>((resolve) => setTimeout(resolve, patience));
+  const picture = await Promise.race([loadPicture(pictureAddress(id)).catch(() => undefined), late]);
+  const { naturalWidth: width = 0, naturalHeight: height = 0 } = picture ?? {};
+  return width > 0 && height > 0 ? { width, height } : undefined;
+}

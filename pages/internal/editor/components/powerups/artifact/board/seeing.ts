@@ -1,0 +1,54 @@
+import type { QZ_Component } from '../../../../model/QZ_Component.ts';
+import { MAX_ITEMS, type Operation } from './ArtifactBoard.ts';
+import { kindMatch } from './kinds.ts';
+import { Refused } from './Refused.ts';
+
+/** A kind that can be played, such as a prototype. */
+interface Playable {
+  getPlayInfo?(options: { readonly test: boolean }): {
+    readonly url?: unknown;
+    readonly width?: unknown;
+    readonly height?: unknown;
+    readonly device?: unknown;
+  } | null;
+}
+
+export const textsIn = (list: unknown): readonly string[] =>
+  Array.isArray(list) ? list.filter((each): each is string => typeof each === 'string') : [];
+
+export const selection: Operation<'selection'> = async (board, { kinds }, gesture) => {
+  await board.permit('selection', gesture);
+  const asked = textsIn(kinds);
+  const items = board
+    .selectedComps()
+    .filter((component) => kindMatch(component, asked))
+    .slice(0, MAX_ITEMS);
+  if (items.length > 0) board.addLinks(items, false, false);
+  return { items: board.show(items) };
+};
+
+/** Whoever wants to hear no more needs no leave for that. */
+export const watchSelection: Operation<'watchSelection'> = async (board, given, gesture) => {
+  const on = given.on !== false;
+  if (on) await board.permit('watchSelection', gesture);
+  board.events.followSelection(on);
+  return { on };
+};
+
+export const play: Operation<'play'> = (board, { cid, test }) => {
+  const { url, width, height, device } = playInfo(board.mustLink(cid)[1], test === true);
+  const whole = (length: unknown) => (typeof length === 'number' && Number.isFinite(length) ? Math.round(length) : 0);
+  return { url, width: whole(width), height: whole(height), device: String(device ?? '') };
+};
+
+/** Nothing here records videos of what is played. */
+export const video: Operation<'video'> = (board, { cid }) => {
+  playInfo(board.mustLink(cid)[1], true);
+  throw new Refused('not-available');
+};
+
+function playInfo(component: QZ_Component & Playable, test: boolean) {
+  const info = component.getPlayInfo?.({ test });
+  if (typeof info?.url !== 'string' || info.url === '') throw new Refused('not-playable');
+  return { ...info, url: info.url };
+}

@@ -1,0 +1,69 @@
+import { html } from 'lit';
+import { QZ_ARTIFACT_GRANTS } from '../../../../../../contract/powerups/artifact/grants.ts';
+import { hasApplication } from '../../../../../../contract/powerups/artifact/record.ts';
+import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
+import { menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import type { QZ_Artifact_ID } from './QZ_Artifact_ID.ts';
+
+type Rest = Parameters<PowerUpToolbar<QZ_Artifact_ID>['send']> extends [unknown, ...infer Others] ? Others : never;
+
+function menuOf(artifact: QZ_Artifact_ID): MenuItem[] {
+  // The frame has an edge.
+  const fit = () => void artifact.view.measure().then((height) => artifact.applyContentHeight(height && height + 2));
+  const grants = artifact.myGrants.map((name) => ({
+    label: `May ${QZ_ARTIFACT_GRANTS[name]}`,
+    checked: true,
+    run: () => artifact.withdraw(name),
+  }));
+  return [
+    { label: 'Fit height to content', icon: 'arrows-vertical', run: fit },
+    {
+      label: 'Original size',
+      icon: 'aspect-ratio',
+      disabled: artifact.artifactWidth === 0,
+      run: () => void artifact.applyRecommendedSize(),
+    },
+    'line',
+    ...(grants.length > 0 ? grants : [{ label: 'You have allowed it nothing on this board', disabled: true }]),
+  ];
+}
+
+const menuFor = (artifact: QZ_Artifact_ID | undefined, other: QZ_Artifact_ID | undefined): MenuItem[] =>
+  artifact && !other && hasApplication(artifact.getDataObj()) ? menuOf(artifact) : [];
+
+export class QZ_Artifact_IDSettings extends PowerUpPanel<QZ_Artifact_ID> {
+  override controls() {
+    const items = menuFor(this.components[0], this.components[1]);
+    const open = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items);
+    return [items.length > 0 && html`<button class="qz-btn is-wide" aria-haspopup="menu" @click=${open}>Artifact menu</button>`];
+  }
+}
+
+const examples = [
+  'A lottery that draws who speaks next, with a wheel of all our names',
+  'A vote with three answers and a bar for each',
+  'A countdown for our break that all see at the same time',
+  'Tic-tac-toe for two of us, while the others watch',
+];
+
+export class QZ_Artifact_IDQuickSettings extends PowerUpToolbar<QZ_Artifact_ID> {
+  protected override readonly examples = examples;
+
+  override controls() {
+    const items = menuFor(this.components[0], this.components[1]);
+    return [items.length > 0 && menuTool('Artifact menu', 'apps', items)];
+  }
+
+  protected override async send(artifact: QZ_Artifact_ID, ...request: Rest): Promise<unknown> {
+    const [{ type }] = request;
+    if (type === 'convertai') return super.send(artifact, ...request);
+    const caption = type === 'createai' ? 'Making your artifact…' : 'Changing your artifact…';
+    return artifact.whileGenerating(caption, () => super.send(artifact, ...request));
+  }
+
+  /** A new one is stored under the id of its tile. */
+  protected override requestFields(prompt: string, isConversion: boolean): object {
+    const { cid } = this.components[0] ?? {};
+    return { ...super.requestFields(prompt, isConversion), ...(!isConversion && { cid }) };
+  }
+}

@@ -1,0 +1,19 @@
+let isAvailable: boolean | undefined;
+
+/** Whether one can draw in space here. A failure is asked again, since the user may have changed that. */
+export function webglAvailable(): boolean {
+  isAvailable ||= probe();
+  return isAvailable;
+}
+
+/** The context is given back at once: a window has only few of them. */
+function probe(): boolean {
+  try {
+    const canvas = document.createElement('canvas');
+    const context = canvas.getContext('webgl2') ?? canvas.getContext('webgl');
+    context?.getExtension('WEBGL_lose_context')?.loseContext();
+    return context !== null;
+  } catch {
+    return false;
+  }
+}

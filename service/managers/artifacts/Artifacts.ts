@@ -1,0 +1,168 @@
+import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import type { Service } from '../../Service.ts';
+import type { Tables } from '../../store/Database.ts';
+import { createSecret } from '../../store/secrets.ts';
+
+export const artifactTables: Tables = {
+  artifactVersions: `
+    CREATE TABLE artifactVersions (
+      projectid TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
+      cid TEXT NOT NULL,
+      token TEXT NOT NULL,
+      rev INTEGER NOT NULL,
+      dataRev INTEGER NOT NULL,
+      page TEXT NOT NULL,
+      data TEXT NOT NULL,
+      title TEXT NOT NULL,
+      width INTEGER NOT NULL,
+      height INTEGER NOT NULL,
+      uses3d INTEGER NOT NULL,
+      beforeRev INTEGER,
+      beforeDataRev INTEGER,
+      PRIMARY KEY (projectid, cid, rev, dataRev)
+    );
+    CREATE INDEX artifactTokens ON artifactVersions (cid, token);`,
+};
+
+/** What a model has written of an application. */
+export interface WrittenArtifact {
+  /** Without what every application has in front. */
+  readonly page: string;
+  /** JSON: the first values of what people share; empty for none. */
+  readonly data: string;
+  readonly title: string;
+  readonly width: number;
+  readonly height: number;
+  readonly uses3d: boolean;
+}
+
+export interface ArtifactVersion extends WrittenArtifact {
+  readonly cid: string;
+  readonly token: string;
+  readonly rev: number;
+  readonly dataRev: number;
+}
+
+interface Row extends Omit<ArtifactVersion, 'uses3d'> {
+  readonly uses3d: number;
+}
+
+/** Names one version. */
+export interface VersionName {
+  readonly rev: number;
+  readonly dataRev: number;
+}
+
+/** The same as windows say it. */
+interface ToldName {
+  readonly artifactRev: number;
+  readonly artifactDataRev: number;
+  readonly artifactToken?: string | undefined;
+}
+
+/** The same by what a tile stores. */
+type ArtifactName = Pick<ArtifactVersion, 'cid' | 'token' | 'rev' | 'dataRev'>;
+
+/**
+ * The applications of all projects. A version never changes: a tile that has been copied, or gone back to an earlier step, still finds its
+ * own. Whoever has the token of one may read it, as who sees a board does.
+ */
+export class Artifacts {
+  /** Those at which a model is working, by their ids. */
+  private readonly busy = new Set<string>();
+
+  constructor(private readonly service: Service) {}
+
+  /** The page of a version by its number, or else the newest. */
+  page(cid: string, token: string, rev: number): ArtifactVersion | undefined {
+    return this.find('cid = $cid AND token = $token ORDER BY rev = $rev DESC, rev DESC, dataRev DESC', { cid, token, rev });
+  }
+
+  data(cid: string, token: string, dataRev: number): string | undefined {
+    return this.find('cid = $cid AND token = $token AND dataRev = $dataRev', { cid, token, dataRev })?.data;
+  }
+
+  version(projectid: string, cid: string, { rev, dataRev }: VersionName): ArtifactVersion | undefined {
+    return this.find('projectid = $projectid AND cid = $cid AND rev = $rev AND dataRev = $dataRev', { projectid, cid, rev, dataRev });
+  }
+
+  /** The projects whose pictures an application may show: that in which it was made, and those that have copies of it. */
+  projectsOf(cid: string, token: string): Pick<ProjectRecord, 'id' | 'company'>[] {
+    const sql = `SELECT DISTINCT projects.id, projects.company FROM projects JOIN artifactVersions ON projects.id = projectid
+      WHERE cid = ? AND token = ?`;
+    return this.service.database.all(sql, cid, token);
+  }
+
+  /** What a tile names, whichever project has it. */
+  named({ cid, token, rev, dataRev }: ArtifactName): ArtifactVersion | undefined {
+    return this.find('cid = $cid AND token = $token AND rev = $rev AND dataRev = $dataRev', { cid, token, rev, dataRev });
+  }
+
+  /** The version that a window wants changed. Its tile may have come from another project. */
+  present(projectid: string, cid: string, { artifactRev: rev, artifactDataRev: dataRev, artifactToken: token = '' }: ToldName) {
+    return this.version(projectid, cid, { rev, dataRev }) ?? this.page(cid, token, rev);
+  }
+
+  /** Gives a project the application of a tile that has come from another one, which may be deleted. */
+  give(projectid: string, version: ArtifactVersion): void {
+    this.insert(projectid, version);
+  }
+
+  /** What the AI has made of `before`; without it, a new application. */
+  add(projectid: string, cid: string, written: WrittenArtifact, before?: VersionName): ArtifactVersion {
+    const { database } = this.service;
+    return database.transaction(() => {
+      const known = database.get<{ token: string }>('SELECT token FROM artifactVersions WHERE projectid = ? AND cid = ?', projectid, cid);
+      // Copies of a project have the same ids, and go on counting from here.
+      const last = database.get<VersionName>('SELECT max(rev) AS rev, max(dataRev) AS dataRev FROM artifactVersions WHERE cid = ?', cid);
+      const old = before && this.version(projectid, cid, before);
+      const rev = old?.page === written.page ? old.rev : (last?.rev ?? 0) + 1;
+      const dataRev = written.data === '' ? 0 : old?.data === written.data ? old.dataRev : (last?.dataRev ?? 0) + 1;
+      const version = { ...written, cid, token: known?.token ?? createSecret(), rev, dataRev };
+      this.insert(projectid, version, old);
+      return version;
+    });
+  }
+
+  /** What the AI has made this version of. */
+  previous(projectid: string, cid: string, name: VersionName): ArtifactVersion | undefined {
+    const sql = `SELECT beforeRev AS rev, beforeDataRev AS dataRev FROM artifactVersions
+      WHERE projectid = ? AND cid = ? AND rev = ? AND dataRev = ? AND beforeRev IS NOT NULL`;
+    const before = this.service.database.get<VersionName>(sql, projectid, cid, name.rev, name.dataRev);
+    return before && this.version(projectid, cid, before);
+  }
+
+  /** One at a time changes an application. Answers undefined while somebody else has it changed. */
+  async change<Result>(cid: string, work: () => Promise<Result>): Promise<Result | undefined> {
+    if (this.busy.has(cid)) return undefined;
+    this.busy.add(cid);
+    try {
+      return await work();
+    } finally {
+      this.busy.delete(cid);
+    }
+  }
+
+  copy(from: string, to: string): void {
+    const columns = 'cid, token, rev, dataRev, page, data, title, width, height, uses3d, beforeRev, beforeDataRev';
+    this.service.database.run(
+      `INSERT INTO artifactVersions (projectid, ${columns}) SELECT ?, ${columns} FROM artifactVersions WHERE projectid = ?`,
+      to,
+      from,
+    );
+  }
+
+  private insert(projectid: string, version: ArtifactVersion, before?: VersionName): void {
+    this.service.database.run(
+      `INSERT INTO artifactVersions (projectid, cid, token, rev, dataRev, page, data, title, width, height, uses3d, beforeRev, beforeDataRev)
+        VALUES ($projectid, $cid, $token, $rev, $dataRev, $page, $data, $title, $width, $height, $uses3d, $beforeRev, $beforeDataRev)
+        ON CONFLICT DO NOTHING`,
+      { ...version, projectid, uses3d: Number(version.uses3d), beforeRev: before?.rev ?? null, beforeDataRev: before?.dataRev ?? null },
+    );
+  }
+
+  private find(where: string, values: Readonly<Record<string, string | number>>): ArtifactVersion | undefined {
+    const row = this.service.database.get<Row>(`SELECT * FROM artifactVersions WHERE ${where} LIMIT 1`, values);
+    return row && { ...row, uses3d: Boolean(row.uses3d) };
+  }
+}

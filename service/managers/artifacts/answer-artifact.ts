@@ -1,0 +1,26 @@
+import type { AIAnswer } from '../../../contract/ai/requests.ts';
+import { codeIn } from '../../ai/coding/write-code.ts';
+import { unusable } from '../../ai/problems.ts';
+import type { Writing } from '../../ai/Requests.ts';
+import { Refusal } from '../../Refusal.ts';
+
+const plain = 'You answer questions of a small application on a team board. Say what is asked for, and nothing around it.';
+const inJSON = `${plain} Answer with one JSON value, without a code fence.`;
+
+/** Answers what a running application asks. */
+export async function answerArtifact({ model, data, signal }: Writing): Promise<Omit<AIAnswer, 'cmd' | 'reqid'>> {
+  const { json } = Object(data.opts) as { readonly json?: unknown };
+  const request = { instructions: json === true ? inJSON : plain, model: data.modeltype, signal };
+  let text = '';
+  for await (const said of model.talk({ ...request, history: [{ role: 'user', content: data.prompt }] }))
+    if (said.type === 'text') text += said.text;
+  return { data: { result: json === true ? valueIn(text) : text.trim() } };
+}
+
+function valueIn(text: string): unknown {
+  try {
+    return JSON.parse(codeIn(text));
+  } catch {
+    throw new Refusal(unusable);
+  }
+}

@@ -1,0 +1,74 @@
+import { afterAll, expect, test } from 'vitest';
+import type { QZ_PackManager } from '../../../contract/managers/QZ_PackManager.ts';
+import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_WireframeStoreManager } from '../../../contract/managers/QZ_WireframeStoreManager.ts';
+import { htmlEncode } from '../../../contract/markup.ts';
+import { emptyArtifact, writeArtifact } from '../../../contract/powerups/artifact/record.ts';
+import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import { proofOf } from '../../../contract/remote-call.ts';
+import { startTestService } from '../../startTestService.ts';
+import { Artifacts } from './Artifacts.ts';
+import { faultIn } from './faults.ts';
+
+const service = await startTestService();
+afterAll(() => service.close());
+const ada = await service.signUp('ada@example.com');
+const grace = await service.signUp('grace@example.com');
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
+for (const id of ['first', 'second', 'third'])
+  await projects.create(ada, { id, title: id, projectType: 'uidrawing', drawingType: 'mindcove', data: '' });
+
+async function store(fields: object, user: UserRecord = ada) {
+  const headers = { ...proofOf(user), 'Content-Type': 'application/json' };
+  const body = JSON.stringify({ projectId: 'first', ...fields });
+  const reply = await fetch(`${service.url}call/api/artifacts/store`, { method: 'POST', headers, body });
+  const text = await reply.text();
+  return { status: reply.status, answer: text.startsWith('{') ? JSON.parse(text) : text };
+}
+
+const page = '<title>Lottery</title><script>shared.onState(() => {});</script>';
+
+test.each([
+  ['index.html is missing', { 'data.json': '{}' }],
+  ["a script has an error in line 3 of index.html: Unexpected token ';'", { 'index.html': '<p>\n<script>\nlet a = ;\n</script>' }],
+  ['data.json cannot be read: it has to be an object', { 'index.html': page, 'data.json': '[1]' }],
+  ['index.html needs "game.js", which is not stored: write it into the page', { 'index.html': '<script src="game.js"></script>' }],
+])('an agent reads that %s, and nothing is stored', async (error, files) => {
+  expect(await store({ cid: 'refused', files })).toEqual({ status: 422, answer: { error } });
+  expect(await store({ cid: 'refused', files: { 'data.json': '{}' }, merge: true })).toMatchObject({ status: 422 });
+});
+
+test.each([
+  "<script type=module>\nimport * as THREE from 'three';\nimport { a,\n b } from './three.module.min.js'\nawait 1; import.meta.url;</script>",
+  '<script type="application/json" id="data">{"a": </script><script src="https://example.com/a.js"></script>',
+  '<script type="importmap">{}</script><p>if (a < b) {</p>',
+])('a page that a browser can run has no fault: %s', (written) => expect(faultIn(written)).toBe(''));
+
+test('a merge leaves the other files as they are, and only who edits the project may store', async () => {
+  const { answer: first } = await store({ files: { 'index.html': page, 'data.json': '{"names":["Ada"]}' } });
+  expect(first).toMatchObject({ artifactTitle: 'Lottery', artifactRev: 1, artifactDataRev: 1 });
+  const { answer: second } = await store({ ...first, merge: true, files: { 'data.json': '{"names":["Lin"]}' } });
+  expect(second).toMatchObject({ cid: first.cid, artifactRev: 1, artifactDataRev: 2 });
+  expect(service.inside.use(Artifacts).page(first.cid, first.artifactToken, 1)?.page).toBe(page);
+  expect((await store({ ...second, merge: true, files: { 'data.json': '{}' } }, grace)).status).not.toBe(200);
+});
+
+test('a tile that was pasted into another project, or kept in a pack, runs when the first project is gone', async () => {
+  await projects.create(ada, { id: 'gone', title: 'gone', projectType: 'uidrawing', drawingType: 'mindcove', data: '' });
+  const { answer } = await store({ projectId: 'gone', files: { 'index.html': page, 'data.json': '{"names":["Ada"]}' } });
+  const { cid, artifactToken: token, artifactPath: path, artifactEntry: entry } = answer;
+  const record = writeArtifact({ ...emptyArtifact, pointer: { cid, token, path, entry, rev: 1, dataRev: 1 } });
+  const data = `<library version="1.0"><component type="QZ_Artifact_ID"><settings><property name="artifactData" type="String">${htmlEncode(record)}</property></settings></component></library>`;
+  const packs = service.manager<QZ_PackManager>('QZ_PackManager', ada);
+  await service.manager<QZ_WireframeStoreManager>('QZ_WireframeStoreManager', ada).loadCopiedComponents(ada, data, { id: 'second' });
+  await packs.saveComponent(ada, 'gone', { id: 'tile', name: 'Tile', data });
+  await packs.cloneUIPack(ada, { id: 'gone' }, { id: 'kept___DBPACK', name: 'Kept', clientid: ada.company });
+  const status = async () => (await fetch(`${service.url}artifact/${cid}/data.json?t=${token}&r=1`)).status;
+  const remove = (id: string) => service.inside.database.run('DELETE FROM projects WHERE id = ?', id);
+  remove('gone');
+  expect(await status()).toBe(200);
+  remove('second');
+  expect(await status()).toBe(404);
+  await packs.loadPackComponent('tile', 'kept___DBPACK', { id: 'third' });
+  expect(await status()).toBe(200);
+});

@@ -1,0 +1,87 @@
+import { readFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { FastifyReply } from 'fastify';
+import { z } from 'zod';
+import { artifactFiles } from '../../../contract/ai/agent-frames.ts';
+import { flag, id, projectId, text } from '../../../contract/shapes.ts';
+import { artifactRoute, embedHostOf } from '../../base/embed-hosts.ts';
+import { anybody, form, inProject, type Manager } from '../../base/manager.ts';
+import { packageFile } from '../../base/packages.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import { projectFolder } from '../../store/Files.ts';
+import { Artifacts, artifactTables } from './Artifacts.ts';
+import { threeFiles, withRuntime } from './page.ts';
+import { storeArtifact } from './store-artifact.ts';
+import { change } from './write-artifact.ts';
+
+/** Also for one that is opened by itself: it never runs as a page of the service. */
+const policy = 'sandbox allow-scripts';
+const gone = 'This artifact is not there any more.';
+
+interface Wanted {
+  readonly cid: string;
+  readonly file: string;
+  readonly t: string;
+  readonly r: number;
+  readonly reply: FastifyReply;
+}
+
+/** Small applications that the AI writes, and that run on boards. */
+export default {
+  tables: artifactTables,
+  paths: {
+    [`GET ${artifactRoute}` as const]: form(
+      { cid: id, file: z.string().regex(/^[\w.-]{1,80}$/), t: text.default(''), r: z.coerce.number().int().nonnegative().catch(0) },
+      anybody((service, wanted) => send(service, wanted)),
+    ),
+    /** What a user's own agent has written. It reads the fault of what is refused. */
+    'POST /call/api/artifacts/store': form(
+      { projectId, files: artifactFiles, merge: flag.default(false), ...change.shape },
+      inProject('Editor', async (caller, { id }, { reply, ...stored }) => {
+        try {
+          return await storeArtifact(caller, id, stored);
+        } catch (error) {
+          if (!(error instanceof Refusal)) throw error;
+          return reply.code(error.status).send({ error: error.message });
+        }
+      }),
+    ),
+  },
+  copyProject: (service, from, to) => service.use(Artifacts).copy(from.id, to.id),
+} satisfies Manager;
+
+/** Under its own name an application has its page, the libraries and its pictures; under ours only its data, and the way there. */
+async function send(service: Service, wanted: Wanted): Promise<unknown> {
+  const { cid, file, t: token, r, reply } = wanted;
+  const host = embedHostOf(cid);
+  reply.header('Cache-Control', 'no-store');
+  if (file === 'data.json') {
+    const data = service.use(Artifacts).data(cid, token, r);
+    if (data === undefined) throw new Refusal(gone, 404);
+    return reply.type('application/json').send(data);
+  }
+  const { hostname, url } = reply.request;
+  if (hostname !== host) {
+    const address = new URL(url, service.url);
+    address.hostname = host;
+    return reply.header('Content-Security-Policy', policy).redirect(address.href);
+  }
+  reply.headers({ 'Content-Security-Policy': policy, 'Access-Control-Allow-Origin': '*' });
+  if (threeFiles.includes(file)) return reply.type('text/javascript').send(await readFile(join(dirname(packageFile('three')), file)));
+  const version = service.use(Artifacts).page(cid, token, r);
+  if (!version) throw new Refusal(gone, 404);
+  // As it was written, for whoever changes it.
+  if (file === 'source.txt') return reply.type('text/plain; charset=utf-8').send(version.page);
+  return file.endsWith('.html')
+    ? reply.type('text/html; charset=utf-8').send(withRuntime(version.page, version))
+    : sendPicture(service, wanted);
+}
+
+/** One of the project's, by its id. */
+function sendPicture(service: Service, { cid, file, t: token, reply }: Wanted): unknown {
+  const projects = service.use(Artifacts).projectsOf(cid, token);
+  const picture = projects.map((project) => service.files.find(`${projectFolder(project)}/images/${file}`)).find(Boolean);
+  if (!picture) throw new Refusal(gone, 404);
+  return reply.type(picture.type).header('Content-Length', picture.size).send(picture.read());
+}

@@ -1,0 +1,14 @@
+import { runtime } from './runtime.ts';
+
+/** The library for drawing in space, at the application's own host. */
+export const threeFiles: readonly string[] = ['three.module.min.js', 'three.core.min.js'];
+
+/** Puts what every application has in front of the page that the model has written. */
+export function withRuntime(page: string, { uses3d }: { readonly uses3d: boolean }): string {
+  const imports = uses3d ? `<script type="importmap">{"imports":{"three":"./${threeFiles[0]}"}}</script>` : '';
+  const front = `<meta charset="utf-8">${imports}<script>(${runtime})()</script>`;
+  const [head] = /<head\b[^>]*>/i.exec(page) ?? [];
+  if (head) return page.replace(head, () => head + front);
+  const [start] = /^\s*(?:<!doctype[^>]*>)?\s*(?:<html\b[^>]*>)?/i.exec(page) ?? [''];
+  return `${start || '<!doctype html>'}${front}${page.slice(start.length)}`;
+}

@@ -1,0 +1,189 @@
+import { randomUUID } from 'node:crypto';
+import type { ModelMessage } from 'ai';
+import { z } from 'zod';
+import type { RequestData } from '../../../contract/ai/requests.ts';
+import { clamp } from '../../../contract/clamp.ts';
+import { isRecord } from '../../../contract/plain-data.ts';
+import { id } from '../../../contract/shapes.ts';
+import { tokensIn } from '../../ai/assistant/Memory.ts';
+import { codeIn } from '../../ai/coding/write-code.ts';
+import { instructionsOf } from '../../ai/kinds.ts';
+import { withContent } from '../../ai/Model.ts';
+import { tooLong, unusable } from '../../ai/problems.ts';
+import type { AgentAsking, Writing } from '../../ai/Requests.ts';
+import { Refusal } from '../../Refusal.ts';
+import { Artifacts, type ArtifactVersion, type WrittenArtifact } from './Artifacts.ts';
+import { faultIn } from './faults.ts';
+
+/** What a window says besides of the application that is to be changed. */
+export const change = z.object({
+  ...{ cid: id.optional(), modify: z.boolean().optional(), dataOnly: z.boolean().optional(), revert: z.boolean().optional() },
+  ...{ artifactRev: z.int().catch(0), artifactDataRev: z.int().catch(0), artifactToken: z.string().optional() },
+  artifactState: z.string().optional(),
+});
+
+/** So often the window hears how far the page is, in milliseconds. */
+const pause = 250;
+/** What a page may need, beside what it is made from, in tokens. */
+const leastRoom = 1500;
+
+/** Has an application written, changed, or taken back to what the AI made before. Answers the fields of its tile, or refuses with a code. */
+export async function writeArtifact(asking: Writing): Promise<Record<string, unknown>> {
+  const { data: wanted, success } = change.safeParse({ ...asking.data, ...Object(asking.data.modifyData) });
+  if (!success) throw new Refusal('missing-ids');
+  if (asking.desk) return writeForDesk(asking, wanted);
+  const { caller, projectId } = asking;
+  const artifacts = caller.service.use(Artifacts);
+  const { cid = randomUUID(), artifactRev: rev, artifactDataRev: dataRev } = wanted;
+  const answer = await artifacts.change(cid, async () => {
+    if (wanted.revert) {
+      const previous = artifacts.previous(projectId, cid, { rev, dataRev });
+      if (!previous) throw new Refusal('no-prev');
+      return { ...fieldsOf(previous), modify: true };
+    }
+    const before = wanted.modify ? artifacts.present(projectId, cid, wanted) : undefined;
+    if (wanted.modify && !before) throw new Refusal('missing-ids');
+    const written = await write(asking, wanted, before);
+    asking.signal.throwIfAborted();
+    caller.project(projectId, 'Editor');
+    return { ...fieldsOf(artifacts.add(projectId, cid, written, before), before), ...kindOf(wanted) };
+  });
+  if (!answer) throw new Refusal('busy');
+  return answer;
+}
+
+type Change = z.output<typeof change>;
+
+/** The user's own agent writes it, and the board has it stored. */
+async function writeForDesk(asking: AgentAsking, wanted: Change): Promise<Record<string, unknown>> {
+  const { desk } = asking;
+  desk.require();
+  const { cid = '', artifactToken = '', artifactRev, artifactDataRev, modify: merge = false } = wanted;
+  const version = { cid, artifactToken, artifactRev, artifactDataRev };
+  const files = merge ? await desk.readArtifact(version) : {};
+  const before = merge ? { ...readPage(files['index.html'] ?? ''), data: files['data.json'] ?? '' } : undefined;
+  const { page, data } = await write(asking, wanted, before);
+  const stored = await desk.storeArtifact({
+    version,
+    merge,
+    files: { ...(!wanted.dataOnly && { 'index.html': page }), 'data.json': data },
+  });
+  return { ...stored, ...kindOf(wanted) };
+}
+
+/** What people share stays when their application is changed. */
+const kindOf = ({ modify = false, dataOnly = false }: Change) => ({ modify, ...(modify && dataOnly && { artifactDataOnly: true }) });
+
+const write = (asking: Writing, { dataOnly, artifactState }: Change, before?: WrittenArtifact): Promise<WrittenArtifact> =>
+  before && dataOnly ? writeData(asking, before, artifactState) : writePage(asking, before);
+
+/** What has not changed since `before` is left out: the user may have given the tile another title and size. */
+export function fieldsOf(version: ArtifactVersion, before?: ArtifactVersion): Record<string, unknown> {
+  const { cid, token, rev, dataRev, uses3d, title, width, height, data } = version;
+  const hasOtherSize = width !== before?.width || height !== before.height;
+  return {
+    ...{ cid, artifactCid: cid, artifactPath: `artifact/${cid}`, artifactEntry: 'index.html', artifactToken: token },
+    ...{ artifactRev: rev, artifactDataRev: dataRev, artifactUses3d: uses3d, artifactUiRev: rev, artifactFormat: 1 },
+    ...(title !== before?.title && { artifactTitle: title }),
+    ...(hasOtherSize && { artifactWidth: width, artifactHeight: height }),
+    artifactDataHint: Object.keys(data ? JSON.parse(data) : {}).join(', '),
+  };
+}
+
+const wordsOf = ({ userPrompt, prompt, instructions }: RequestData) => [instructions, userPrompt ?? prompt].filter(Boolean).join('\n\n');
+
+async function writePage({ model, data, signal, tellProgress }: Writing, before?: WrittenArtifact): Promise<WrittenArtifact> {
+  const { instructions, examples } = await instructionsOf('artifact');
+  const content = [before && withData(before), data.content].filter(Boolean).join('\n\n');
+  // A page that is there already shows how one is written.
+  const earlier = (before ? [] : examples).flatMap(({ words, answer }) => [
+    { role: 'user', content: words } as const,
+    { role: 'assistant', content: String(answer) } as const,
+  ]);
+  const history = [...earlier, { role: 'user', content: withContent({ content, words: wordsOf(data) }) } as const];
+  const request = { model: data.modeltype, signal };
+  const needed = history.reduce((sum, { content }) => sum + tokensIn(content), tokensIn(instructions)) + leastRoom;
+  const room = await model.context(request);
+  if (needed > room) throw new Refusal(tooLong);
+  const write = async (more: readonly ModelMessage[]) => {
+    let text = '';
+    let told = 0;
+    for await (const said of model.talk({ ...request, instructions, history: [...history, ...more] })) {
+      if (said.type !== 'text') continue;
+      text += said.text;
+      if (performance.now() - told < pause) continue;
+      told = performance.now();
+      tellProgress?.(text.length);
+    }
+    return codeIn(text);
+  };
+  const first = await write([]);
+  const fault = faultIn(first);
+  if (!fault) return readPage(first);
+  if (needed + tokensIn(first) > room) throw new Refusal(unusable);
+  const mending = `This page does not run: ${fault}. Write the whole page again without that.`;
+  const second = await write([
+    { role: 'assistant', content: first },
+    { role: 'user', content: mending },
+  ]);
+  if (faultIn(second)) throw new Refusal(unusable);
+  return readPage(second);
+}
+
+const dataBlock = /[ \t]*<script\b[^>]*\bid=["']data["'][^>]*>([\s\S]*?)<\/script>[ \t]*\n?/i;
+
+/** The page as the model has written it. */
+const withData = ({ page, data }: WrittenArtifact): string =>
+  data ? page.replace(/<\/head>/i, (end) => `<script type="application/json" id="data">${data}</script>\n${end}`) : page;
+
+/** Takes out of a page what is stored beside it. A small model now and then only says that it cannot help. */
+export function readPage(text: string): WrittenArtifact {
+  if (!/<script\b/i.test(text) && !/<\w+[^>]*>/.test(text)) throw new Refusal(unusable);
+  const [, written = ''] = dataBlock.exec(text) ?? [];
+  const [, title = ''] = /<title>([^<]*)<\/title>/i.exec(text) ?? [];
+  const [, width = 480, height = 420] = /<meta\b[^>]*name=["']size["'][^>]*content=["'](\d+)\D+(\d+)/i.exec(text) ?? [];
+  return {
+    page: text.replace(dataBlock, ''),
+    data: dataIn(written),
+    title: title.replaceAll(/\s+/g, ' ').trim().slice(0, 80) || 'Artifact',
+    ...{ width: clamp(Number(width), 200, 1600), height: clamp(Number(height), 120, 1200) },
+    uses3d: /\b(?:from|import)\s*\(?\s*["']three["']/.test(text),
+  };
+}
+
+/** Data that is no JSON is none, and the page shows what it has without. */
+function dataIn(text: string): string {
+  try {
+    const data: unknown = JSON.parse(text);
+    return isRecord(data) && Object.keys(data).length > 0 ? JSON.stringify(data) : '';
+  } catch {
+    return '';
+  }
+}
+
+/** The model fills the same shape anew; the page stays to the letter. What people have changed since is what it reads. */
+async function writeData({ model, data, signal }: Writing, before: WrittenArtifact, state = '{}'): Promise<WrittenArtifact> {
+  if (!before.data) throw new Refusal('This artifact has no content apart from its code. Change the artifact itself.');
+  const first: Record<string, unknown> = JSON.parse(before.data);
+  const shared = stateIn(state);
+  const present = Object.fromEntries(Object.entries(first).map(([key, value]) => [key, Object.hasOwn(shared, key) ? shared[key] : value]));
+  const request = { ...(await instructionsOf('artifact-data')), words: wordsOf(data), content: JSON.stringify(present), signal };
+  const { answer } = await model.fill(shapeOf(present), { ...request, ...(data.modeltype && { model: data.modeltype }) });
+  return { ...before, data: JSON.stringify(answer) };
+}
+
+function stateIn(text: string): Readonly<Record<string, unknown>> {
+  try {
+    return Object(JSON.parse(text));
+  } catch {
+    return {};
+  }
+}
+
+/** What has the form of this value. Every text and list has an end, without which a small model finds none. */
+function shapeOf(value: unknown): z.ZodType {
+  if (Array.isArray(value)) return z.array(value.length > 0 ? shapeOf(value[0]) : z.string().max(200)).max(200);
+  if (isRecord(value)) return z.object(Object.fromEntries(Object.entries(value).map(([key, each]) => [key, shapeOf(each)])));
+  if (typeof value === 'number') return z.number();
+  return typeof value === 'boolean' ? z.boolean() : z.string().max(1000);
+}

@@ -1,0 +1,203 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import sharp from 'sharp';
+import { expect, onTestFinished, test } from 'vitest';
+import type { QZ_Artifact_ID } from '../pages/internal/editor/components/powerups/artifact/QZ_Artifact_ID.ts';
+import { type Scripted, startTestModel } from '../service/ai/startTestModel.ts';
+import { openNewFile } from './harness/open-file.ts';
+import { openEditor, openProject } from './harness/open-project.ts';
+import { openStranger } from './harness/open-stranger.ts';
+import { openTogether } from './harness/open-together.ts';
+import { startApplication } from './harness/start-application.ts';
+
+const tile = (id = 'a', x = 40) =>
+  `<component type="QZ_Artifact_ID" eid="${id}" cid="${id}" x="${x}" y="40" w="400" h="300"><settings></settings></component>`;
+
+const lottery = `<!doctype html><html><head><title>Lottery</title><meta name="size" content="360x280">
+<script type="application/json" id="data">{"names":["Ada","Grace"]}</script></head>
+<body><button id="draw">Draw</button><button id="add">Add</button><button id="ask">Ask</button><p></p><ul></ul><script>
+quazel.onState((state) => {
+  document.querySelector('p').textContent = 'Drawn ' + (state.drawn || 'nobody') + ', added ' + (state.added || 0) + (quazel.readonly ? ', looking' : '');
+  document.querySelector('ul').textContent = state.names.join(' and ');
+});
+draw.onclick = () => quazel.set({ drawn: quazel.me.name });
+add.onclick = () => quazel.set({ added: (quazel.state.added || 0) + 1 });
+ask.onclick = async () => quazel.set({ drawn: await quazel.ai('Who?').catch((error) => error.message) });
+</script></body></html>`;
+
+async function startModel(first: Scripted) {
+  let script = [first];
+  const model = await startTestModel(() => (script.length > 1 ? script.shift() : script[0]) as Scripted);
+  onTestFinished(() => model.close());
+  /** One after the other; the last again and again. */
+  const say = (...next: Scripted[]) => {
+    script = next;
+  };
+  return { settings: { QZ_AI: model.url }, say, asked: model.asked };
+}
+
+const inside = (window: Page, id = 'a') => window.frameLocator(`#${id} iframe`);
+const textIn = (window: Page, id?: string) => inside(window, id).locator('p').textContent();
+
+/** By the button that a new artifact has. */
+async function ask(window: Page, words: string, id = 'a') {
+  await window.locator(`#${id}`).getByRole('button', { name: 'Make one with AI' }).click();
+  await window.keyboard.type(words);
+  await window.keyboard.press('Enter');
+}
+
+test('an artifact is made by AI and used together, and everybody undoes what is theirs', async () => {
+  const model = await startModel(`\`\`\`html\n${lottery}\n\`\`\``);
+  const { ada, grace } = await openTogether('Editor', [tile()], model.settings);
+  await ask(ada, 'a lottery for our stand-up');
+  await inside(ada).getByText('Ada and Grace').waitFor();
+  await expect.poll(() => textIn(grace)).toBe('Drawn nobody, added 0');
+  await ada.locator('#a').dblclick();
+  await inside(ada).getByRole('button', { name: 'Draw' }).click();
+  await grace.locator('#a').dblclick();
+  await inside(grace).getByRole('button', { name: 'Add' }).click();
+  for (const window of [ada, grace]) await expect.poll(() => textIn(window)).toBe('Drawn Ada Byron, added 1');
+  await inside(ada).getByRole('button', { name: 'Draw' }).press('Control+z');
+  for (const window of [ada, grace]) await expect.poll(() => textIn(window)).toBe('Drawn nobody, added 1');
+  await inside(ada).getByRole('button', { name: 'Draw' }).press('Control+Shift+z');
+  for (const window of [ada, grace]) await expect.poll(() => textIn(window)).toBe('Drawn Ada Byron, added 1');
+  model.say('Lin, of course.');
+  await inside(ada).getByRole('button', { name: 'Ask' }).click();
+  await expect.poll(() => textIn(grace)).toBe('Drawn Lin, of course., added 1');
+
+  // Other names, and nothing else.
+  const choose = async (name: string) => {
+    await ada.locator('#a').click({ position: { x: 200, y: 10 } });
+    await ada.locator('.editor-settings').getByRole('button', { name }).click();
+  };
+  model.say('{"names":["Ada","Lin"]}');
+  await choose('Change only its content');
+  await ada.keyboard.type('Lin takes the place of Grace');
+  await ada.keyboard.press('Enter');
+  for (const window of [ada, grace]) await inside(window).getByText('Ada and Lin').waitFor();
+  expect(await textIn(grace)).toBe('Drawn Lin, of course., added 1');
+  await choose('Back to the version before');
+  for (const window of [ada, grace]) await inside(window).getByText('Ada and Grace').waitFor();
+  await choose('Back to the version before');
+  await ada.getByText('There is no previous AI version to revert to yet.').waitFor();
+  // What people share outlives a change of the application itself, for which a page that cannot run is written again.
+  const next = lottery.replace('Drawn ', 'Next: ');
+  model.say(next.replace('</script></body>', ');</script></body>'), next);
+  await choose('Modify current artifact');
+  await ada.keyboard.type('say Next');
+  await ada.keyboard.press('Enter');
+  for (const window of [ada, grace]) await expect.poll(() => textIn(window)).toBe('Next: Lin, of course., added 1');
+});
+
+test('a Reviewer and a visitor see an artifact run, and change nothing in it', async () => {
+  const model = await startModel(lottery);
+  const { app, ada, grace, project, projects, user } = await openTogether('Reviewer', [tile()], model.settings);
+  await ask(ada, 'a lottery');
+  await expect.poll(() => textIn(grace)).toBe('Drawn nobody, added 0, looking');
+  await inside(grace).getByRole('button', { name: 'Draw' }).click();
+  await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
+  await ada.evaluate(() => qz_main.editorController?.saveProject());
+  const stranger = await openStranger();
+  await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
+  await inside(stranger).getByRole('button', { name: 'Draw' }).click();
+  await inside(stranger).getByRole('button', { name: 'Ask' }).click();
+  await ada.locator('#a').dblclick();
+  await inside(ada).getByRole('button', { name: 'Add' }).click();
+  await expect.poll(() => textIn(grace)).toBe('Drawn nobody, added 1, looking');
+  expect(await textIn(ada)).toBe('Drawn nobody, added 1');
+  expect(await textIn(stranger)).toBe('Drawn nobody, added 0, looking');
+
+  // Opened by itself, it has nothing of the service's.
+  const address = await ada.evaluate(
+    () => (qz_main.editorController?.page?.getComponentByCID('a') as QZ_Artifact_ID | null)?.getArtifactURL() ?? '',
+  );
+  const alone = await stranger.goto(address);
+  expect(alone?.headers()['content-security-policy']).toContain('sandbox allow-scripts');
+  expect(await stranger.evaluate(() => origin)).toBe('null');
+  expect((await stranger.goto(address.replace(/t=[\w-]+/, 't=other')))?.status()).toBe(404);
+});
+
+test('an artifact that never ends stops neither the board nor the one beside it', async () => {
+  const model = await startModel(lottery);
+  const app = await startApplication(model);
+  const { editor } = await openProject(app, [tile('a'), tile('b', 500)]);
+  await ask(editor, 'a lottery');
+  await inside(editor).getByText('Ada and Grace').waitFor();
+  model.say('<title>Loop</title><p>Busy</p><script>quazel.onState(() => { for (;;); });</script>');
+  await ask(editor, 'a loop', 'b');
+  await editor.locator('#b iframe').waitFor();
+  await editor.waitForTimeout(1000);
+  await editor.locator('#a').dblclick();
+  await inside(editor).getByRole('button', { name: 'Draw' }).click();
+  await expect.poll(() => textIn(editor)).toMatch(/^Drawn Ada/);
+  await editor.locator('#b').click({ position: { x: 100, y: 10 } });
+  await editor.keyboard.press('Delete');
+  await editor.locator('#b').waitFor({ state: 'detached' });
+});
+
+test('an artifact that floods the board is stopped, and the user reads why', async () => {
+  const model = await startModel(lottery);
+  const app = await startApplication(model);
+  const { editor } = await openProject(app, [tile('a'), tile('b', 500)]);
+  await ask(editor, 'a lottery');
+  await inside(editor).getByText('Ada and Grace').waitFor();
+  const flood = "setInterval(() => { for (let i = 0; i < 200; i++) shared.set({ a: 'x'.repeat(300000) + i }); }, 10)";
+  model.say(`<title>Flood</title><p>Busy</p><script>${flood}</script>`);
+  await ask(editor, 'a flood', 'b');
+  await editor.locator('#b').getByText('This artifact was stopped because it never rests. Modify it with AI.').waitFor();
+  await editor.locator('#a').dblclick();
+  await inside(editor).getByRole('button', { name: 'Draw' }).click();
+  await expect.poll(() => textIn(editor)).toMatch(/^Drawn Ada/);
+  expect(await editor.locator('#b iframe').count()).toBe(0);
+});
+
+test('what was shared is there when a board opens again, a copy goes its own way, and a picture shows the artifact as it is', async () => {
+  const red = lottery.replace(
+    'quazel.onState((state) => {',
+    // Values with which it begins take the place of nothing.
+    "quazel.set({ drawn: 'nobody yet' }); quazel.onState((state) => { document.body.style.background = state.drawn !== 'nobody yet' ? '#ff0000' : '#ffffff';",
+  );
+  const model = await startModel(red);
+  const app = await startApplication(model);
+  const { editor, user, project } = await openProject(app, [tile()]);
+  await ask(editor, 'a lottery');
+  await editor.locator('#a').dblclick();
+  await inside(editor).getByRole('button', { name: 'Draw' }).click();
+  await expect.poll(() => textIn(editor)).toBe('Drawn Ada Byron, added 0');
+  /** The frame has the keys until the board has heard. */
+  const isOutside = () => editor.waitForFunction(() => !qz_main.editorController?.inside);
+  await inside(editor).getByRole('button', { name: 'Draw' }).press('Escape');
+  await isOutside();
+  await editor.keyboard.press('Control+d');
+  const copied = () => editor.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ eid }) => eid) ?? []);
+  await expect.poll(async () => (await copied()).length).toBe(2);
+  const [, copy = ''] = await copied();
+  const other = editor.locator(`[id="${copy}"] iframe`).contentFrame();
+  await expect.poll(() => other.locator('p').textContent()).toBe('Drawn Ada Byron, added 0');
+  await editor.locator(`[id="${copy}"]`).dblclick({ position: { x: 200, y: 200 } });
+  await other.getByRole('button', { name: 'Add' }).click();
+  await expect.poll(() => other.locator('p').textContent()).toBe('Drawn Ada Byron, added 1');
+  expect(await textIn(editor)).toBe('Drawn Ada Byron, added 0');
+  await other.getByRole('button', { name: 'Add' }).press('Escape');
+  await isOutside();
+  await editor.keyboard.press('Delete');
+
+  await editor.evaluate(() => qz_main.editorController?.saveProject());
+  const again = await openEditor(app, user, project);
+  await expect.poll(() => textIn(again)).toBe('Drawn Ada Byron, added 0');
+  await again.keyboard.press('Control+e');
+  await again.getByRole('dialog').getByRole('button', { name: 'Download', exact: true }).click({ timeout: 40_000 });
+  const file = join(app.profileFolder, 'downloads', 'Checkout redesign-First.png');
+  await expect.poll(() => existsSync(file), { timeout: 20_000 }).toBe(true);
+  const pixel = await sharp(file).extract({ left: 200, top: 250, width: 1, height: 1 }).removeAlpha().raw().toBuffer();
+  expect([...pixel]).toEqual([255, 0, 0]);
+});
+
+test('in a local file none can be made, and it says why', async () => {
+  const app = await startApplication();
+  await app.page('signin');
+  const editor = await openNewFile(app, join(app.profileFolder, 'board.qz'));
+  await editor.evaluate(() => qz_main.editorController?.invokeComponent('QZ_Artifact_ID', 'new', 20, 20));
+  await editor.getByText('none can be made in a local file').waitFor();
+});
