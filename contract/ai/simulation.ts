@@ -1,0 +1,192 @@
+import { z } from 'zod';
+import { isRecord } from '../plain-data.ts';
+import { fillRows } from '../powerups/simulator/cards.ts';
+import { constants, functions } from '../powerups/simulator/functions.ts';
+import type { View } from '../powerups/simulator/model.ts';
+import { numberOf } from '../powerups/simulator/runs.ts';
+import { problemOf } from '../powerups/simulator.ts';
+import { name, sentence } from './limits.ts';
+
+/** A model as the AI writes it: each thing with its formula, and cards that show them by their names. */
+const id = z.string().regex(/^[A-Za-z_][A-Za-z0-9_]{0,30}$/);
+const formula = z.string().min(1).max(300);
+/** How a number is shown; empty for as it is. */
+const shown = z.string().max(12);
+
+const cardTypes = [
+  ...['metric', 'gauge', 'progress', 'sparkline', 'table', 'funnel', 'line', 'area', 'bar', 'radar', 'compare', 'pie'],
+  ...['scatter', 'sensitivity', 'distribution', 'mapregions', 'mappoints'],
+] as const;
+
+export const simulationLimits = { knobs: 14, quantities: 16, results: 30, cards: 14 } as const;
+
+const shape = z.object({
+  title: name,
+  about: sentence,
+  unit: name,
+  steps: z.int().min(2).max(1000),
+  knobs: z
+    .array(z.object({ id, label: name, value: z.number(), min: z.number(), max: z.number(), shown }))
+    .min(1)
+    .max(simulationLimits.knobs),
+  quantities: z
+    .array(z.object({ id, label: name, start: formula, next: formula, shown }))
+    .min(1)
+    .max(simulationLimits.quantities),
+  results: z.array(z.object({ id, label: name, formula, shown })).max(simulationLimits.results),
+  cards: z
+    .array(z.object({ type: z.enum(cardTypes), title: name, shows: z.array(id).min(1).max(12), places: z.array(name).max(12) }))
+    .min(1)
+    .max(simulationLimits.cards),
+});
+
+export type SimulationAnswer = z.output<typeof shape>;
+
+/** One that does not run is asked for again, with the reason. */
+export const simulation = shape.superRefine((answer, context) => {
+  const problem = strangerIn(answer) ?? problemOf(modelOf(answer));
+  if (problem) context.addIssue({ code: 'custom', message: problem });
+});
+
+/** What a small model gets wrong. It only mends what it is told by name. */
+function strangerIn({ knobs, quantities, results }: SimulationAnswer): string | undefined {
+  const own = new Set([...knobs, ...quantities].map(({ id }) => id));
+  const known = new Set([...own, ...results.map(({ id }) => id), 't', ...Object.keys(constants), ...Object.keys(functions)]);
+  const namesIn = (formula: string): readonly string[] => formula.match(/\b[A-Za-z_]\w*/g) ?? [];
+  const formulas = [
+    ...quantities.flatMap(({ id, start, next }) => [
+      { id, formula: start },
+      { id, formula: next },
+    ]),
+    ...results,
+  ];
+  for (const { id, formula } of formulas) {
+    const stranger = namesIn(formula).find((name) => !known.has(name));
+    if (!stranger) continue;
+    const mend = own.has(id) ? `Add a knob with the id '${stranger}'.` : `Leave '${id}' out of the results and the cards.`;
+    return `'${id}' uses '${stranger}', which is not there. ${mend}`;
+  }
+  const circle = results.find(({ id, formula }) => !own.has(id) && namesIn(formula).includes(id));
+  return circle && `The result '${circle.id}' uses itself. Make it one of the quantities, with a start.`;
+}
+
+type Stored = Record<string, unknown>;
+
+const recordsIn = (list: unknown): Stored[] => (Array.isArray(list) ? list.filter(isRecord) : []);
+
+/** The stored model. What the AI does not know of a thing, such as its control, stays with its name. */
+export function modelOf(answer: SimulationAnswer, present?: unknown): Stored {
+  const before = isRecord(present) ? present : {};
+  const known = (list: string, id: string) => recordsIn(before[list]).find((item) => item.id === id);
+  const { title, about, unit, steps, knobs, quantities, results, cards } = isRecord(present) ? answer : withOwnNames(answer);
+  const views = recordsIn(before.views);
+  return {
+    ...{ ...before, title, description: about },
+    time: { ...Object(before.time), steps, unit },
+    parameters: knobs.map(({ shown, ...knob }) => ({ ...known('parameters', knob.id), ...knob, ...(shown && { format: shown }) })),
+    state: quantities.map(({ id, label, start, shown }) => ({
+      ...known('state', id),
+      id,
+      label,
+      init: start,
+      ...(shown && { format: shown }),
+    })),
+    rules: quantities.map(({ id, next }) => ({ target: id, expr: next })),
+    derived: results.map(({ id, label, formula, shown }) => ({
+      ...{ ...known('derived', id), id, label, expr: formula },
+      ...(shown && { format: shown }),
+    })),
+    views: isRecord(present)
+      ? cards.map((card) => {
+          const view = views.find(({ type, title = type }) => type === card.type && title === card.title);
+          return view ? keepEntries(view, viewOf(card)) : viewOf(card);
+        })
+      : fillRows(cards.map(viewOf), 4),
+  };
+}
+
+/**
+ * A small model gives a quantity and the knob for its start one name, and repeats quantities among the results. The knob then sets the
+ * start, under a name of its own.
+ */
+function withOwnNames(answer: SimulationAnswer): SimulationAnswer {
+  const { knobs, quantities, results, cards } = answer;
+  const shared = new Set(knobs.map(({ id }) => id).filter((id) => quantities.some((quantity) => quantity.id === id)));
+  const taken = new Set([...knobs, ...quantities].map(({ id }) => id));
+  const startOf = (id: string) => (shared.has(id) ? `first_${id}` : id);
+  return {
+    ...answer,
+    knobs: knobs.map((knob) => ({ ...knob, id: startOf(knob.id) })),
+    quantities: quantities.map((quantity) => (shared.has(quantity.id) ? { ...quantity, start: startOf(quantity.id) } : quantity)),
+    results: results.filter(({ id }) => !taken.has(id)),
+    cards: cards.map((card) => {
+      const [first = '', ...others] = card.shows;
+      return card.type === 'sensitivity' ? { ...card, shows: [startOf(first), ...others] } : card;
+    }),
+  };
+}
+
+/** An entry of a list may say more than its name, such as how it is drawn or where it lies. */
+function keepEntries(view: Stored, written: Stored): Stored {
+  const nameOf = (entry: unknown) => (isRecord(entry) ? (entry.label ?? entry.region ?? entry.name ?? entry.id ?? entry.value) : entry);
+  const kept = Object.entries(written).map(([field, value]) => {
+    const before = view[field];
+    if (!Array.isArray(value) || !Array.isArray(before)) return [field, value];
+    const find = (entry: unknown) => before.find((each) => isRecord(each) && [nameOf(each), each.id, each.value].includes(nameOf(entry)));
+    return [field, value.map((entry) => (isRecord(entry) ? { ...find(entry), ...entry } : (find(entry) ?? entry)))];
+  });
+  return { ...view, ...Object.fromEntries(kept) };
+}
+
+type Card = SimulationAnswer['cards'][number];
+
+/** Each type has fields of its own. */
+function viewOf({ type, title, shows, places }: Card): View & Stored {
+  const [first, second] = shows;
+  const placed = shows.map((value, index) => ({ value, place: places[index] ?? '' }));
+  const fields: Readonly<Partial<Record<Card['type'], Stored>>> = {
+    ...{ metric: { value: first }, gauge: { value: first }, sparkline: { value: first } },
+    progress: { value: first, ...(second && { target: second }) },
+    ...{ table: { columns: shows }, funnel: { stages: shows }, scatter: { x: first, y: second ?? first } },
+    ...{ sensitivity: { parameter: first, metric: second ?? first }, distribution: { metric: first } },
+    mapregions: { regions: placed.map(({ value, place }) => ({ region: place, value })) },
+    mappoints: { points: placed.map(({ value, place }) => ({ label: place, value })) },
+  };
+  return { type, title, ...(fields[type] ?? { series: shows }) };
+}
+
+/** The model that is there, as the AI would have written it. */
+export function answerOf(present: unknown): SimulationAnswer {
+  const spec = isRecord(present) ? present : {};
+  const rules = recordsIn(spec.rules);
+  const time = Object(spec.time);
+  const text = (value: unknown, otherwise: unknown = '') => String(value ?? otherwise);
+  const named = ({ id, label, format }: Stored) => ({ id: text(id), label: text(label, id), shown: text(format) });
+  return {
+    title: text(spec.title, 'Simulation'),
+    about: text(spec.description) || text(spec.title, 'A simulation'),
+    unit: text(time.unit, 'step'),
+    steps: Number(time.steps) || 24,
+    knobs: recordsIn(spec.parameters).map((parameter) => {
+      const value = numberOf(parameter.value);
+      const [min, max] = [Number(parameter.min ?? Math.min(0, value)), Number(parameter.max ?? (2 * value || 1))];
+      return { ...named(parameter), value, min, max };
+    }),
+    quantities: recordsIn(spec.state).map((state) => ({
+      ...{ ...named(state), start: text(state.init, 0) },
+      next: text(rules.find(({ target }) => target === state.id)?.expr, state.id),
+    })),
+    results: recordsIn(spec.derived).map((derived) => ({ ...named(derived), formula: text(derived.expr) })),
+    cards: recordsIn(spec.views).map(cardOf),
+  };
+}
+
+function cardOf(view: Stored): Card {
+  const names = (list: unknown) =>
+    (Array.isArray(list) ? list : []).map((entry) => (isRecord(entry) ? String(entry.id ?? entry.value) : String(entry)));
+  const rows = [...recordsIn(view.regions), ...recordsIn(view.points)];
+  const single = [view.x, view.y, view.parameter, view.value, view.target, view.metric].filter((name) => typeof name === 'string');
+  const shows = [...names(view.columns), ...names(view.stages), ...names(view.series), ...names(rows), ...single];
+  const places = rows.map(({ region, name, label }) => String(region ?? name ?? label ?? ''));
+  return { type: view.type as Card['type'], title: String(view.title ?? view.type), shows, places };
+}

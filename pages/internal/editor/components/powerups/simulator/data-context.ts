@@ -1,0 +1,32 @@
+import { parseDelimited } from '../csv.ts';
+
+const shownRows = 12;
+
+/** What the AI reads of a table: its columns with their range, and the first rows. Nothing for what is no table. */
+export function buildDataContext(text: string, fileName: string): string {
+  const [firstLine = ''] = text.replace(/^\uFEFF/, '').split(/\r?\n/);
+  const delimiter = ['\t', ';', ','].find((each) => firstLine.includes(each)) ?? ',';
+  const rows = parseDelimited(text.replace(/^\uFEFF/, ''), delimiter).filter((row) => row.some((cell) => cell.trim()));
+  const [head = [], ...data] = rows;
+  if (data.length === 0 || !head.some((name) => name.trim())) return '';
+  const columns = head
+    .slice(0, 20)
+    .map((name, index) => `${name.trim() || `Column ${index + 1}`}${rangeOf(data.map((row) => row[index] ?? ''))}`);
+  const sample = data.slice(0, shownRows).map((row) =>
+    row
+      .slice(0, 20)
+      .map((cell) => cell.trim().slice(0, 40))
+      .join(' | '),
+  );
+  return [`Data of the file ${fileName}, ${data.length} rows:`, ...columns, '', head.slice(0, 20).join(' | '), ...sample].join('\n');
+}
+
+function rangeOf(cells: readonly string[]): string {
+  const filled = cells.map((cell) => cell.trim()).filter(Boolean);
+  const numbers = filled.map((cell) => Number(cell.replaceAll(/[,\s$€£%]/g, '')));
+  if (filled.length === 0 || numbers.some(Number.isNaN)) return '';
+  const short = (value: number) => String(Number(value.toPrecision(5)));
+  let [least, most, sum] = [Infinity, -Infinity, 0];
+  for (const number of numbers) [least, most, sum] = [Math.min(least, number), Math.max(most, number), sum + number];
+  return `: from ${short(least)} to ${short(most)}, on average ${short(sum / numbers.length)}, last ${short(numbers.at(-1) as number)}`;
+}

@@ -1,0 +1,26 @@
+import { clamp } from '../../../../../../contract/clamp.ts';
+import { defaultSize, viewSpan } from '../../../../../../contract/powerups/simulator/cards.ts';
+import type { Model, View } from '../../../../../../contract/powerups/simulator/model.ts';
+
+/** Of the grid of cards. */
+export const columnsOf = ({ layout }: Pick<Model, 'layout'>): number => clamp(Number.parseInt(String(layout.columns), 10) || 4, 2, 6);
+
+/** Where the controls stand beside it. */
+export const controlsAt = ({ layout }: Pick<Model, 'layout'>): 'left' | 'bottom' | 'right' =>
+  layout.controls === 'left' || layout.controls === 'bottom' ? layout.controls : 'right';
+
+/** Rows of small cards are as high as these need; all others share the rest. */
+export function rowsOf(views: readonly View[], columns: number): string {
+  const rows: string[] = [];
+  let left = 0;
+  for (const view of views) {
+    const span = viewSpan(view, columns);
+    if (span > left) {
+      rows.push('auto');
+      left = columns;
+    }
+    left -= span;
+    if (defaultSize(view.type) !== 'small') rows[rows.length - 1] = 'minmax(min-content, 1fr)';
+  }
+  return rows.join(' ');
+}

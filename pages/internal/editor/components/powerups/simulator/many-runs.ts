@@ -1,0 +1,38 @@
+import type { Model, View } from '../../../../../../contract/powerups/simulator/model.ts';
+import type { Overrides } from '../../../../../../contract/powerups/simulator/runs.ts';
+import type { Many } from './charts.ts';
+
+export interface Wanted {
+  readonly spec: Model;
+  readonly view: View;
+  readonly overrides: Overrides;
+}
+
+let worker: Worker | undefined;
+let last = 0;
+const waiting = new Map<number, (many: Many) => void>();
+
+/** Hundreds of runs, which would hold up the board. One worker does them for all simulators of the window. */
+export function runMany(wanted: Wanted): Promise<Many> {
+  worker ??= open();
+  const id = ++last;
+  worker.postMessage({ ...wanted, id });
+  return new Promise((resolve) => waiting.set(id, resolve));
+}
+
+function open(): Worker {
+  const opened = new Worker(new URL('./many-runs-worker.ts', import.meta.url), { type: 'module' });
+  opened.addEventListener('message', ({ data: { id, many } }: MessageEvent<{ id: number; many: Many }>) => {
+    waiting.get(id)?.(many);
+    waiting.delete(id);
+  });
+  opened.addEventListener('error', (event) => {
+    event.preventDefault();
+    console.warn('Runs of a simulation have failed:', event.message);
+    opened.terminate();
+    worker = undefined;
+    for (const resolve of waiting.values()) resolve({});
+    waiting.clear();
+  });
+  return opened;
+}
