@@ -1,0 +1,350 @@
+import {
+  type BoardTable,
+  type CellStyle,
+  type Field,
+  type FieldType,
+  fieldTypes,
+  findField,
+  findRow,
+  isEmpty,
+  type MediaItem,
+  newId,
+  type Option,
+  type Row,
+  type Sticky,
+  setCellStyle,
+  setValue,
+  smallestWidth,
+  type TableStyle,
+  toneCount,
+  type Value,
+  valueIn,
+} from './boardtable/document.ts';
+import { type Grid, newField } from './boardtable/grids.ts';
+import { applyOp } from './boardtable/operations.ts';
+import { keepBoardFields, matchTable } from './boardtable/spec.ts';
+import { optionId, type Person, textOf, valueFrom } from './boardtable/values.ts';
+import type { Changes } from './document.ts';
+
+export { type BoardTable, type Field, newTable, type Row, readTable, tableForm } from './boardtable/document.ts';
+export { type Grid, tableFromGrid } from './boardtable/grids.ts';
+export type { Person } from './boardtable/values.ts';
+
+/** What cells are called in a table that the AI or an automation fills: by the names of their fields. */
+export type Texts = Readonly<Record<string, string>>;
+
+type OfField = { fieldId: string };
+type OfRow = { rowId: string };
+export type OfCell = OfField & OfRow;
+type OfNote = OfCell & { noteId: string };
+/** Who works on the board; without them a person is only found by the user name. */
+type Known = { people?: readonly Person[] | undefined };
+/** Where a row or a field goes: before another one, or behind it. */
+type Beside = { targetId: string; after?: boolean };
+
+const typeNames: Readonly<Record<FieldType, string>> = {
+  ...{ text: 'Text', number: 'Number', select: 'Single choice', multi: 'Multiple choice', date: 'Date', checkbox: 'Checkbox' },
+  ...{ person: 'Person', url: 'Link', votes: 'Votes', stickies: 'Stickies', media: 'Media', icon: 'Icon' },
+};
+
+export const nameOfType = (type: FieldType): string => typeNames[type];
+
+/** What can be done to a table. What is gone by then is left alone. */
+export const changes = {
+  /** An empty value empties the cell. */
+  setcell(table: BoardTable, { rowId, fieldId, value }: OfCell & { value: Value | null | undefined }): void {
+    const row = findField(table, fieldId) && findRow(table, rowId);
+    if (row) setValue(row, fieldId, value);
+  },
+  /** As if somebody had typed it. */
+  settext(table: BoardTable, { rowId, fieldId, text, people }: OfCell & Known & { text: string }): void {
+    const [field, row] = [findField(table, fieldId), findRow(table, rowId)];
+    if (field && row && field.type !== 'votes') setValue(row, fieldId, valueFrom(text, field, people));
+  },
+  /** An empty value takes a part of the style away. */
+  setcellstyle(table: BoardTable, { rowId, fieldId, style }: OfCell & { style: Partial<Record<keyof CellStyle, unknown>> }): void {
+    const row = findRow(table, rowId);
+    if (row) setCellStyle(row, fieldId, style as CellStyle);
+  },
+
+  /** Answers the id of the new row. Without `at` it is the last one. */
+  addrow({ rows }: BoardTable, { at = rows.length }: { at?: number } = {}): string {
+    const row = { id: newId('r'), cells: {} };
+    rows.splice(at, 0, row);
+    return row.id;
+  },
+  /** Adds rows at the end, each with its texts by the names of the fields. A name that the table lacks is passed over. Answers their ids. */
+  addrows(table: BoardTable, { rows, people }: Known & { rows: readonly Texts[] }): string[] {
+    return rows.map((texts) => {
+      const row: Row = { id: newId('r'), cells: {} };
+      const given = new Map(Object.entries(texts).map(([name, text]) => [name.trim().toLowerCase(), text]));
+      for (const field of table.cols) {
+        const text = given.get(field.name.trim().toLowerCase());
+        if (text) setValue(row, field.id, valueFrom(text, field, people));
+      }
+      table.rows.push(row);
+      return row.id;
+    });
+  },
+  /** Without its votes: those were given to the other one. Answers the id of the copy. */
+  duplicaterow({ cols, rows }: BoardTable, { rowId }: OfRow): string | undefined {
+    const index = rows.findIndex(({ id }) => id === rowId);
+    const row = rows[index];
+    if (!row) return undefined;
+    const copy: Row = { ...structuredClone(row), id: newId('r') };
+    for (const field of cols) {
+      if (field.type === 'votes') delete copy.cells[field.id];
+      if (field.type === 'stickies') for (const note of (valueIn(copy, field) ?? []) as Sticky[]) note.id = newId('n');
+    }
+    rows.splice(index + 1, 0, copy);
+    return copy.id;
+  },
+  deleterow(table: BoardTable, { rowId }: OfRow): void {
+    table.rows = table.rows.filter(({ id }) => id !== rowId);
+  },
+  /** A colour behind all cells of the row; none takes it away. */
+  fillrow(table: BoardTable, { rowId, fill }: OfRow & { fill: string }): void {
+    const row = findRow(table, rowId);
+    if (row && fill) row.fill = fill;
+    else delete row?.fill;
+  },
+  moverow: ({ rows }: BoardTable, { rowId, ...place }: OfRow & Beside): void => move(rows, rowId, place),
+
+  /** Answers the id of the new field. Without `at` it is the last one, without a name it is called by its type. */
+  addfield(
+    { cols }: BoardTable,
+    { type, name = '', at = cols.length }: { type: FieldType; name?: string; at?: number | undefined },
+  ): string {
+    const known = fieldTypes.includes(type) ? type : 'text';
+    const field = newField(known, name.trim() || nameOfType(known));
+    cols.splice(at, 0, field);
+    return field.id;
+  },
+  /** With only what is to change; what is undefined goes. Its type is converted instead. */
+  updatefield(table: BoardTable, { fieldId, field }: OfField & { field: Partial<Omit<Field, 'id' | 'type' | 'options'>> }): void {
+    const found = findField(table, fieldId);
+    if (!found) return;
+    Object.assign(found, field);
+    found.w = Math.max(smallestWidth, Math.round(found.w));
+  },
+  movefield: ({ cols }: BoardTable, { fieldId, ...place }: OfField & Beside): void => move(cols, fieldId, place),
+  /** The last one stays: a table without fields could not be worked on. */
+  deletefield(table: BoardTable, { fieldId }: OfField): void {
+    if (table.cols.length < 2 || !findField(table, fieldId)) return;
+    table.cols = table.cols.filter(({ id }) => id !== fieldId);
+    for (const row of table.rows) {
+      delete row.cells[fieldId];
+      setCellStyle(row, fieldId, noStyle);
+    }
+  },
+  /** Answers how many values did not fit the new type; nothing where there is nothing to convert. */
+  convertfield(table: BoardTable, { fieldId, type, people }: OfField & Known & { type: FieldType }): number | undefined {
+    const field = findField(table, fieldId);
+    return field && field.type !== type ? convert(table, field, type, people) : undefined;
+  },
+
+  /** Answers the id of the new option. */
+  addoption(table: BoardTable, { fieldId, label }: OfField & { label: string }): string | undefined {
+    const field = findField(table, fieldId);
+    if (!field) return undefined;
+    const options = field.options ?? [];
+    const option = { id: newId('o'), l: label, t: options.length % toneCount };
+    field.options = [...options, option];
+    return option.id;
+  },
+  updateoption(
+    table: BoardTable,
+    { fieldId, optionId, option }: OfField & { optionId: string; option: Partial<Omit<Option, 'id'>> },
+  ): void {
+    Object.assign(findField(table, fieldId)?.options?.find(({ id }) => id === optionId) ?? {}, option);
+  },
+  /** Gives a cell this choice besides those that it has; of one that takes a single choice it is the only one. */
+  choose(table: BoardTable, { rowId, fieldId, label }: OfCell & { label: string }): void {
+    const [field, row] = [findField(table, fieldId), findRow(table, rowId)];
+    const id = field && row && optionId(field, label);
+    if (!id) return;
+    const before = field.type === 'multi' ? ((valueIn(row, field) ?? []) as string[]) : [];
+    setValue(row, fieldId, field.type === 'multi' ? [...before.filter((each) => each !== id), id] : id);
+  },
+  /** With every use of it. */
+  deleteoption(table: BoardTable, { fieldId, optionId: gone }: OfField & { optionId: string }): void {
+    const field = findField(table, fieldId);
+    if (!field?.options) return;
+    field.options = field.options.filter(({ id }) => id !== gone);
+    for (const row of table.rows) {
+      const value = row.cells[fieldId];
+      if (value === gone) delete row.cells[fieldId];
+      else if (Array.isArray(value) && field.type === 'multi')
+        setValue(
+          row,
+          fieldId,
+          (value as string[]).filter((id) => id !== gone),
+        );
+    }
+  },
+
+  /** Answers the id of the new note. */
+  addnote(table: BoardTable, { rowId, fieldId, note }: OfCell & { note?: Partial<Sticky> }): string | undefined {
+    const row = findRow(table, rowId);
+    if (!row || findField(table, fieldId)?.type !== 'stickies') return undefined;
+    const added = { t: ' ', c: 0, ...note, id: newId('n') };
+    setValue(row, fieldId, [...((row.cells[fieldId] ?? []) as Sticky[]), added]);
+    return added.id;
+  },
+  /** What is undefined or null goes, such as a colour of its own. */
+  updatenote(table: BoardTable, { rowId, fieldId, noteId, note }: OfNote & { note: Partial<Record<keyof Sticky, unknown>> }): void {
+    const found = notesIn(table, { rowId, fieldId }).find(({ id }) => id === noteId);
+    if (!found) return;
+    for (const [name, value] of Object.entries(note))
+      if (value === undefined || value === null) Reflect.deleteProperty(found, name);
+      else Reflect.set(found, name, value);
+  },
+  deletenote(table: BoardTable, { noteId, ...cell }: OfNote): void {
+    takeNote(table, cell, noteId);
+  },
+  /** Into another cell of notes, before the note of this id or else behind all. */
+  movenote(table: BoardTable, { noteId, to, before, ...cell }: OfNote & { to: OfCell; before?: string | undefined }): void {
+    const row = findField(table, to.fieldId)?.type === 'stickies' ? findRow(table, to.rowId) : undefined;
+    const note = row && takeNote(table, cell, noteId);
+    if (!row || !note) return;
+    const notes = [...((row.cells[to.fieldId] ?? []) as Sticky[])];
+    const index = notes.findIndex(({ id }) => id === before);
+    notes.splice(index < 0 ? notes.length : index, 0, note);
+    setValue(row, to.fieldId, notes);
+  },
+  addmedia(table: BoardTable, { rowId, fieldId, items }: OfCell & { items: readonly MediaItem[] }): void {
+    const row = findField(table, fieldId)?.type === 'media' ? findRow(table, rowId) : undefined;
+    if (row) setValue(row, fieldId, [...((row.cells[fieldId] ?? []) as MediaItem[]), ...items]);
+  },
+  /** Takes one out of its cell; with `to` it goes into another one, before the item at `index` there or else behind all. */
+  movemedia(
+    table: BoardTable,
+    { rowId, fieldId, item, to, index }: OfCell & { item: MediaItem; to?: OfCell; index?: number | undefined },
+  ): void {
+    const row = findRow(table, rowId);
+    const items = (row?.cells[fieldId] ?? []) as MediaItem[];
+    const place = items.findIndex(({ u, img }) => u === item.u && img === item.img);
+    const target = to && findField(table, to.fieldId)?.type === 'media' ? findRow(table, to.rowId) : undefined;
+    if (!row || place < 0 || (to && !target)) return;
+    const [taken] = items.splice(place, 1) as [MediaItem];
+    setValue(row, fieldId, items);
+    if (to && target)
+      setValue(target, to.fieldId, ((target.cells[to.fieldId] ?? []) as MediaItem[]).toSpliced(index ?? Number.MAX_SAFE_INTEGER, 0, taken));
+  },
+
+  /** Writes a block of texts from this cell on. The rows that it needs are added; what lies beyond the last field is lost. */
+  paste(table: BoardTable, { rowId, fieldId, grid, people }: OfCell & Known & { grid: Grid }): void {
+    const [from, left] = [table.rows.findIndex(({ id }) => id === rowId), table.cols.findIndex(({ id }) => id === fieldId)];
+    if (from < 0 || left < 0) return;
+    for (const [line, texts] of grid.entries()) {
+      const row = table.rows[from + line] ?? { id: newId('r'), cells: {} };
+      if (from + line >= table.rows.length) table.rows.push(row);
+      for (const [place, text] of texts.entries()) {
+        const field = table.cols[left + place];
+        if (field && field.type !== 'votes') setValue(row, field.id, valueFrom(text, field, people));
+      }
+    }
+  },
+  /** The order is stored. Empty cells come last either way. */
+  sort(table: BoardTable, { fieldId, dir, people }: OfField & Known & { dir: 1 | -1 }): void {
+    const field = findField(table, fieldId);
+    if (!field) return;
+    const keys = new Map(table.rows.map((row) => [row, sortKey(row, field, people)]));
+    table.rows = table.rows.toSorted((one, other) => {
+      const [first, second] = [keys.get(one), keys.get(other)];
+      if (first === undefined || second === undefined) return Number(first === undefined) - Number(second === undefined);
+      return dir * (typeof first === 'string' ? first.localeCompare(String(second)) : first - Number(second));
+    });
+  },
+
+  /** Takes an answer of the AI into it. Answers what the user has to hear. */
+  answer: (table: BoardTable, answered: Parameters<typeof applyOp>[1]): string | undefined => applyOp(table, answered),
+  /** `replace` with what the AI has written. Who has voted and who is named stays, in the rows that are still there. */
+  fill(table: BoardTable, { table: next, people }: Known & { table: BoardTable }): void {
+    keepBoardFields(table, next, people);
+    changes.replace(table, { table: next });
+  },
+  /** Takes what is new in another one, and keeps what that does not know: the ids, the looks, who has voted and who is named. */
+  rewrite(table: BoardTable, { table: next, people }: Known & { table: BoardTable }): void {
+    keepBoardFields(table, next, people);
+    matchTable(table, next, people);
+    Object.assign(table, { cols: next.cols, rows: next.rows });
+  },
+
+  setstyle(table: BoardTable, style: Partial<TableStyle>): void {
+    Object.assign(table.style, style);
+  },
+  /** Keeps its size from now on, with these widths; or follows its content again. */
+  setscroll(table: BoardTable, { on, scale = 1 }: { on: boolean; scale?: number }): void {
+    if (on === (table.style.scroll === true)) return;
+    if (on) for (const field of table.cols) field.w = Math.max(smallestWidth, Math.round(field.w * scale));
+    if (on) table.style.scroll = true;
+    else delete table.style.scroll;
+  },
+  /** Takes the fields and rows of another one, and how it looks. A table of a fixed size stays one. */
+  replace(
+    table: BoardTable,
+    { table: { cols, rows, style } }: { table: Pick<BoardTable, 'cols' | 'rows'> & { style?: TableStyle | undefined } },
+  ): void {
+    const { scroll } = table.style;
+    Object.assign(table, { cols, rows, ...(style && { style: { ...style } }) });
+    if (scroll) table.style.scroll = true;
+  },
+} satisfies Changes<BoardTable>;
+
+const noStyle = Object.fromEntries(['b', 'i', 's', 'c', 'bg', 'a'].map((name) => [name, undefined])) as CellStyle;
+
+function move(list: { id: string }[], movedId: string, { targetId, after = false }: Beside): void {
+  const from = list.findIndex(({ id }) => id === movedId);
+  if (from < 0 || movedId === targetId || !list.some(({ id }) => id === targetId)) return;
+  const moved = list.splice(from, 1);
+  list.splice(list.findIndex(({ id }) => id === targetId) + Number(after), 0, ...moved);
+}
+
+const notesIn = (table: BoardTable, { rowId, fieldId }: OfCell) =>
+  findField(table, fieldId)?.type === 'stickies' ? ((findRow(table, rowId)?.cells[fieldId] ?? []) as Sticky[]) : [];
+
+function takeNote(table: BoardTable, cell: OfCell, noteId: string): Sticky | undefined {
+  const notes = notesIn(table, cell);
+  const note = notes.find(({ id }) => id === noteId);
+  const row = note && findRow(table, cell.rowId);
+  if (row)
+    setValue(
+      row,
+      cell.fieldId,
+      notes.filter((each) => each !== note),
+    );
+  return note;
+}
+
+function convert(table: BoardTable, field: Field, type: FieldType, people?: readonly Person[]): number {
+  const [before, options] = [{ ...field }, field.options ?? []];
+  const isChoice = type === 'select' || type === 'multi';
+  field.type = type;
+  if (isChoice) field.options = type === 'multi' ? options : [];
+  else delete field.options;
+  if (type === 'number') field.summary ??= 'sum';
+  if (type === 'media') field.size ??= 'm';
+  let lost = 0;
+  for (const row of table.rows) {
+    const value = valueIn(row, before);
+    const text = textOf(value, before, people);
+    // The name of an option may have a comma, at which a text would fall apart.
+    const isOption = before.type === 'select' && type === 'multi' && text !== '';
+    const next = isOption ? [String(value)] : valueFrom(text, field, people);
+    setValue(row, field.id, next);
+    if (isEmpty(next) && text) lost++;
+  }
+  return lost;
+}
+
+function sortKey(row: Row, field: Field, people?: readonly Person[]): string | number | undefined {
+  const value = valueIn(row, field);
+  if (field.type === 'checkbox') return Number(value === true);
+  if (value === undefined) return undefined;
+  if (Array.isArray(value)) return value.length;
+  if (field.type === 'number') return Number(value);
+  if (field.type !== 'select') return textOf(value, field, people).toLowerCase();
+  const place = field.options?.findIndex(({ id }) => id === value) ?? -1;
+  return place < 0 ? undefined : place;
+}

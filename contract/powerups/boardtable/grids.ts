@@ -1,0 +1,79 @@
+import {
+  type BoardTable,
+  type Field,
+  type FieldType,
+  mostOptions,
+  newId,
+  newWidth,
+  plainStyle,
+  type Row,
+  setValue,
+  smallestWidth,
+  type TableStyle,
+  valueIn,
+} from './document.ts';
+import { isOneAddress, type Person, parseDate, parseNumber, textOf, valueFrom } from './values.ts';
+
+/** Rows of cell texts, as a spreadsheet or a CSV file has them. */
+export type Grid = readonly (readonly string[])[];
+
+const isTick = (text: string) => /^(?:yes|no|true|false|y|n|x|✓)$/i.test(text);
+
+/** Numbers that a number could not give back: a postal code keeps its zeros, and a long id all its digits. */
+const isCode = (text: string) => /^0\d/.test(text) || text.replaceAll(/\D/g, '').length > 15;
+
+/** The type that fits all texts of a column. */
+export function inferType(column: readonly string[]): FieldType {
+  const texts = column.map((text) => text.trim()).filter(Boolean);
+  if (texts.length === 0) return 'text';
+  const types: readonly [FieldType, (text: string) => boolean][] = [
+    ['number', (text) => parseNumber(text) !== undefined && !isCode(text)],
+    ['checkbox', isTick],
+    ['url', isOneAddress],
+    ['date', (text) => parseDate(text) !== undefined],
+  ];
+  const fitting = types.find(([, fits]) => texts.every(fits));
+  if (fitting) return fitting[0];
+  const count = new Set(texts.map((text) => text.toLowerCase())).size;
+  const isChoice = texts.length >= 4 && count <= Math.min(mostOptions, texts.length / 2) && texts.every(({ length }) => length <= 30);
+  return isChoice ? 'select' : 'text';
+}
+
+/** A table of its own: the first line has the names of the fields. */
+export function tableFromGrid([header = [], ...records]: Grid, style: TableStyle = plainStyle, people: readonly Person[] = []): BoardTable {
+  const count = Math.max(header.length, ...records.map(({ length }) => length));
+  const cols = Array.from({ length: count }, (_, index): Field => {
+    const texts = records.map((record) => record[index] ?? '');
+    const type = inferType(texts);
+    const longest = [header[index] ?? '', ...texts].reduce((most, { length }) => Math.max(most, length), 0);
+    return {
+      ...{ id: newId('c'), name: header[index]?.trim() || `Field ${index + 1}`, type },
+      w: Math.max(smallestWidth + 20, Math.min(320, 40 + 7 * longest)),
+      ...(type === 'select' && { options: [] }),
+      ...(type === 'number' && { summary: 'sum' }),
+    };
+  });
+  const rows = records.map((record) => {
+    const row: Row = { id: newId('r'), cells: {} };
+    for (const [index, field] of cols.entries()) setValue(row, field.id, valueFrom(record[index] ?? '', field, people));
+    return row;
+  });
+  return { v: 1, cols, rows, style: { ...style } };
+}
+
+/** The names of the fields, then the texts of the rows. */
+export const gridOf = ({ cols, rows }: BoardTable, people: readonly Person[] = []): string[][] => [
+  cols.map(({ name }) => name),
+  ...rows.map((row) => cols.map((field) => textOf(valueIn(row, field), field, people))),
+];
+
+/** A field as it begins. */
+export function newField(type: FieldType, name: string): Field {
+  const widths: Partial<Record<FieldType, number>> = { checkbox: 90, icon: 90, stickies: 200, media: 200 };
+  return {
+    ...{ id: newId('c'), name, type, w: widths[type] ?? newWidth },
+    ...((type === 'icon' || type === 'media') && { size: 'm' }),
+    ...((type === 'select' || type === 'multi') && { options: [] }),
+    ...(type === 'number' && { summary: 'sum' }),
+  };
+}

@@ -1,0 +1,275 @@
+import { isRecord } from '../../plain-data.ts';
+import {
+  type Align,
+  aligns,
+  type BoardTable,
+  type CellStyle,
+  type Field,
+  type FieldType,
+  fieldTypes,
+  findOption,
+  isEmpty,
+  type MediaItem,
+  newId,
+  noteColors,
+  noteNames,
+  plainStyle,
+  type Row,
+  readTable,
+  type Sticky,
+  setCellStyle,
+  setValue,
+  smallestWidth,
+  type TableStyle,
+  type Value,
+  valueIn,
+} from './document.ts';
+import { newField } from './grids.ts';
+import {
+  isOneAddress,
+  isPictureAddress,
+  mediaItem,
+  optionId,
+  type Person,
+  parseNumber,
+  someOf,
+  splitAt,
+  textOf,
+  valueFrom,
+} from './values.ts';
+
+/** A table as the AI reads and writes it: everything by its name. A cell is a value, or a record of one with its look. */
+export interface TableSpec {
+  style?: Partial<TableStyle>;
+  fields: FieldSpec[];
+  rows: unknown[][];
+}
+
+export interface FieldSpec extends Partial<Pick<Field, 'summary' | 'format' | 'date' | 'align' | 'size' | 'limit'>> {
+  name: string;
+  type?: FieldType;
+  width?: number;
+  options?: string[];
+}
+
+/** The names by which notes have their colours there. */
+const noteLabels = noteNames.map((name) => name.toLowerCase());
+const colorNames: Readonly<Record<string, number>> = {
+  ...{ pink: 2, purple: 3, cyan: 5, teal: 5, gray: 7, white: 7 },
+  ...Object.fromEntries(noteLabels.map((name, index) => [name, index])),
+};
+
+const hex = /^#(?:[\da-f]{3}|[\da-f]{6})$/i;
+
+export function specValue(value: Value | undefined, field: Field, people: readonly Person[] = []): unknown {
+  const isList = /^(?:votes|stickies|media|multi)$/.test(field.type);
+  // Who has voted is no matter of the AI.
+  if (value === undefined || isEmpty(value) || field.type === 'icon' || field.type === 'votes') return isList ? [] : '';
+  if (field.type === 'number' || field.type === 'checkbox') return value;
+  if (field.type === 'multi') return (value as string[]).flatMap((id) => findOption(field, id)?.l ?? []);
+  if (field.type === 'stickies') return (value as Sticky[]).map(({ t, c }) => ({ text: t, color: noteLabels[c % noteColors.length] }));
+  return field.type === 'media' ? (value as MediaItem[]).map(specOfItem) : textOf(value, field, people);
+}
+
+function specOfItem({ k, u, th, n }: MediaItem): unknown {
+  if (k === 'youtube' || (!th && isPictureAddress(u))) return u;
+  return { url: u, kind: k, ...(th && { thumb: th }), ...(n && { name: n }) };
+}
+
+export function toSpec({ cols, rows, style }: BoardTable, people: readonly Person[] = []): TableSpec {
+  const fields = cols.map(
+    ({ id: _, w: width, options, ...field }): FieldSpec => ({
+      ...field,
+      width,
+      ...(options && { options: options.map(({ l }) => l) }),
+    }),
+  );
+  const cell = (row: Row, field: Field): unknown => {
+    const value = specValue(row.cells[field.id] === undefined ? undefined : valueIn(row, field), field, people);
+    const { b, i, s, c, bg, a } = row.st?.[field.id] ?? {};
+    const look = { ...(b && { bold: true }), ...(i && { italic: true }), ...(s && { strike: true }) };
+    const colors = { ...(c && { color: c }), ...(bg && { fill: bg }), ...(a && { align: a }) };
+    return Object.keys({ ...look, ...colors }).length > 0 ? { value, ...look, ...colors } : value;
+  };
+  return { style: { ...style }, fields, rows: rows.map((row) => cols.map((field) => cell(row, field))) };
+}
+
+export function cellFromSpec(given: unknown): { readonly value: unknown; readonly style?: CellStyle } {
+  if (!isRecord(given) || !('value' in given)) return { value: given };
+  const { value, bold, italic, strike, color, fill, align } = given;
+  const isColor = (each: unknown): each is string => typeof each === 'string' && hex.test(each);
+  const style: CellStyle = {
+    ...{ ...(Boolean(bold) && { b: 1 }), ...(Boolean(italic) && { i: 1 }), ...(Boolean(strike) && { s: 1 }) },
+    ...{ ...(isColor(color) && { c: color }), ...(isColor(fill) && { bg: fill }) },
+    ...(aligns.includes(align as Align) && { a: align as Align }),
+  };
+  return Object.keys(style).length > 0 ? { value, style } : { value };
+}
+
+const plain = (value: unknown): string => (Array.isArray(value) ? value.map(plain).join(', ') : isRecord(value) ? '' : String(value ?? ''));
+
+export function valueFromSpec(value: unknown, field: Field, people: readonly Person[] = []): Value | undefined {
+  if (value === undefined || value === null || value === '') return undefined;
+  const list: readonly unknown[] = Array.isArray(value) ? value : [value];
+  switch (field.type) {
+    case 'number':
+      return typeof value === 'number' ? (Number.isFinite(value) ? value : undefined) : parseNumber(plain(value));
+    case 'select':
+      return optionId(field, plain(list[0]));
+    case 'multi': {
+      if (!Array.isArray(value)) return valueFrom(plain(value), field);
+      return someOf([...new Set(list.flatMap((label) => optionId(field, plain(label)) ?? []))]);
+    }
+    case 'checkbox':
+      return value === true || /^(?:true|yes|y|x|✓|1)$/i.test(plain(value).trim()) ? true : undefined;
+    case 'votes':
+    case 'icon':
+      return undefined;
+    case 'stickies':
+      return Array.isArray(value) ? someOf(list.flatMap(noteFromSpec)) : valueFrom(plain(value), field);
+    case 'media': {
+      const given = typeof value === 'string' ? splitAt(value, /\s+/) : list;
+      return someOf(given.flatMap((item) => mediaFromSpec(item) ?? []));
+    }
+    default:
+      return valueFrom(plain(value), field, people);
+  }
+}
+
+function noteFromSpec(given: unknown): Sticky[] {
+  const { text, color } = isRecord(given) ? given : { text: given, color: '' };
+  const t = plain(text).trim();
+  return t ? [{ id: newId('n'), t, c: colorNames[plain(color).toLowerCase()] ?? 0 }] : [];
+}
+
+/** `image` is a file of the project's library. */
+export function mediaFromSpec(given: unknown): MediaItem | undefined {
+  if (typeof given === 'string') return isOneAddress(given) ? mediaItem(given) : undefined;
+  if (!isRecord(given) || typeof given.url !== 'string' || !isOneAddress(given.url)) return undefined;
+  const { url, kind, thumb, name } = given;
+  const item = mediaItem(url);
+  if (item.k !== 'youtube' && (kind === 'image' || kind === 'video' || kind === 'file')) item.k = kind;
+  if (typeof thumb === 'string' && isOneAddress(thumb)) item.th = thumb;
+  if (typeof name === 'string' && name) item.n = name.slice(0, 120);
+  if (typeof given.image === 'string' && /^[\w-][\w.-]*$/.test(given.image)) item.img = given.image;
+  return item;
+}
+
+interface Writing {
+  readonly people?: readonly Person[] | undefined;
+  /** What already stands in the cell stays. */
+  readonly onlyEmpty?: boolean | undefined;
+}
+
+/** False where nothing was written. */
+export function setCellFromSpec(row: Row, field: Field, given: unknown, { onlyEmpty = false, people }: Writing = {}): boolean {
+  if (onlyEmpty && !isEmpty(row.cells[field.id])) return false;
+  const { value, style } = cellFromSpec(given);
+  const next = valueFromSpec(value, field, people);
+  if (isEmpty(next)) return false;
+  setValue(row, field.id, next);
+  if (!style) return true;
+  delete row.st?.[field.id];
+  setCellStyle(row, field.id, style);
+  return true;
+}
+
+/** What the AI has answered; nothing where it is no table. */
+export function readSpec(given: unknown): TableSpec | undefined {
+  let answer = given;
+  if (typeof given === 'string')
+    try {
+      answer = JSON.parse(given);
+    } catch {
+      return undefined;
+    }
+  if (!isRecord(answer) || !Array.isArray(answer.fields)) return undefined;
+  const fields = answer.fields.map((field): FieldSpec => {
+    const known: Record<string, unknown> = isRecord(field) ? field : { name: field };
+    return { ...known, name: plain(known.name).trim() };
+  });
+  const rows = (Array.isArray(answer.rows) ? answer.rows : []).map((row) => {
+    if (Array.isArray(row)) return row;
+    const cells = isRecord(row) && isRecord(row.cells) ? row.cells : row;
+    if (isRecord(row) && Array.isArray(row.cells)) return row.cells;
+    return isRecord(cells) ? fields.map(({ name }) => cells[name]) : [cells];
+  });
+  return { ...(isRecord(answer.style) && { style: answer.style as Partial<TableStyle> }), fields, rows };
+}
+
+export function fieldFromSpec({ name, type = 'text', width, options, ...more }: FieldSpec, index = 0): Field {
+  const field = newField(fieldTypes.includes(type) ? type : 'text', name || `Field ${index + 1}`);
+  for (const option of Array.isArray(options) ? options : []) if (field.options) optionId(field, plain(option));
+  const known = Object.entries(more).filter(([key]) => /^(?:summary|format|date|align|size|limit)$/.test(key));
+  return { ...field, ...Object.fromEntries(known), ...(Number(width) > 0 && { w: Math.max(smallestWidth, Number(width)) }) };
+}
+
+export function tableFromSpec({ style, fields, rows }: TableSpec, people: readonly Person[] = []): BoardTable {
+  const cols = fields.map(fieldFromSpec);
+  const made = rows.map((cells) => {
+    const row: Row = { id: newId('r'), cells: {} };
+    for (const [index, field] of cols.entries()) setCellFromSpec(row, field, cells[index], { people });
+    return row;
+  });
+  return readTable({ v: 1, cols, rows: made, style: { ...plainStyle, ...style } });
+}
+
+/** Which column of an answer is for a field; -1 for none. */
+export function replyField({ fields }: Pick<TableSpec, 'fields'>, field: Field, table?: BoardTable): number {
+  const named = fields.findIndex(({ name }) => name.trim().toLowerCase() === field.name.trim().toLowerCase());
+  if (named >= 0) return named;
+  if (fields.length === 1) return 0;
+  return table && fields.length === table.cols.length ? table.cols.findIndex(({ id }) => id === field.id) : -1;
+}
+
+/** A new table takes over who has voted and who is named in the rows of the present one. Rows are known by their first field. */
+export function keepBoardFields(current: BoardTable, table: BoardTable, people: readonly Person[] = []): void {
+  const keyOf = ({ cols: [first] }: BoardTable, row: Row) => (first ? textOf(valueIn(row, first), first, people).trim().toLowerCase() : '');
+  const known = new Map(current.rows.map((row) => [keyOf(current, row), row]));
+  known.delete('');
+  for (const field of table.cols) {
+    if (field.type !== 'votes' && field.type !== 'person') continue;
+    const isSame = ({ type, name }: Field) => type === field.type && name.toLowerCase() === field.name.toLowerCase();
+    const before = current.cols.findLast(isSame);
+    for (const row of before ? table.rows : []) {
+      const value = known.get(keyOf(table, row))?.cells[before?.id ?? ''];
+      if (!isEmpty(value)) setValue(row, field.id, structuredClone(value));
+    }
+  }
+}
+
+/** Gives the fields and rows of a new version of a table the ids that they have in the present one, where they are the same. */
+export function matchTable(current: BoardTable, next: BoardTable, people: readonly Person[] = []): void {
+  const left = new Set(current.cols);
+  const nameOf = ({ name }: Field) => name.trim().toLowerCase();
+  for (const field of next.cols) {
+    const known = [...left].find((each) => nameOf(each) === nameOf(field));
+    if (!known) continue;
+    left.delete(known);
+    const before = field.id;
+    const isSame = known.type === field.type;
+    const texts = next.rows.map((row) => textOf(valueIn(row, field), field, people));
+    // What the AI does not say of a field stays, and its options keep their colours.
+    Object.assign(field, structuredClone(known), isSame ? {} : { type: field.type, options: field.options }, { name: field.name });
+    for (const [index, row] of next.rows.entries()) {
+      const value = row.cells[before];
+      delete row.cells[before];
+      setValue(row, field.id, isSame && field.options ? valueFrom(texts[index] ?? '', field, people) : value);
+    }
+  }
+  const keyOf = ({ cols: [first] }: BoardTable, row: Row) => (first ? textOf(valueIn(row, first), first, people).trim().toLowerCase() : '');
+  const rows = new Set(current.rows);
+  const takeOver = (row: Row, known: Row | undefined) => {
+    if (!known || !rows.delete(known)) return false;
+    Object.assign(row, { id: known.id, ...(known.st && { st: known.st }), ...(known.fill && { fill: known.fill }) });
+    // What the AI cannot write is none of its answer.
+    for (const { id, type } of next.cols) if (type === 'icon' && known.cells[id]) row.cells[id] = known.cells[id];
+    return true;
+  };
+  const found = next.rows.filter((row) => {
+    const key = keyOf(next, row);
+    return !takeOver(row, key ? [...rows].find((each) => keyOf(current, each) === key) : undefined);
+  });
+  // A row whose first cell has changed is known by its place.
+  for (const row of found) takeOver(row, next.rows.length === current.rows.length ? current.rows[next.rows.indexOf(row)] : undefined);
+}

@@ -1,0 +1,278 @@
+import { isUnder, isVideoHost, videoHosts } from '../../link-preview.ts';
+import {
+  type DateFormat,
+  type Field,
+  findOption,
+  isEmpty,
+  type MediaItem,
+  mostOptions,
+  type NumberFormat,
+  newId,
+  type Sticky,
+  toneCount,
+  type Value,
+} from './document.ts';
+
+/** Who works on the board: cells know people by their user names. */
+export interface Person {
+  readonly id: string;
+  readonly name: string;
+}
+
+const nameOf = (people: readonly Person[], userId: unknown) => people.find(({ id }) => id === userId)?.name ?? String(userId);
+
+const isWebAddress = (text: string) => /^https?:\/\//i.test(text);
+export const isOneAddress = (text: string): boolean => isWebAddress(text) && !/\s/.test(text);
+
+/** A cell as plain text, which can be read again. */
+export function textOf(value: Value | undefined, field: Field, people: readonly Person[] = []): string {
+  if (value === undefined || isEmpty(value)) return '';
+  const labels = (ids: readonly unknown[]) => ids.flatMap((id) => findOption(field, id)?.l ?? []);
+  const list = Array.isArray(value) ? (value as readonly unknown[]) : [value];
+  switch (field.type) {
+    case 'select':
+      return labels([value])[0] ?? '';
+    case 'multi':
+      return labels(list).join(', ');
+    case 'person':
+      return nameOf(people, value);
+    case 'checkbox':
+      return 'Yes';
+    case 'votes':
+      return String(list.length);
+    case 'stickies':
+      return (list as readonly Sticky[]).map(({ t }) => t ?? '').join('; ');
+    case 'media':
+      return (list as readonly MediaItem[]).map(({ u }) => u ?? '').join(' ');
+    case 'icon':
+      return lastPart(String(value)).replace(/\.svg$/i, '');
+    default:
+      return String(value);
+  }
+}
+
+/** A cell for people who only read it. */
+export function displayText(value: Value | undefined, field: Field, people: readonly Person[] = []): string {
+  if (field.type === 'votes' && Array.isArray(value)) return `${value.length} votes`;
+  if (value === undefined || isEmpty(value)) return '';
+  if (field.type === 'date') return formatDate(String(value));
+  if (field.type === 'media') return (value as readonly MediaItem[]).map(({ n, u }) => n || u).join(', ');
+  return textOf(value, field, people);
+}
+
+/** Makes the value of a cell of a text; nothing where it does not fit. New choices become options of the field. */
+export function valueFrom(given: string, field: Field, people: readonly Person[] = []): Value | undefined {
+  const text = given.trim();
+  if (!text) return undefined;
+  switch (field.type) {
+    case 'number':
+      return parseNumber(text);
+    case 'select':
+      return optionId(field, text);
+    case 'multi':
+      return someOf(optionIds(field, text));
+    case 'person':
+      return findPerson(text, people)?.id;
+    case 'date':
+      return parseDate(text);
+    case 'checkbox':
+      return /^(?:no|false|0|n|-)$/i.test(text) ? undefined : true;
+    case 'votes':
+      return undefined;
+    case 'stickies':
+      return someOf(splitAt(text, /\s*;\s*/).map((t) => ({ id: newId('n'), t, c: 0 })));
+    case 'media':
+      return someOf(splitAt(text, /\s+/).filter(isWebAddress).map(mediaItem));
+    case 'icon':
+      return isOneAddress(text) ? text : undefined;
+    default:
+      return text;
+  }
+}
+
+export const splitAt = (text: string, mark: RegExp): string[] => text.split(mark).filter((part) => part.trim() !== '');
+
+export const someOf = <Item>(list: Item[]): Item[] | undefined => (list.length > 0 ? list : undefined);
+
+/** Of two with the same name the last one. */
+function findPerson(text: string, people: readonly Person[]): Person | undefined {
+  const wanted = text.toLowerCase();
+  return people.findLast(({ id, name }) => [id, name, name.split(' ')[0]].some((each) => each?.toLowerCase() === wanted));
+}
+
+/** The option of that name, made where there is none. Nothing for a blank name, or where the field has as many as it can hold. */
+export function optionId(field: Field, label: string): string | undefined {
+  const [l, options] = [label.trim(), field.options ?? []];
+  if (!l) return undefined;
+  const known = options.find((option) => option.l.toLowerCase() === l.toLowerCase());
+  if (known || options.length >= mostOptions * 4) return known?.id;
+  const option = { id: newId('o'), l, t: options.length % toneCount };
+  field.options = [...options, option];
+  return option.id;
+}
+
+/** A name may have a comma itself: so the longest one that the field has already comes first. */
+function optionIds(field: Field, text: string): string[] {
+  const pieces = text.split(/\s*[,;]\s*/);
+  const marks = text.match(/\s*[,;]\s*/g) ?? [];
+  const ids: string[] = [];
+  for (let from = 0; from < pieces.length; ) {
+    let to = pieces.length;
+    const joined = () => pieces.slice(from, to).reduce((all, piece, index) => all + (marks[from + index - 1] ?? '') + piece);
+    while (to > from + 1 && !isOption(field, joined())) to--;
+    const id = optionId(field, joined());
+    if (id && !ids.includes(id)) ids.push(id);
+    from = to;
+  }
+  return ids;
+}
+
+const isOption = ({ options = [] }: Field, label: string) => options.some(({ l }) => l.toLowerCase() === label.trim().toLowerCase());
+
+const months =
+  'jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?';
+const dayForms = [
+  String.raw`\d{4}[-/]\d{1,2}[-/]\d{1,2}`,
+  String.raw`\d{1,2}[-/]\d{1,2}[-/]\d{2,4}`,
+  String.raw`\d{1,2}[\s-]+(?:${months})\.?[\s,-]+\d{2,4}`,
+  String.raw`(?:${months})\.?\s+\d{1,2},?\s+\d{4}`,
+];
+const clock = String.raw`\d{1,2}:\d\d(?::\d\d(?:\.\d+)?)?(?:\s*[ap]m)?(?:\s*(?:Z|UTC|GMT))?(?:\s*[+-]\d\d:?\d\d)?(?:\s*\([^()]*\))?`;
+const wholeDate = new RegExp(
+  String.raw`^(?:(?:mon|tues?|wed(?:nes)?|thu(?:rs)?|fri|sat(?:ur)?|sun)(?:day)?,?\s+)?(${dayForms.join('|')})(?:(?:,?\s+|T)${clock})?$`,
+  'i',
+);
+
+/** A day like 2027-03-14. The platform takes "Room 1" for a day too, so only texts that are a date as a whole are handed to it. */
+export function parseDate(text: string): string | undefined {
+  if (/^\d{4}-\d\d-\d\d$/.test(text)) return text;
+  const [, day] = wholeDate.exec(text) ?? [];
+  const date = new Date(text);
+  if (!day || Number.isNaN(date.getTime())) return undefined;
+  // 30 February would become a day in March.
+  const numbers = day.match(/\d+/g) ?? [];
+  const isYearFirst = numbers[0]?.length === 4;
+  const alone = new Date(isYearFirst ? day.replaceAll('-', '/') : day);
+  return alone.getDate() === Number(numbers[isYearFirst ? 2 : numbers.length - 2]) ? isoDay(date) : undefined;
+}
+
+export const isoDay = (date: Date): string =>
+  [String(date.getFullYear()).padStart(4, '0'), ...[date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0'))].join(
+    '-',
+  );
+
+const grouped = /^\d{1,3}(?:([ ,.'’\u00a0\u202f])\d{3})(?:\1\d{3})*(?:(?!\1)[.,]\d+)?$/;
+
+/**
+ * A number as people write it: with marks between the thousands, a comma or a point before the decimals, a sign of a currency or of
+ * percents. Nothing for any other text.
+ */
+export function parseNumber(text: string): number | undefined {
+  const bare = text
+    .trim()
+    .replace(/^([+\-−]?)\s*\p{Sc}\s*/u, '$1')
+    .replace(/\s*(?:%|\p{Sc})$/u, '');
+  const [, sign = '', digits = ''] = /^([+\-−]?)(.*)$/su.exec(bare) ?? [];
+  const plain = plainDigits(digits);
+  const number = plain === undefined ? Number.NaN : Number(plain);
+  if (!Number.isFinite(number)) return undefined;
+  return sign && sign !== '+' && number !== 0 ? -number : number;
+}
+
+function plainDigits(digits: string): string | undefined {
+  if (/^(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(digits)) return digits;
+  if (/^\d*,\d+$/.test(digits) && !/^[1-9]\d{0,2},\d{3}$/.test(digits)) return digits.replace(',', '.');
+  const [, mark] = grouped.exec(digits) ?? [];
+  if (mark === undefined) return undefined;
+  const whole = digits.replaceAll(mark, '');
+  return whole.replace(',', '.');
+}
+
+/** The same for what somebody types into a cell of numbers, perhaps with a unit: "12 m2" is 12. */
+export const typedNumber = (text: string): number | undefined =>
+  parseNumber(text) ?? parseNumber(/[+\-−]?[\d.,'’]*\d/u.exec(text)?.[0] ?? '');
+
+const dateFormats: Readonly<Record<Exclude<DateFormat, 'iso'>, Intl.DateTimeFormatOptions>> = {
+  short: { day: 'numeric', month: 'short' },
+  weekday: { weekday: 'short', day: 'numeric', month: 'short' },
+  long: { day: 'numeric', month: 'long', year: 'numeric' },
+};
+
+type Writer<Value> = { format(value: Value): string };
+const writers = new Map<string, Writer<never>>();
+
+/** Making one takes far longer than writing with it. */
+function writerFor<Value>(key: string, make: () => Writer<Value>): Writer<Value> {
+  const known = (writers.get(key) as Writer<Value> | undefined) ?? make();
+  if (writers.size < 100) writers.set(key, known as Writer<never>);
+  return known;
+}
+
+/** In the language of the user; the year where it is another one than now. */
+export function formatDate(day: string, form: DateFormat | undefined = 'short'): string {
+  if (!day || form === 'iso') return day;
+  const date = new Date(`${day}T00:00:00`);
+  if (Number.isNaN(date.getTime())) return day;
+  const known = Object.hasOwn(dateFormats, form) ? form : 'short';
+  const isOfThisYear = date.getFullYear() === new Date().getFullYear();
+  const make = () => {
+    const options = dateFormats[known];
+    return new Intl.DateTimeFormat(undefined, options.year || isOfThisYear ? options : { ...options, year: 'numeric' });
+  };
+  return writerFor(`${known} ${isOfThisYear}`, make).format(date);
+}
+
+export function formatNumber(number: unknown, { format = {} }: Pick<Field, 'format'> = {}): string {
+  if (typeof number !== 'number' || Number.isNaN(number)) return '';
+  const { style, suffix } = format;
+  const text = writerFor(JSON.stringify(format), () => numberWriter(format)).format(number);
+  return `${text}${style === 'percent' ? '%' : ''}${suffix ? ` ${suffix}` : ''}`;
+}
+
+function numberWriter({ style, decimals, sep, suffix, currency }: NumberFormat): Intl.NumberFormat {
+  const isPlain = !style && decimals === undefined && !suffix && sep === undefined;
+  // A year is no amount.
+  if (isPlain) return new Intl.NumberFormat(undefined, { useGrouping: 'min2', maximumFractionDigits: 3 });
+  const fixed = Math.min(20, Math.max(0, Math.round(Number(decimals)) || 0));
+  const digits =
+    decimals === undefined
+      ? { maximumFractionDigits: style === 'currency' ? 2 : 3 }
+      : { minimumFractionDigits: fixed, maximumFractionDigits: fixed };
+  const options = { useGrouping: sep !== false, ...digits };
+  try {
+    return new Intl.NumberFormat(undefined, { ...options, ...(style === 'currency' && { style, currency: currency || 'USD' }) });
+  } catch {
+    return new Intl.NumberFormat(undefined, options);
+  }
+}
+
+const lastPart = (address: string) => address.split('?')[0]?.split('/').at(-1) ?? '';
+
+/** The id of a video on YouTube that an address leads to. */
+export function youtubeId(address: string): string | undefined {
+  const url = URL.canParse(address) ? new URL(address) : undefined;
+  if (!url || !isVideoHost(url.hostname)) return undefined;
+  const [, first = '', second = ''] = url.pathname.split('/');
+  const id = isUnder(url.hostname, videoHosts.short) ? first : /^(?:shorts|embed)$/i.test(first) ? second : url.searchParams.get('v');
+  return /^[\w-]{6,}/.exec(id ?? '')?.[0];
+}
+
+const isPicture = (name: string) => /\.(?:png|jpe?g|gif|webp|svg|avif)$/i.test(name);
+
+export function mediaItem(address: string): MediaItem {
+  const yt = youtubeId(address);
+  if (yt) return { k: 'youtube', u: address, yt, n: 'YouTube video' };
+  const n = lastPart(address) || address;
+  return { k: isPicture(n) ? 'image' : 'file', u: address, n };
+}
+
+export const isPictureAddress = (address: string): boolean => isPicture(lastPart(address));
+
+/** The colour of words on a filled ground. */
+export function contrastOn(color: string): '#1f2733' | '#ffffff' {
+  const [, hex = ''] = /^#?([\da-f]{6}|[\da-f]{3})$/i.exec(color) ?? [];
+  const digits = hex.length === 3 ? hex.replace(/./g, '$&$&') : hex;
+  if (!digits) return '#1f2733';
+  const [red, green, blue] = [0, 2, 4].map((start) => Number.parseInt(digits.slice(start, start + 2), 16)) as [number, number, number];
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue > 150 ? '#1f2733' : '#ffffff';
+}

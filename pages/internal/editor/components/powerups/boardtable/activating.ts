@@ -1,0 +1,47 @@
+import type { FieldType } from '../../../../../../contract/powerups/boardtable/document.ts';
+import type { OfCell } from '../../../../../../contract/powerups/boardtable.ts';
+import { isWritten } from './CellField.ts';
+import { select } from './field-menus.ts';
+import { pickIcon } from './media.ts';
+import { media } from './media-menu.ts';
+import { date, header, icon, person, row } from './menus.ts';
+import type { QZ_BoardTable_ID, Selected } from './QZ_BoardTable_ID.ts';
+import type { Builder } from './TableMenu.ts';
+import { toggleVote } from './voting.ts';
+
+const pickers: Partial<Record<FieldType, Builder>> = { select, multi: select, person, date, media, icon };
+
+/** Does what one goes to a cell for: writes in it, ticks it, votes, or offers what can stand there. */
+export function activate(table: QZ_BoardTable_ID, cell: OfCell): void {
+  const { rowId, fieldId } = cell;
+  const field = table.fieldOf(cell);
+  const element = table.elementOf(cell);
+  if (!field || !element) return;
+  if (field.type === 'votes') toggleVote(table, { rowId, fieldId });
+  if (field.type === 'votes' || table.isReadonly) return;
+  if (isWritten(field)) table.write();
+  else if (field.type === 'checkbox') table.setCell(cell, table.valueAt(cell) === true ? undefined : true);
+  else if (field.type === 'stickies') addSticky(table, cell);
+  else if (field.type === 'icon' && !table.valueAt(cell)) void pickIcon(table, { rowId, fieldId });
+  else {
+    const picker = pickers[field.type];
+    if (picker) table.menu.open(picker, element, { rowId, fieldId, type: field.type });
+  }
+}
+
+/** A new note, in which the user writes at once. Left empty, it goes again. */
+export function addSticky(table: QZ_BoardTable_ID, { rowId, fieldId }: OfCell): void {
+  table.endWriting();
+  const noteId = table.change('addnote', { rowId, fieldId });
+  table.select({ type: 'cell', rowId, fieldId });
+  if (noteId) table.write({ noteId, isAdded: true });
+}
+
+/** What can be done to the row, or with its field selected to that. */
+export function openCellMenu(table: QZ_BoardTable_ID, { type, rowId, fieldId }: Selected): void {
+  table.endWriting();
+  const head = table.ground.querySelector<HTMLElement>(`th[data-field="${CSS.escape(fieldId)}"]`);
+  const cell = table.elementOf({ rowId, fieldId });
+  if (type === 'field' && head) table.menu.open(header, head, { fieldId });
+  else if (cell) table.menu.open(row, cell, { rowId, fieldId });
+}

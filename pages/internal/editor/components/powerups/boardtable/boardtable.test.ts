@@ -1,0 +1,211 @@
+import '../../../../../styles/index.css';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { gridOf } from '../../../../../../contract/powerups/boardtable/grids.ts';
+import { type BoardTable, changes, tableFromGrid } from '../../../../../../contract/powerups/boardtable.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { markdownOf } from './data.ts';
+import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
+
+const sample = (): BoardTable =>
+  tableFromGrid([
+    ['Name', 'Size', 'State', 'Done'],
+    ['Alder', '3.14159', 'new', 'no'],
+    ['Birch', '12', 'old', 'yes'],
+    ['Cedar', '5', 'new', 'no'],
+    ['Durian', '', 'old', 'no'],
+  ]);
+
+async function open(table = sample(), role: 'Owner' | 'Reviewer' = 'Owner') {
+  const data = JSON.stringify(table).replaceAll('&', '&amp;');
+  const { editor, powerUp, inside, all } = await openPowerUp<QZ_BoardTable_ID>(storedPowerUp('QZ_BoardTable_ID', 'tableData', data), role);
+  const rows = () => gridOf(powerUp.document as BoardTable).map((row) => row.join('|'));
+  const cell = (row: number, field: number) => all(`tbody > tr:nth-child(${row + 1}) > td`)[field] as HTMLElement;
+  /** As a double click on the table from outside. */
+  const enterAt = async (row: number, field: number) => {
+    const [{ x, y }, own] = [powerUp.element.getBoundingClientRect(), cell(row, field).getBoundingClientRect()];
+    await userEvent.dblClick(powerUp.element, { position: { x: own.x - x + 20, y: own.y - y + 12 } });
+  };
+  return { editor, table: powerUp, inside, all, rows, cell, enterAt };
+}
+
+test('a double click writes in the cell that it meets; Tab and Enter go on, and one undo takes a whole text back', async () => {
+  const { editor, rows, enterAt } = await open();
+  await enterAt(0, 0);
+  await userEvent.keyboard(' tree{Tab}7{Enter}');
+  await expect.poll(() => rows()[1]).toBe('Alder tree|7|new|');
+  await userEvent.keyboard('{ArrowLeft}{Delete}');
+  await expect.poll(() => rows()[2]).toBe('|12|old|Yes');
+  expect(editor.page?.undo).toHaveLength(3);
+  await userEvent.keyboard('{Control>}zz{/Control}');
+  await expect.poll(() => rows()[1]).toBe('Alder tree|3.14159|new|');
+});
+
+test('a number that is only visited stays as it was; with a unit it is still one, and letters empty the cell', async () => {
+  const { editor, rows, enterAt, cell } = await open();
+  expect(cell(0, 1).textContent).toBe('3.142');
+  await enterAt(0, 1);
+  await userEvent.keyboard('{Tab}');
+  expect([rows()[1], editor.page?.undo.length]).toEqual(['Alder|3.14159|new|', 0]);
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}12 m2{Enter}1.234,5{Enter}letters{Enter}');
+  await expect.poll(() => rows().map((row) => row.split('|')[1])).toEqual(['Size', '12', '1234.5', '', '']);
+});
+
+test('a block from a spreadsheet fills cells and adds rows; a line with commas is a text', async () => {
+  const { table, rows, enterAt } = await open();
+  await enterAt(3, 0);
+  const paste = (text: string) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', text);
+    document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  };
+  paste('Elm\t4\tnew\r\nFir\t6\tother\r\n');
+  await expect.poll(() => rows().slice(4)).toEqual(['Elm|4|new|', 'Fir|6|other|']);
+  await userEvent.keyboard('{ArrowDown}');
+  paste('one, two');
+  await expect.poll(() => rows()[5]).toBe('one, two|6|other|');
+  expect(table.document?.cols[2]?.options?.map(({ l }) => l)).toEqual(['new', 'old', 'other']);
+});
+
+test('a field is given another type, and the user reads how many values did not fit', async () => {
+  const { inside, rows, table } = await open();
+  table.openEditor();
+  await inside.getByRole('button', { name: 'Options of Name' }).click();
+  await page.getByRole('button', { name: 'Field type' }).click();
+  await page.getByRole('button', { name: 'Number', exact: true }).click();
+  await expect.element(page.getByText("4 values didn't fit Number. Undo brings them back.")).toBeVisible();
+  await expect.element(page.getByLabelText('Field name')).toBeVisible();
+  await userEvent.keyboard('{Escape}{Control>}z{/Control}');
+  await expect.poll(() => rows()[1]).toBe('Alder|3.14159|new|');
+});
+
+test('what is typed in a menu is written by a press beside it, which does nothing else, and Escape drops it', async () => {
+  const { inside, table, cell } = await open();
+  table.openEditor();
+  const rename = async (name: string) => {
+    await inside
+      .getByRole('button', { name: /^Options of/ })
+      .first()
+      .click();
+    await page.getByLabelText('Field name').fill(name);
+  };
+  await rename('Dropped');
+  await userEvent.keyboard('{Escape}');
+  await rename('Tree');
+  const { x, y } = cell(3, 3).getBoundingClientRect();
+  await userEvent.click(document.elementFromPoint(x + 20, y + 10) as Element, { position: { x: x + 20, y: y + 10 } });
+  await expect.poll(() => table.document?.cols[0]?.name).toBe('Tree');
+  expect(table.selected).toBeUndefined();
+  expect(document.querySelector('.boardtable-menu')).toBeNull();
+});
+
+test('wider fields make a wider table; with a fixed size nothing moves, and its rows scroll', async () => {
+  const { table, all } = await open();
+  const [first] = table.document?.cols ?? [];
+  const before = table.width;
+  table.change('updatefield', { fieldId: first?.id ?? '', field: { w: (first?.w ?? 0) * 2 } });
+  expect(table.width).toBeGreaterThan(before);
+  table.width = 900;
+  table.renderNow();
+  const widths = () => all('th').map(({ offsetWidth }) => Math.round(offsetWidth / 4));
+  const drawn = widths();
+  table.setScroll(true);
+  await expect.poll(widths).toEqual(drawn);
+  QZ_ChangeManager.edit([table], () => {
+    table.height = 100;
+  });
+  await expect.poll(() => all('.boardtable')[0]?.scrollHeight).toBeGreaterThan(110);
+  table.autoSize = true;
+  await expect.poll(() => table.height).toBeGreaterThan(150);
+});
+
+test('a note that is sent to the board leaves its cell, and one undo brings it back', async () => {
+  const { table, editor } = await open();
+  const fieldId = table.change('addfield', { type: 'stickies' }) ?? '';
+  const rowId = table.document?.rows[0]?.id ?? '';
+  const noteId = table.change('addnote', { rowId, fieldId, note: { t: 'a < b\nc', c: 2 } }) ?? '';
+  const { noteToBoard } = await import('./dragging.ts');
+  const { left, top } = table.element.getBoundingClientRect();
+  await noteToBoard(table, { rowId, fieldId }, noteId, { clientX: left + 300, clientY: top + 400 });
+  const note = editor.page?.childComponents.data.at(-1);
+  expect([note?.NAME, Reflect.get(note ?? {}, 'text'), Reflect.get(note ?? {}, 'fillColors')]).toEqual([
+    'QZ_Note2',
+    'a &lt; b<br>c',
+    ['#FFD6D6', '#FFD6D6'],
+  ]);
+  expect([(note?.x ?? 0) + (note?.width ?? 0) / 2 - table.x, table.valueAt({ rowId, fieldId })]).toEqual([300, undefined]);
+  QZ_ChangeManager.execUndo();
+  expect([editor.page?.childComponents.size(), table.valueAt({ rowId, fieldId })]).toEqual([1, [{ id: noteId, t: 'a < b\nc', c: 2 }]]);
+});
+
+test('the AI fills a column while others write: what they have written since stays, and the cells are busy until then', async () => {
+  const { table, all } = await open();
+  const [, size] = table.document?.cols ?? [];
+  const [first, , , last] = table.document?.rows ?? [];
+  let answer = (_: unknown) => {};
+  const asked = new Promise((resolve) => {
+    answer = resolve;
+  });
+  const generateAIComp = vi.fn().mockReturnValue(asked);
+  Object.assign(qz_main, { rtc: { generateAIComp, memberCollection: { data: [] }, changeSync: vi.fn() } });
+  const done = table.asking.run({ kind: 'fill', col: size?.id ?? '', ask: 'in metres', replace: true });
+  table.redrawNow();
+  expect(all('[data-busy]')).toHaveLength(4);
+  const [{ tableOp, userPrompt, enableImages }] = generateAIComp.mock.lastCall as [Record<string, unknown>];
+  expect([userPrompt, enableImages]).toEqual(['in metres', false]);
+  table.setCell({ rowId: first?.id ?? '', fieldId: size?.id ?? '' }, 99);
+  table.sendGenText({ data: { tableOp, generatedboardtable: JSON.stringify({ fields: [{ name: 'Size' }], rows: [[1], [2], [3], [4]] }) } });
+  answer(undefined);
+  await done;
+  expect(gridOf(table.document as BoardTable).map((row) => row[1])).toEqual(['Size', '99', '2', '3', '4']);
+  generateAIComp.mockRejectedValue(new Error('The AI model does not answer.'));
+  await table.asking.run({ kind: 'record', row: last?.id ?? '', ask: '', replace: true });
+  await expect.element(page.getByText('The AI model does not answer.')).toBeVisible();
+  table.redrawNow();
+  expect(all('[data-busy]')).toHaveLength(0);
+});
+
+test('a table that the AI has changed keeps its ids, its looks and its votes; cells become a Markdown table', async () => {
+  const { table } = await open();
+  const votes = table.change('addfield', { type: 'votes' }) ?? '';
+  const [row] = table.document?.rows ?? [];
+  table.setCell({ rowId: row?.id ?? '', fieldId: votes }, ['ada']);
+  table.setCellStyle({ rowId: row?.id ?? '', fieldId: table.document?.cols[0]?.id ?? '' }, { b: 1, s: 1 });
+  const before = table.document as BoardTable;
+  const next = tableFromGrid([
+    ['Name', 'Size', 'Price', 'Votes'],
+    ['Alder', '3', '10', ''],
+    ['Elm|Oak', '4', '20', ''],
+  ]);
+  changes.convertfield(next, { fieldId: next.cols[3]?.id ?? '', type: 'votes' });
+  table.change('rewrite', { table: next });
+  const after = table.document as BoardTable;
+  expect([after.cols[0]?.id, after.cols[1]?.id, after.rows[0]?.id]).toEqual([before.cols[0]?.id, before.cols[1]?.id, before.rows[0]?.id]);
+  expect(markdownOf(after, table)).toBe(
+    '| Name | Size | Price | Votes |\n| --- | ---: | ---: | --- |\n| ~~**Alder**~~ | 3 | 10 | 1 votes |\n| Elm\\|Oak | 4 | 20 |  |',
+  );
+});
+
+test('what somebody writes while another changes the type of the field becomes a value of the new type, or is in the clipboard', async () => {
+  const { table, rows, enterAt } = await open();
+  const fieldId = table.document?.cols[0]?.id ?? '';
+  await enterAt(0, 0);
+  await userEvent.keyboard(' tree');
+  table.change('convertfield', { fieldId, type: 'select' });
+  await userEvent.keyboard(' house{Enter}');
+  await expect.poll(() => rows()[1]).toBe('Alder tree house|3.14159|new|');
+  table.change('convertfield', { fieldId, type: 'text' });
+  table.select({ type: 'cell', rowId: table.document?.rows[1]?.id ?? '', fieldId });
+  table.write();
+  await userEvent.keyboard(' bark');
+  table.change('convertfield', { fieldId, type: 'checkbox' });
+  table.change('convertfield', { fieldId, type: 'number' });
+  await userEvent.keyboard(' too{Tab}');
+  await expect.element(page.getByText('Somebody else has changed the type of this field.')).toBeVisible();
+  table.select({ type: 'cell', rowId: table.document?.rows[0]?.id ?? '', fieldId });
+  table.write();
+  await userEvent.keyboard('12');
+  table.change('deleterow', { rowId: table.document?.rows[0]?.id ?? '' });
+  await expect.element(page.getByText('Somebody else has deleted this cell.')).toBeVisible();
+});

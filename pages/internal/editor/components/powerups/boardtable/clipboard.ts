@@ -1,0 +1,58 @@
+import { gridOf } from '../../../../../../contract/powerups/boardtable/grids.ts';
+import type { OfCell } from '../../../../../../contract/powerups/boardtable.ts';
+import { parseDelimited } from '../csv.ts';
+import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
+
+/** The rows of a text, without those in which nothing stands. */
+export const readGrid = (text: string, delimiter = text.includes('\t') ? '\t' : ','): string[][] =>
+  parseDelimited(text, delimiter).filter((row) => row.some((cell) => cell.trim()));
+
+/** True where something is selected: then it is for this table. */
+export function takeClipboard(table: QZ_BoardTable_ID, { type, clipboardData }: ClipboardEvent): boolean {
+  const { selected } = table;
+  if (!selected) return false;
+  if (type === 'paste') {
+    const text = clipboardData?.getData('text/plain') ?? '';
+    if (isBlock(text)) paste(table, selected, text);
+    else table.change('settext', { ...selected, text, people: table.getMembers() });
+    return true;
+  }
+  clipboardData?.setData('text/plain', textOf(table));
+  if (type === 'cut' && selected.type === 'cell') table.setCell(selected, undefined);
+  return true;
+}
+
+/** Of the selected cell, row or field. */
+function textOf(table: QZ_BoardTable_ID): string {
+  const { selected, document: read } = table;
+  if (!selected || !read) return '';
+  const cols = selected.type === 'row' ? read.cols : read.cols.filter(({ id }) => id === selected.fieldId);
+  const rows = selected.type === 'field' ? read.rows : read.rows.filter(({ id }) => id === selected.rowId);
+  const grid = gridOf({ ...read, cols, rows }, table.getMembers()).slice(1);
+  return tabbed(grid);
+}
+
+/** As spreadsheets take it. */
+export const tabbed = (grid: readonly (readonly string[])[]): string =>
+  grid.map((row) => row.map((text) => (/["\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)).join('\t')).join('\n');
+
+/** Several cells: tabs between them, or a line and another one after it. */
+const isBlock = (text: string) => /\t|\n[^\n]/.test(text.replaceAll('\r', ''));
+
+function paste(table: QZ_BoardTable_ID, cell: OfCell, text: string): void {
+  const grid = readGrid(text);
+  if (grid.length > 0) table.change('paste', { rowId: cell.rowId, fieldId: cell.fieldId, grid, people: table.getMembers() });
+}
+
+/** What is pasted while somebody writes: several cells go into the table, anything else is a part of the text. */
+export function pasteAt(table: QZ_BoardTable_ID, cell: OfCell, event: ClipboardEvent): void {
+  const text = event.clipboardData?.getData('text/plain') ?? '';
+  const line = text.replace(/[\r\n]+$/, '');
+  if (!isBlock(text) && line === text) return;
+  event.preventDefault();
+  event.stopPropagation();
+  if (isBlock(text)) {
+    table.endWriting();
+    paste(table, cell, text);
+  } else document.execCommand('insertText', false, line);
+}

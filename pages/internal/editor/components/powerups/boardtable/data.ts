@@ -1,0 +1,88 @@
+import { alignOf, valueIn } from '../../../../../../contract/powerups/boardtable/document.ts';
+import { gridOf } from '../../../../../../contract/powerups/boardtable/grids.ts';
+import { displayText } from '../../../../../../contract/powerups/boardtable/values.ts';
+import { type BoardTable, type Grid, tableFromGrid } from '../../../../../../contract/powerups/boardtable.ts';
+import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { pickFiles } from '../../../../common/utils/pick-files.ts';
+import { alert, confirm } from '../../../../common/widgets/questions.ts';
+import { escapeCSV } from '../csv.ts';
+import { readGrid, tabbed } from './clipboard.ts';
+import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
+
+/** Of an imported file. */
+const mostRows = 500;
+
+/** The first line has the names of the fields. */
+export const writeTable = (grid: Grid): string => grid.map((row) => row.map(escapeCSV).join()).join('\n');
+
+/** A text that another program could take for a formula was written with an apostrophe before it. */
+const withoutGuard = (text: string) => text.replace(/^'(?=\s*[=+\-@]|[\t\r])/, '');
+
+export const readTableFile = (text: string, name: string): string[][] => {
+  const isTabbed = /\.tsv$/i.test(name) || /^[^\r\n]*\t/.test(text);
+  return readGrid(text, isTabbed ? '\t' : ',').map((row) => row.map(withoutGuard));
+};
+
+/** Takes the place of what is there, after a question where that is something. False when that stays. */
+export async function replaceTable(table: QZ_BoardTable_ID, next: BoardTable): Promise<boolean> {
+  if (table.isReadonly) return false;
+  if (table.document && hasContent(table.document) && !(await confirm('Replace the contents of this table?', { action: 'Replace' })))
+    return false;
+  table.endWriting();
+  table.change('replace', { table: next });
+  return true;
+}
+
+const hasContent = ({ rows }: BoardTable) => rows.some(({ cells }) => Object.keys(cells).length > 0);
+
+export async function importCSV(table: QZ_BoardTable_ID): Promise<void> {
+  const [file] = await pickFiles({ accept: '.csv,.tsv,text/csv,text/tab-separated-values' });
+  if (!file) return;
+  const grid = readTableFile(await file.text(), file.name);
+  if (grid.length === 0) {
+    await alert('That file has no rows to import');
+    return;
+  }
+  const next = tableFromGrid(grid.slice(0, mostRows + 1), table.document?.style, table.getMembers());
+  const isReplaced = await replaceTable(table, next);
+  if (isReplaced && grid.length > mostRows + 1) display_ActionIndicator(`Imported the first ${mostRows} rows`);
+}
+
+export const csvOf = (table: QZ_BoardTable_ID, read: BoardTable): string => `\uFEFF${writeTable(gridOf(read, table.getMembers()))}`;
+
+/** For a spreadsheet, which puts each text into a cell. */
+export const copyForSheets = (table: QZ_BoardTable_ID, read: BoardTable): Promise<void> =>
+  copyText(tabbed(gridOf(read, table.getMembers())), 'Copied for spreadsheets');
+
+export const copyMarkdown = (table: QZ_BoardTable_ID, read: BoardTable): Promise<void> =>
+  copyText(markdownOf(read, table), 'Copied as a Markdown table');
+
+async function copyText(text: string, told: string): Promise<void> {
+  await copyToClipBoard4(text).then(
+    () => display_ActionIndicator(told),
+    () => void alert('The clipboard cannot be reached.'),
+  );
+}
+
+export function markdownOf(read: BoardTable, table: Pick<QZ_BoardTable_ID, 'getMembers'>): string {
+  const { cols, rows } = read;
+  const people = table.getMembers();
+  const escaped = (text: string) => text.replaceAll('|', '\\|').replaceAll('\n', '<br>');
+  const line = (cells: readonly string[]) => `| ${cells.join(' | ')} |`;
+  const marks = { left: '---', center: ':---:', right: '---:' };
+  const body = rows.map((row) =>
+    line(
+      cols.map((field) => {
+        const text = escaped(displayText(valueIn(row, field), field, people));
+        const { b, i, s } = row.st?.[field.id] ?? {};
+        const signs = [b ? '**' : '', i ? '_' : '', s ? '~~' : ''];
+        return text && signs.reduce((marked, sign) => `${sign}${marked}${sign}`, text);
+      }),
+    ),
+  );
+  return [line(cols.map(({ name }) => escaped(name))), line(cols.map((field) => marks[alignOf(field)])), ...body].join('\n');
+}
+
+/** What a table can start from. */
+export const templateNames = { tasks: 'Tasks', content: 'Content plan', decisions: 'Decisions', research: 'Research notes' } as const;

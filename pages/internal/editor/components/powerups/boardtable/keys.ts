@@ -1,0 +1,134 @@
+import { findRow } from '../../../../../../contract/powerups/boardtable/document.ts';
+import type { BoardTable } from '../../../../../../contract/powerups/boardtable.ts';
+import { keyName } from '../../../../common/utils/key-name.ts';
+import { activate, openCellMenu } from './activating.ts';
+import { isWritten } from './CellField.ts';
+import type { QZ_BoardTable_ID, Selected } from './QZ_BoardTable_ID.ts';
+
+type Keys = Readonly<Record<string, (table: QZ_BoardTable_ID, selected: Selected, document: BoardTable) => unknown>>;
+
+const arrows: Readonly<Record<string, readonly [down: number, across: number]>> = {
+  ArrowUp: [-1, 0],
+  ArrowDown: [1, 0],
+  ArrowLeft: [0, -1],
+  ArrowRight: [0, 1],
+};
+
+const leaving: Keys = { Tab: (table) => tab(table, 1), 'Shift+Tab': (table) => tab(table, -1) };
+
+const styles: Keys = {
+  'Ctrl+b': (table) => table.toggleCellStyle('b'),
+  'Ctrl+i': (table) => table.toggleCellStyle('i'),
+  'Ctrl+Shift+x': (table) => table.toggleCellStyle('s'),
+};
+
+const whileWriting: Keys = {
+  ...leaving,
+  ...styles,
+  Escape: (table) => table.endWriting(),
+  Enter: (table) => step(table, 1, 0),
+  'Ctrl+s': (table) => {
+    table.endWriting();
+    table.editor.saveProject();
+  },
+};
+
+const erase: Keys[string] = (table, { type, rowId, fieldId }) => {
+  if (type === 'row') table.change('deleterow', { rowId });
+  else if (type === 'field') table.change('deletefield', { fieldId });
+  else if (table.fieldOf({ fieldId })?.type !== 'votes') table.setCell({ rowId, fieldId }, undefined);
+};
+
+const ofCells: Keys = {
+  ...leaving,
+  ...styles,
+  Enter: (table, selected) => (selected.type === 'cell' ? activate(table, selected) : table.select({ ...selected, type: 'cell' })),
+  ' ': (table, selected) => selected.type === 'cell' && activate(table, selected),
+  F2: (table, selected) => activate(table, selected),
+  Delete: erase,
+  Backspace: erase,
+  // From the cell to its row, its field, and back.
+  'Ctrl+ ': (table, selected) =>
+    table.select({ ...selected, type: selected.type === 'cell' ? 'row' : selected.type === 'row' ? 'field' : 'cell' }),
+  'Ctrl+Enter': (table, selected, { cols, rows }) => {
+    if (selected.type === 'field') {
+      table.insertColumn('text', cols.findIndex(({ id }) => id === selected.fieldId) + 1, '');
+      return;
+    }
+    const rowId = table.change('addrow', { at: rows.findIndex(({ id }) => id === selected.rowId) + 1 });
+    if (rowId) table.select({ ...selected, rowId });
+  },
+  'Shift+F10': (table, selected) => openCellMenu(table, selected),
+  ContextMenu: (table, selected) => openCellMenu(table, selected),
+  ...Object.fromEntries(
+    Object.entries(arrows).flatMap(([key, [down, across]]): [string, Keys[string]][] => [
+      [key, (table) => step(table, down, across)],
+      [`Alt+${key}`, (table, selected, document) => move(table, selected, document, down, across)],
+    ]),
+  ),
+};
+
+/** The keys of the selected cell. A letter begins a new text. */
+export function pressKey(table: QZ_BoardTable_ID, event: KeyboardEvent): void {
+  const { selected, document: read } = table;
+  if (!read || event.isComposing || event.target !== table.ground) return;
+  if (!selected || !findRow(read, selected.rowId) || !table.fieldOf(selected)) {
+    const [first, field] = [read.rows[0], read.cols[0]];
+    const begins = /^(?:Arrow|Tab|Enter|F2)/.test(event.key) && first && field;
+    if (begins) table.select({ type: 'cell', rowId: first.id, fieldId: field.id });
+    if (begins) event.preventDefault();
+    return;
+  }
+  const isLetter = /^\S$/u.test(event.key) && (event.getModifierState('AltGraph') || (!event.ctrlKey && !event.metaKey));
+  const action = ofCells[keyName(event)];
+  if (action) {
+    event.preventDefault();
+    action(table, selected, read);
+  } else if (isLetter && selected.type === 'cell' && isWritten(table.fieldOf(selected))) table.write({ isNew: true });
+}
+
+export function pressKeyWhileWriting(table: QZ_BoardTable_ID, event: KeyboardEvent): void {
+  const { selected, document: read } = table;
+  const action = whileWriting[keyName(event)];
+  if (!action || !selected || !read || event.isComposing) return;
+  event.preventDefault();
+  event.stopPropagation();
+  action(table, selected, read);
+}
+
+function step(table: QZ_BoardTable_ID, down: number, across: number): void {
+  table.endWriting();
+  const { document: read, selected } = table;
+  if (!read || !selected) return;
+  const row = read.rows[read.rows.findIndex(({ id }) => id === selected.rowId) + down];
+  const field = read.cols[read.cols.findIndex(({ id }) => id === selected.fieldId) + across];
+  if (row && field) show(table, { ...selected, rowId: row.id, fieldId: field.id });
+}
+
+/** Through the cells as one reads them. */
+function tab(table: QZ_BoardTable_ID, by: number): void {
+  table.endWriting();
+  const { document: read, selected } = table;
+  if (!read || !selected) return;
+  const at =
+    read.rows.findIndex(({ id }) => id === selected.rowId) * read.cols.length + read.cols.findIndex(({ id }) => id === selected.fieldId);
+  const next = at + by;
+  const [row, field] = [read.rows[Math.floor(next / read.cols.length)], read.cols[next % read.cols.length]];
+  if (row && field) show(table, { type: 'cell', rowId: row.id, fieldId: field.id });
+}
+
+function show(table: QZ_BoardTable_ID, selected: Selected): void {
+  table.select(selected);
+  table.reveal('td[aria-selected="true"]');
+}
+
+/** The row or the field changes places with the next one. */
+function move(table: QZ_BoardTable_ID, { rowId, fieldId }: Selected, { rows, cols }: BoardTable, down: number, across: number): void {
+  const after = down + across > 0;
+  const beside = (list: readonly { readonly id: string }[], id: string) =>
+    list[list.findIndex((each) => each.id === id) + (after ? 1 : -1)]?.id;
+  const targetId = down ? beside(rows, rowId) : beside(cols, fieldId);
+  if (!targetId) return;
+  if (down) table.change('moverow', { rowId, targetId, after });
+  else table.change('movefield', { fieldId, targetId, after });
+}

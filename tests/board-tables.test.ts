@@ -1,0 +1,72 @@
+import { readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { changes, tableFromGrid } from '../contract/powerups/boardtable.ts';
+import { openStranger } from './harness/open-stranger.ts';
+import { openTogether } from './harness/open-together.ts';
+
+const inside = (window: Page) => window.locator('#k');
+const texts = (window: Page) => inside(window).locator('tbody tr').allInnerTexts();
+
+function stored(): string {
+  const table = tableFromGrid([
+    ['Name', 'Link'],
+    ['Alder', 'https://example.org/alder'],
+    ['Birch', ''],
+    ['Cedar', ''],
+  ]);
+  const votes = changes.addfield(table, { type: 'votes' });
+  changes.updatefield(table, { fieldId: votes, field: { limit: 2 } });
+  return `<component type="QZ_BoardTable_ID" eid="k" cid="k" x="20" y="60" w="480" h="180"><settings><property name="tableData" type="String">${JSON.stringify(table)}</property></settings></component>`;
+}
+
+test('a Reviewer votes as often as the field allows, in their own name, follows a link and downloads the table; a visitor reads it', {
+  timeout: 240_000,
+}, async () => {
+  const { app, ada, grace, user, project, projects, second } = await openTogether('Reviewer', [stored()], { QZ_AI: 'off' });
+  const vote = (window: Page, row: number) => inside(window).getByRole('button', { name: /^Vote/ }).nth(row);
+  for (const row of [0, 1, 2]) await vote(grace, row).click();
+  await grace.getByText('You have used all 2 of your votes in this column').waitFor();
+  await vote(ada, 0).click();
+  for (const window of [ada, grace]) await expect.poll(() => vote(window, 0).innerText()).toBe('2');
+  await vote(grace, 1).click();
+  await vote(grace, 2).click();
+  for (const window of [ada, grace])
+    await expect.poll(async () => Promise.all([0, 1, 2].map((row) => vote(window, row).innerText()))).toEqual(['2', '', '1']);
+  await show(grace, 'reviewer');
+
+  await inside(grace).getByText('example.org/alder').click();
+  await grace.getByText('This link leads outside Quazel.').waitFor();
+  await grace.keyboard.press('Escape');
+  await inside(grace).getByText('Birch').dblclick({ force: true });
+  await grace.keyboard.type('x');
+  expect((await texts(grace))[1]).toContain('Birch');
+  await inside(grace).hover();
+  await inside(grace).getByRole('button', { name: 'Download as CSV' }).click();
+  const downloaded = () => readFile(join(second.profileFolder, 'downloads', 'Table.csv'), 'utf8').catch(() => '');
+  await expect.poll(downloaded).toBe('\uFEFFName,Link,Votes\nAlder,https://example.org/alder,2\nBirch,,\nCedar,,1');
+
+  // A project may restrict its Reviewers.
+  await grace.evaluate(() => Object.assign(qz_main.editorController?.projectObj ?? {}, { checkPermission: true }));
+  await inside(grace).getByRole('button', { name: 'Download as CSV' }).click();
+  await grace.getByText('Permission denied by project owner: To export').waitFor();
+
+  await ada.keyboard.press('Control+s');
+  await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
+  const stranger = await openStranger();
+  await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
+  await expect.poll(() => vote(stranger, 0).innerText()).toBe('2');
+  await vote(stranger, 0).click();
+  await stranger.getByText('Please login to vote').waitFor();
+  await show(stranger, 'visitor');
+});
+
+/** For those who work on the look. */
+async function show(page: Page, name: string): Promise<void> {
+  for (const colorScheme of ['dark', 'light'] as const) {
+    await page.emulateMedia({ colorScheme });
+    await page.screenshot({ path: join(tmpdir(), 'quazel-board-tables', `${name}-${colorScheme}.png`), animations: 'disabled' });
+  }
+}
