@@ -1,0 +1,337 @@
+import { isRecord } from '../plain-data.ts';
+import type { Changes, DocumentForm } from './document.ts';
+import { looseLinks } from './links.ts';
+import { giveIds } from './planning.ts';
+import { type Branch, type DropZone, dropBranch, findNodeById, findParentNode, insertBeside, nodesOf } from './tree.ts';
+
+/** Which way a main branch grows. */
+export const sides = { left: 0, right: 1, down: 4 } as const;
+export type Side = (typeof sides)[keyof typeof sides];
+
+export interface Topic extends Branch<Topic> {
+  topic: string;
+  root?: true;
+  /** False while its children are folded away. */
+  expanded?: boolean;
+  image?: TopicPicture;
+  hyperLink?: string;
+  icons?: unknown;
+  tags?: unknown;
+  /** Its look, by the names of properties. */
+  style?: unknown;
+  branchColor?: string;
+  /** Of a main branch. */
+  direction?: Side;
+}
+
+export interface TopicPicture {
+  url: string;
+  width: number;
+  height: number;
+  fit?: string;
+}
+
+/** From the middle of a topic to where a curve is drawn towards. */
+export interface Offset {
+  x: number;
+  y: number;
+}
+
+/** Joins two topics, wherever they stand. */
+export interface Arrow {
+  id: string;
+  label: string;
+  from: string;
+  to: string;
+  delta1: Offset;
+  delta2: Offset;
+  bidirectional?: boolean;
+  style?: unknown;
+}
+
+/** A bracket over neighbouring children of a topic, from the one at `start` to the one at `end`. */
+export interface Summary {
+  id: string;
+  parent: string;
+  start: number;
+  end: number;
+  label: string;
+}
+
+/** What other versions keep in it besides stays as it is. */
+export interface MindMap {
+  nodeData: Topic;
+  arrows: Arrow[];
+  summaries: Summary[];
+  /** A co-editor has deleted all that they cover at the same moment, and may bring it back. */
+  lostSummaries?: MergedSummary[];
+}
+
+/** For merging, a summary names the topics that it covers: their positions change with every branch that somebody adds. */
+type MergedSummary = Omit<Summary, 'start' | 'end'> & { cover: Cover };
+
+export const mapForm: DocumentForm = {
+  read: (text) => (text ? (Object(JSON.parse(decodeURIComponent(text))).mindmapData ?? {}) : {}),
+  write: (map) => encodeURIComponent(JSON.stringify({ mindmapData: map })),
+};
+
+const newRoot = (): Topic => ({
+  ...{ id: 'root', topic: 'Central topic', root: true },
+  children: [1, 2, 3].map((number) => ({ id: `topic-${number}`, topic: `Topic ${number}`, children: [] })),
+});
+
+/** The value itself, made a map. One without topics is a new one. Whoever reads the same finds the same ids. */
+export function readMap(value: unknown): MindMap {
+  const map = Object(value) as Record<string, unknown>;
+  const root = isRecord(map.nodeData) ? map.nodeData : (newRoot() as unknown as Record<string, unknown>);
+  const topics: Record<string, unknown>[] = [];
+  for (const left = [root]; left.length > 0; ) {
+    const topic = left.pop() as Record<string, unknown>;
+    topics.push(topic);
+    const children = recordsIn(topic.children);
+    Object.assign(topic, { topic: textOf(topic.topic), children });
+    left.push(...children.toReversed());
+  }
+  root.root = true;
+  giveIds(topics, 'topic');
+  const [arrows, summaries] = [recordsIn(map.arrows), recordsIn(map.summaries)];
+  giveIds(arrows, 'arrow');
+  giveIds(summaries, 'summary');
+  for (const each of [...arrows, ...summaries]) each.label = textOf(each.label);
+  for (const arrow of arrows) Object.assign(arrow, { delta1: offsetOf(arrow.delta1), delta2: offsetOf(arrow.delta2) });
+  const lost = recordsIn(map.lostSummaries).filter(({ id, cover }) => typeof id === 'string' && isRecord(cover));
+  Object.assign(map, { nodeData: root, arrows, summaries });
+  if (lost.length > 0) map.lostSummaries = lost;
+  else delete map.lostSummaries;
+  return map as unknown as MindMap;
+}
+
+/** On which side of the root each main branch stands. One that does not say it goes to the side with fewer before it. */
+export function sidesOf({ children }: Topic): Map<string, Side> {
+  const found = new Map<string, Side>();
+  const count = { [sides.left]: 0, [sides.right]: 0 };
+  for (const { id, direction } of children) {
+    const fewer = count[sides.right] < count[sides.left] ? sides.right : sides.left;
+    const side = direction === sides.left || direction === sides.right ? direction : fewer;
+    count[side]++;
+    found.set(id, side);
+  }
+  return found;
+}
+
+export const branchColors = ['#2f7fc4', '#d9662b', '#2c9463', '#b3479a', '#c4930f', '#6a5acd', '#1b8f9c', '#c94a53'] as const;
+
+/** The colours of the main branches. Those that have none take what the others leave, in their order. */
+export function colorsOf({ children }: Topic): Map<string, string> {
+  const used = children.map(({ branchColor }) => branchColor).filter(Boolean);
+  const next = () => {
+    const [color] = [...branchColors].sort((one, other) => timesIn(used, one) - timesIn(used, other));
+    used.push(color);
+    return color ?? branchColors[0];
+  };
+  return new Map(children.map(({ id, branchColor }) => [id, branchColor || next()]));
+}
+
+const timesIn = (list: readonly unknown[], value: unknown) => list.filter((each) => each === value).length;
+
+/** Writes down how the main branches are drawn, so that they stay as they are when others come and go. */
+export function settleBranches({ nodeData }: MindMap, direction: string): void {
+  const isTopDown = direction === 'top';
+  const [found, colors] = [sidesOf(nodeData), colorsOf(nodeData)];
+  for (const branch of nodeData.children) {
+    branch.branchColor = colors.get(branch.id) as string;
+    const side = isTopDown ? (branch.direction ?? sides.down) : found.get(branch.id);
+    if (isTopDown || !/^(left|right)$/.test(direction)) branch.direction = side as Side;
+  }
+}
+
+/** What a topic is made of. */
+export type TopicSeed = Partial<Omit<Topic, 'children'>> & { readonly children?: readonly TopicSeed[] };
+
+type OfTopic = { id: string };
+type Drop = { dragId: string; dropId: string; zone: DropZone; direction?: Side | undefined };
+type New = { topic?: string; direction?: Side | undefined };
+
+/** What can be done to a mind map. What is gone by then is left alone. */
+export const changes = {
+  /** Puts other topics in the place of all. Arrows and summaries stay with those that are still there. */
+  plant(map: MindMap, { root }: { root: TopicSeed }): void {
+    settled(map, () => {
+      map.nodeData = { ...topicFrom(root), root: true };
+    });
+  },
+  settopic: ({ nodeData }: MindMap, { id, topic }: OfTopic & { topic: string }): void => set(nodeData, id, { topic }),
+  /** Answers the id of the new topic. Its parent unfolds. */
+  addchild(map: MindMap, { parentId, ...fields }: New & { parentId: string }): string | undefined {
+    const parent = findNodeById(map.nodeData, parentId);
+    const topic = newTopic(fields);
+    if (!parent) return undefined;
+    unfold(parent);
+    settled(map, () => parent.children.push(topic));
+    return topic.id;
+  },
+  /** Behind that topic, or beneath the root. */
+  addsibling(map: MindMap, { id, ...fields }: New & OfTopic): string | undefined {
+    const topic = newTopic(fields);
+    return settled(map, () => insertBeside(map.nodeData, id, topic)) ? topic.id : undefined;
+  },
+  /** With all that hangs from them. Answers the parent of the first. The root stays. */
+  deletetopics(map: MindMap, { ids }: { ids: readonly string[] }): string | undefined {
+    const gone = new Set(ids);
+    const parents = nodesOf(map.nodeData).filter(({ children }) => children.some(({ id }) => gone.has(id)));
+    settled(map, () => {
+      for (const parent of parents) parent.children = parent.children.filter(({ id }) => !gone.has(id));
+    });
+    return parents.find(({ id }) => findNodeById(map.nodeData, id))?.id;
+  },
+  /** Beneath or beside another topic, or to the other side of the root. */
+  move(map: MindMap, { dragId, dropId, zone, direction }: Drop): void {
+    const { nodeData: root } = map;
+    const main = root.children.find(({ id }) => id === dragId);
+    const changesSide = main !== undefined && direction !== undefined && direction !== sidesOf(root).get(dragId);
+    const drop = () => {
+      if (main && changesSide && zone === 'child' && dropId === root.id)
+        root.children = [...root.children.filter((each) => each !== main), main];
+      else dropBranch(root, dragId, dropId, zone);
+    };
+    settled(map, drop, dragId, changesSide);
+    const parent = findParentNode(map.nodeData, dragId);
+    if (parent?.id === dropId) unfold(parent);
+    const topic = findNodeById(map.nodeData, dragId);
+    if (parent !== map.nodeData) delete topic?.direction;
+    else if (topic && direction !== undefined) topic.direction = direction;
+  },
+  setexpanded: ({ nodeData }: MindMap, { id, expanded }: OfTopic & { expanded: boolean }): void => set(nodeData, id, { expanded }),
+  setimage: ({ nodeData }: MindMap, { id, image }: OfTopic & { image: TopicPicture }): void => set(nodeData, id, { image }),
+  removeimage({ nodeData }: MindMap, { id }: OfTopic): void {
+    delete findNodeById(nodeData, id)?.image;
+  },
+
+  /** Answers the id of the new arrow. */
+  addarrow(map: MindMap, { from, to, ...offsets }: Pick<Arrow, 'from' | 'to' | 'delta1' | 'delta2'>): string | undefined {
+    const arrow = { id: crypto.randomUUID(), label: 'Custom Link', from, to, ...offsets };
+    const isPossible = from !== to && [from, to].every((id) => findNodeById(map.nodeData, id));
+    if (isPossible) map.arrows.push(arrow);
+    return isPossible ? arrow.id : undefined;
+  },
+  updatearrow({ arrows }: MindMap, { id, arrow }: OfTopic & { arrow: Partial<Omit<Arrow, 'id'>> }): void {
+    Object.assign(arrows.find((each) => each.id === id) ?? {}, arrow);
+  },
+  deletearrow(map: MindMap, { id }: OfTopic): void {
+    map.arrows = map.arrows.filter((arrow) => arrow.id !== id);
+  },
+
+  /**
+   * Over these topics and all between them, where they have one parent. Main branches on the other side, where there are two, give way.
+   * Answers the id of the new summary.
+   */
+  addsummary(map: MindMap, { ids, hasSides = false }: { ids: readonly string[]; hasSides?: boolean }): string | undefined {
+    const parent = findParentNode(map.nodeData, ids[0] ?? '');
+    const chosen = parent?.children.filter(({ id }) => ids.includes(id)) ?? [];
+    const [first, last] = [chosen[0], chosen.at(-1)];
+    if (!parent || !first || !last || chosen.length !== ids.length) return undefined;
+    const start = parent.children.indexOf(first);
+    const between = parent.children.slice(start, parent.children.indexOf(last) + 1);
+    const isBeside = ({ direction }: Topic) => hasSides && parent === map.nodeData && direction !== first.direction;
+    const covered = between.filter((topic) => !isBeside(topic));
+    settled(map, () => parent.children.splice(start, between.length, ...covered, ...between.filter(isBeside)));
+    const summary = { id: crypto.randomUUID(), parent: parent.id, start, end: start + covered.length - 1, label: 'summary' };
+    map.summaries.push(summary);
+    return summary.id;
+  },
+  setsummary({ summaries }: MindMap, { id, label }: OfTopic & { label: string }): void {
+    Object.assign(summaries.find((each) => each.id === id) ?? {}, { label });
+  },
+  deletesummary(map: MindMap, { id }: OfTopic): void {
+    map.summaries = map.summaries.filter((summary) => summary.id !== id);
+  },
+} satisfies Changes<MindMap>;
+
+export const looseArrows = ({ nodeData, arrows }: MindMap): Arrow[] => looseLinks(arrows, nodesOf(nodeData));
+
+/** Whether a summary covers each child of its topic. What came later says nothing, and counts with what is around it. */
+type Cover = Readonly<Record<string, boolean>>;
+
+const coverOf = ({ nodeData }: Pick<MindMap, 'nodeData'>, { parent, start, end }: Summary): Cover =>
+  Object.fromEntries((findNodeById(nodeData, parent)?.children ?? []).map(({ id }, index) => [id, index >= start && index <= end]));
+
+/** Where what is covered stands now; what has moved away from the rest is left out. Nothing when none is left. */
+function rangeOf(
+  { nodeData }: Pick<MindMap, 'nodeData'>,
+  parent: string,
+  cover: Cover,
+  movedId = '',
+): Pick<Summary, 'start' | 'end'> | undefined {
+  const children = findNodeById(nodeData, parent)?.children ?? [];
+  const runsOf = (cover: Cover) => {
+    const runs: { start: number; end: number; count: number }[] = [];
+    let isOpen = false;
+    for (const [index, { id }] of children.entries()) {
+      const run = runs.at(-1);
+      if (cover[id] && isOpen && run) Object.assign(run, { end: index, count: run.count + 1 });
+      else if (cover[id]) runs.push({ start: index, end: index, count: 1 });
+      if (cover[id] !== undefined) isOpen = cover[id];
+    }
+    return runs;
+  };
+  const all = runsOf(cover);
+  const { [movedId]: _, ...others } = cover;
+  const [first, ...rest] = all.length > 1 ? runsOf(others) : all;
+  const longest = first && rest.reduce((one, other) => (other.count > one.count ? other : one), first);
+  return longest && { start: longest.start, end: longest.end };
+}
+
+/** Does something to the topics. Summaries stay over what they cover, and arrows go with their topics. `hasLeft`: what has moved is covered no more. */
+function settled<Answer>(map: MindMap, change: () => Answer, movedId = '', hasLeft = false): Answer {
+  const covers = map.summaries.map((summary) => ({ ...coverOf(map, summary), ...(hasLeft && { [movedId]: false }) }));
+  const loose = new Set(looseArrows(map));
+  const answer = change();
+  map.summaries = map.summaries.flatMap((summary, index) => {
+    const range = rangeOf(map, summary.parent, covers[index] ?? {}, movedId);
+    return range ? [{ ...summary, ...range }] : [];
+  });
+  const lost = new Set(looseArrows(map).filter((arrow) => !loose.has(arrow)));
+  map.arrows = map.arrows.filter((arrow) => !lost.has(arrow));
+  return answer;
+}
+
+export function forMerging(value: unknown): unknown {
+  const { lostSummaries = [], ...map } = readMap(structuredClone(Object(value).mindmapData ?? {}));
+  const summaries = map.summaries.map((summary): MergedSummary => {
+    const { start: _start, end: _end, ...fields } = summary;
+    return { ...fields, cover: coverOf(map, summary) };
+  });
+  return { mindmapData: { ...map, summaries: [...summaries, ...lostSummaries] } };
+}
+
+/** The way back. */
+export function asStored(value: unknown): unknown {
+  const { mindmapData: map } = value as { mindmapData: Omit<MindMap, 'summaries'> & { summaries: MergedSummary[] } };
+  const placed = map.summaries.map((summary) => ({ summary, range: rangeOf(map, summary.parent, summary.cover) }));
+  const summaries = placed.flatMap(({ summary: { cover: _, ...fields }, range }) => (range ? [{ ...fields, ...range }] : []));
+  const lostSummaries = placed.flatMap(({ summary, range }) => (range ? [] : [summary]));
+  return { mindmapData: { ...map, summaries, ...(lostSummaries.length > 0 && { lostSummaries }) } };
+}
+
+function set(root: Topic, id: string, fields: Partial<Topic>): void {
+  Object.assign(findNodeById(root, id) ?? {}, fields);
+}
+
+function unfold(topic: Topic): void {
+  if (topic.expanded === false) topic.expanded = true;
+}
+
+const newTopic = ({ topic = 'New topic', direction }: New): Topic => ({
+  ...{ id: crypto.randomUUID(), topic },
+  ...(direction !== undefined && { direction }),
+  children: [],
+});
+
+/** Ids that no other topic has, whoever makes one at the same moment. */
+function topicFrom({ children = [], ...fields }: TopicSeed): Topic {
+  return { ...fields, id: fields.id || crypto.randomUUID(), topic: textOf(fields.topic), children: children.map(topicFrom) };
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');
+const recordsIn = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : []);
+const offsetOf = (value: unknown): Offset => ({ x: Number(Object(value).x) || 0, y: Number(Object(value).y) || 0 });

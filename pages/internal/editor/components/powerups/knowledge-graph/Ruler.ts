@@ -1,0 +1,43 @@
+import { quotedFamily } from '../../../../common/fonts/local-fonts.ts';
+
+export interface Wrapped {
+  readonly lines: readonly string[];
+  /** Of the widest line. */
+  readonly width: number;
+}
+
+let context: CanvasRenderingContext2D | null | undefined;
+
+/** Measures texts in one font family, without drawing them. */
+export class Ruler {
+  constructor(readonly fontFamily: string) {}
+
+  measureText(text: string, fontPx: number, fontWeight = 600): number {
+    context ??= document.createElement('canvas').getContext('2d');
+    if (!context) return text.length * fontPx * 0.55;
+    context.font = `${fontWeight} ${fontPx}px ${quotedFamily(this.fontFamily || 'Source Sans Pro')}, Arial, sans-serif`;
+    return context.measureText(text).width;
+  }
+
+  /** Between words only: one that is too wide has a line of its own. */
+  wrapText(text: string, fontPx: number, maxW: number, fontWeight?: number): Wrapped {
+    const lines: string[] = [];
+    let line = '';
+    for (const word of text.split(/\s+/).filter(Boolean)) {
+      const joined = line ? `${line} ${word}` : word;
+      if (line && this.measureText(joined, fontPx, fontWeight) > maxW) {
+        lines.push(line);
+        line = word;
+      } else line = joined;
+    }
+    if (line || lines.length === 0) lines.push(line);
+    return { lines, width: Math.max(...lines.map((each) => this.measureText(each, fontPx, fontWeight))) };
+  }
+
+  ellipsize(text: string, fontPx: number, maxW: number, fontWeight?: number): string {
+    if (this.measureText(text, fontPx, fontWeight) <= maxW) return text;
+    const letters = [...text];
+    while (letters.length > 1 && this.measureText(`${letters.join('')}…`, fontPx, fontWeight) > maxW) letters.pop();
+    return `${letters.join('').trimEnd()}…`;
+  }
+}

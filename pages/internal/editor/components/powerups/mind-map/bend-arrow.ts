@@ -1,0 +1,23 @@
+import { pull } from '../base/pulling.ts';
+import type { QZ_MindMap_ID } from './QZ_MindMap_ID.ts';
+
+/** For the `pointerdown` of one of the two points that an arrow is drawn towards. */
+export function bendArrow(map: QZ_MindMap_ID, press: PointerEvent, id: string, end: 0 | 1): void {
+  press.stopPropagation();
+  const name = end === 0 ? 'delta1' : 'delta2';
+  const first = map.document?.arrows.find((arrow) => arrow.id === id)?.[name];
+  if (!first) return;
+  let arrow = {};
+  const start = () => ({
+    cursor: 'move',
+    move(way: { x: number; y: number }) {
+      arrow = { [name]: { x: Math.round(first.x + way.x), y: Math.round(first.y + way.y) } };
+      map.preview('updatearrow', { id, arrow });
+    },
+    end(isKept: boolean) {
+      if (isKept) map.change('updatearrow', { id, arrow });
+      else map.endPreview();
+    },
+  });
+  pull(map, press, start);
+}
