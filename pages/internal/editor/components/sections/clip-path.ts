@@ -11,10 +11,8 @@ export function clipPathOf(box: TurnedBox, region: Readonly<Box>, isLine = false
   ];
   if (over(uprightBox(box)).every((length) => length <= 0)) return '';
   if (region.width <= 0 || region.height <= 0) return 'inset(100%)';
-  if (!box.angle && !isLine)
-    return `inset(${over(box)
-      .map((length) => pixels(Math.max(0, length)))
-      .join(' ')})`;
+  // Below 0 it shows what stands out of the box there, such as a shadow or a toolbar.
+  if (!box.angle && !isLine) return `inset(${over(box).map(pixels).join(' ')})`;
   const [left, top] = [region.x - box.x - box.width / 2, region.y - box.y - box.height / 2];
   const [right, bottom] = [left + region.width, top + region.height];
   const corner = (x: number, y: number) => {

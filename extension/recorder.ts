@@ -1,0 +1,75 @@
+import { sendClip } from './box.ts';
+import { thumbnailOf } from './pictures.ts';
+import { answering, type RecorderRequest, type Recording } from './requests.ts';
+
+// A hidden page: the popup closes as soon as the user works in the tab.
+
+/** At most: the tab keeps its proportions. */
+const size = { maxWidth: 1920, maxHeight: 1200 };
+
+/** In bytes. A project takes no larger file. */
+const largest = 48e6;
+
+/** In milliseconds: a busy machine needs a moment for the first second of a video. */
+const patience = 4000;
+
+let recorder: MediaRecorder | undefined;
+let hasBegun: Promise<unknown> | undefined;
+
+answering<RecorderRequest>('record', async ({ record }) => {
+  if (record !== 'end') {
+    recorder = await start(record);
+    return;
+  }
+  // Whoever ends it at once gets what there is, and not nothing.
+  await Promise.race([hasBegun, new Promise((resolve) => setTimeout(resolve, patience))]);
+  if (recorder?.state === 'recording') recorder.stop();
+});
+
+/** When it ends, by the user or with its tab, it sends what was recorded, and says how that went. */
+async function start(recording: Recording): Promise<MediaRecorder> {
+  const source = { chromeMediaSource: 'tab', chromeMediaSourceId: recording.stream };
+  // The browser's own way to name a tab, which the types of the web do not know.
+  const constraints = { video: { mandatory: { ...source, ...size } }, audio: { mandatory: source } } as MediaStreamConstraints;
+  const stream = await navigator.mediaDevices.getUserMedia(constraints);
+  // What is recorded would be silent for the user.
+  const sound = new AudioContext();
+  sound.createMediaStreamSource(stream).connect(sound.destination);
+  // The first picture takes a moment to come.
+  const thumb = await readThumbnail(stream);
+  const recorder = new MediaRecorder(stream, { mimeType: 'video/webm', videoBitsPerSecond: 2_000_000 });
+  const pieces: Blob[] = [];
+  const started = Date.now();
+  recorder.addEventListener('dataavailable', ({ data }) => {
+    pieces.push(data);
+    if (pieces.reduce((size, piece) => size + piece.size, 0) > largest && recorder.state === 'recording') recorder.stop();
+  });
+  recorder.addEventListener('stop', async () => {
+    const durationMs = Date.now() - started;
+    for (const track of stream.getTracks()) track.stop();
+    const send = async () => {
+      if (pieces.every((piece) => piece.size === 0)) throw new Error('Nothing was recorded.');
+      const { picture, width: w, height: h } = thumb;
+      const clip = { ...recording.clip, kind: 'clip:video', durationMs, w, h, thumb: picture } as const;
+      await sendClip(clip, { video: new Blob(pieces, { type: 'video/webm' }) }, recording.connection);
+      return '';
+    };
+    await chrome.runtime.sendMessage({ ended: await send().catch(({ message }: Error) => message) });
+  });
+  hasBegun = new Promise<void>((resolve) => {
+    // At first only an empty cluster comes.
+    recorder.addEventListener('dataavailable', ({ data }) => data.size > 1 && resolve());
+  });
+  recorder.start(500);
+  return recorder;
+}
+
+async function readThumbnail(stream: MediaStream): Promise<{ picture: string; width: number; height: number }> {
+  const video = Object.assign(document.createElement('video'), { muted: true });
+  video.srcObject = stream;
+  await video.play();
+  const { videoWidth: width, videoHeight: height } = video;
+  const picture = await thumbnailOf(await createImageBitmap(video));
+  video.srcObject = null;
+  return { picture, width, height };
+}

@@ -1,0 +1,42 @@
+import type { NewClip } from '../contract/clips.ts';
+import type { Connection } from './box.ts';
+
+/** What the popup asks of the background, which goes on when the popup has closed. */
+export type Request =
+  | { readonly take: 'page' | 'part' | 'recording'; readonly tabId: number; readonly words: string }
+  | { readonly take: 'end-recording' }
+  | { readonly take: 'state' };
+
+/** What the background asks of the hidden page that records. */
+export type RecorderRequest = { readonly record: Recording } | { readonly record: 'end' };
+
+/** What a clip says of the tab that it comes from. */
+export type ClippedTab = Omit<NewClip, 'kind' | 'w' | 'h' | 'thumb'>;
+
+export interface Recording {
+  /** Of the tab's picture and sound. */
+  readonly stream: string;
+  readonly clip: ClippedTab;
+  /** A hidden page cannot look it up. */
+  readonly connection: Connection;
+}
+
+export type Reply<Result> = { readonly result: Result } | { readonly problem: string };
+
+export async function ask<Result>(request: Request | RecorderRequest): Promise<Result> {
+  const reply = (await chrome.runtime.sendMessage(request)) as Reply<Result>;
+  if ('problem' in reply) throw new Error(reply.problem);
+  return reply.result;
+}
+
+/** Answers the messages that have this field. */
+export function answering<Message>(field: string, work: (message: Message) => Promise<unknown>): void {
+  chrome.runtime.onMessage.addListener((message, _sender, respond) => {
+    if (!Object.hasOwn(Object(message), field)) return undefined;
+    work(message as Message).then(
+      (result) => respond({ result }),
+      (error: Error) => respond({ problem: error.message }),
+    );
+    return true;
+  });
+}

@@ -1,0 +1,40 @@
+import type { Clip } from '../../../../../contract/clips.ts';
+import type { PaintObject } from '../../../../../contract/paint-object.ts';
+import { aiTools } from '../../generating/ai-tools.ts';
+import { bringEach } from './bring-each.ts';
+import { ClipPictures } from './ClipPictures.ts';
+import { paintOf } from './read-clips.ts';
+import type { Wanted } from './targets.ts';
+
+/** Each page becomes components, which can be edited by themselves: all on the open page, or every further one on a page of its own. */
+export function bringScreens(
+  { editor, page: first, clips, source, images, sketchy, pictures }: Wanted,
+  isSeparate = false,
+): Promise<Clip[]> {
+  let page = first;
+  let isFirst = true;
+  return bringEach(clips, async (clip) => {
+    const captured = await paintOf(clip, source);
+    const paintObjects = images ? await withStored(pictures, captured) : captured;
+    const tools = await aiTools(editor);
+    if (isSeparate && !isFirst) page = (await (await editor.use('pageController'))?.addNamedPage(clip.label)) ?? page;
+    isFirst = false;
+    const made = await tools.showResults(
+      { aitype: 'importfromextension', paintObjects, isSketchy: sketchy, data: { includeImages: images } },
+      page,
+    );
+    return made.length > 0;
+  });
+}
+
+/** With the pictures that the library has now. One that it could not have keeps its address, also if the page had not loaded it yet. */
+async function withStored(pictures: ClipPictures, objects: readonly PaintObject[]): Promise<PaintObject[]> {
+  const stored = await pictures.copy(objects.flatMap(({ src }) => (ClipPictures.isForeign(src) ? src : [])));
+  return objects.map((object) => {
+    const { src = '', container } = object;
+    if (!ClipPictures.isForeign(src)) return object;
+    const image = stored.get(src);
+    const { width, height } = image?.width ? image : container.bounds;
+    return { ...object, src: image?.id ?? src, container: { naturalSize: { width, height }, ...container } };
+  });
+}

@@ -1,0 +1,53 @@
+import type { ThingName } from '../../../../../contract/ai/things.ts';
+import type { Clip } from '../../../../../contract/clips.ts';
+import { lastingAddress } from '../../../common/media/picture-address.ts';
+import { htmlDecode, htmlEncode } from '../../../common/utils/escaping.ts';
+import { aiTools } from '../../generating/ai-tools.ts';
+import { askFor } from '../../generating/batch/ask-for.ts';
+import { bringEach } from './bring-each.ts';
+import { ClipPictures } from './ClipPictures.ts';
+import { pageOf } from './read-clips.ts';
+import type { Wanted } from './targets.ts';
+
+/** What a page says, as a document. */
+export function bringDocuments({ editor, page, clips, source, pictures }: Wanted): Promise<Clip[]> {
+  return bringEach(clips, async (clip) => {
+    const { pagedata } = await pageOf(clip, source);
+    if (!linesOf(pagedata)) throw new Error('There is no text on this page.');
+    const text = /<h1\b/i.test(pagedata) ? pagedata : `<h1>${htmlEncode(clip.label)}</h1>${pagedata}`;
+    const generatedDoc = await withStored(pictures, text);
+    const made = await (await aiTools(editor)).showResults({ aitype: 'gencomp', comp: 'QZ_Document_ID', data: { generatedDoc } }, page);
+    return made.length > 0;
+  });
+}
+
+/** Its pictures lie in the library from now on, as far as they can be had. */
+async function withStored(pictures: ClipPictures, markup: string): Promise<string> {
+  const parsed = new DOMParser().parseFromString(markup, 'text/html');
+  const shown = [...parsed.images].filter((image) => ClipPictures.isForeign(image.getAttribute('src')));
+  const stored = await pictures.copy(shown.map((image) => image.getAttribute('src') ?? ''));
+  for (const image of shown) {
+    const { id } = stored.get(image.getAttribute('src') ?? '') ?? {};
+    if (id) image.setAttribute('src', lastingAddress(id));
+  }
+  return parsed.body.innerHTML;
+}
+
+/** In characters: what a small model can hold of a page. */
+const longest = 12_000;
+
+/** What the AI makes of a page, by the words with which it was taken. */
+export function bringAnswers({ editor, page, clips, source, prompt }: Wanted, kind: ThingName, brief: string): Promise<Clip[]> {
+  return bringEach(clips, async (clip) => {
+    const content = linesOf((await pageOf(clip, source)).pagedata).slice(0, longest);
+    if (!content) throw new Error('There is no text on this page.');
+    const envelope = await askFor({ kind, title: clip.label, brief: prompt || brief, content }, editor.lifetime);
+    return (await (await aiTools(editor)).showResults(envelope, page)).length > 0;
+  });
+}
+
+const linesOf = (markup: string) =>
+  htmlDecode(markup.replaceAll(/<(?:br|\/(?:p|div|li|h\d|tr|section))\b[^>]*>/gi, '\n').replaceAll(/<[^>]*>/g, ' '))
+    .replaceAll(/[^\S\n]+/g, ' ')
+    .replaceAll(/\s*\n\s*/g, '\n')
+    .trim();

@@ -1,0 +1,89 @@
+import type { Clip } from '../../../../../contract/clips.ts';
+import type { ClipTarget, ClipTargets, WantedClips } from '../../../subjects/clips/targets.ts';
+import type { EditorController } from '../../canvas/EditorController.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import type { ClipPictures } from './ClipPictures.ts';
+
+export interface Wanted extends WantedClips {
+  readonly editor: EditorController;
+  readonly pictures: ClipPictures;
+  readonly page: QZ_Page;
+}
+
+type Editor = 'wireframe' | 'mindcove';
+
+interface EditorTarget extends Omit<ClipTarget, 'bring'> {
+  /** Those that offer it. */
+  readonly editors: readonly Editor[];
+  /** A model writes it. */
+  readonly ai?: boolean;
+  /** Its code loads when it is first wanted. */
+  bring(wanted: Wanted): Promise<readonly Clip[]>;
+}
+
+const wireframes = () => import('./bring-wireframes.ts');
+const screens = () => import('./bring-screens.ts');
+const cards = () => import('./bring-cards.ts');
+const texts = () => import('./bring-texts.ts');
+
+/** A page that is laid out anew, with or without its pictures. */
+const screen = { needs: 'paint', content: true, images: true } as const;
+/** What a page says. */
+const words = { needs: 'html', content: true } as const;
+
+const targets: Readonly<Record<string, EditorTarget>> = {
+  wireframe: {
+    ...{ ...screen, label: 'Wireframe', editors: ['mindcove'], hifi: 'wireframehifi' },
+    bring: async (wanted) => (await wireframes()).bringWireframes(wanted, false),
+  },
+  wireframehifi: {
+    ...{ ...screen, label: 'Wireframe', editors: ['mindcove'] },
+    bring: async (wanted) => (await wireframes()).bringWireframes(wanted, true),
+  },
+  screen: {
+    ...{ ...screen, label: 'Wireframe', editors: ['wireframe'], sketchy: true },
+    bring: async (wanted) => (await screens()).bringScreens(wanted),
+  },
+  screens: {
+    ...{ ...screen, label: 'Wireframes, a page each', editors: ['wireframe'], sketchy: true },
+    bring: async (wanted) => (await screens()).bringScreens(wanted, true),
+  },
+  image: {
+    ...{ label: 'Picture', editors: ['mindcove', 'wireframe'], needs: 'image' },
+    bring: async (wanted) => (await cards()).bringPictures(wanted),
+  },
+  moodboard: {
+    ...{ label: 'Mood board', editors: ['mindcove'], needs: 'paint', content: true },
+    bring: async (wanted) => (await import('./bring-mood-board.ts')).bringMoodBoard(wanted),
+  },
+  link: {
+    ...{ label: 'Link', editors: ['mindcove', 'wireframe'], needs: 'html' },
+    bring: async (wanted) => (await cards()).bringLinks(wanted),
+  },
+  document: {
+    ...{ ...words, label: 'Document', editors: ['mindcove'] },
+    bring: async (wanted) => (await texts()).bringDocuments(wanted),
+  },
+  notes: {
+    ...{ ...words, label: 'Notes by AI', editors: ['mindcove'], ai: true },
+    bring: async (wanted) => (await texts()).bringAnswers(wanted, 'notes', 'Notes with the main points of this page, by topic'),
+  },
+  mindmap: {
+    ...{ ...words, label: 'Mind map by AI', editors: ['mindcove'], ai: true },
+    bring: async (wanted) => (await texts()).bringAnswers(wanted, 'mindmap', 'Mind map of this page'),
+  },
+  video: {
+    ...{ label: 'Video', editors: ['mindcove', 'wireframe'], needs: 'video' },
+    bring: async (wanted) => (await import('./bring-recordings.ts')).bringRecordings(wanted),
+  },
+};
+
+export function targetsOf(editor: EditorController, kind: Editor, pictures: ClipPictures): ClipTargets {
+  const offered = Object.entries(targets).filter(([, { editors, ai }]) => editors.includes(kind) && !(ai && qz_main.FILEMODE));
+  const bringing = (target: EditorTarget): ClipTarget => ({
+    ...target,
+    // Whoever goes to another page meanwhile finds the clips on this one.
+    bring: async (wanted) => (editor.page ? target.bring({ ...wanted, editor, pictures, page: editor.page }) : []),
+  });
+  return Object.fromEntries(offered.map(([key, target]) => [key, bringing(target)]));
+}

@@ -1,0 +1,42 @@
+import { QZ_ProjectManager } from '../../common/managers.ts';
+import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { readStored, writeStored } from '../../common/utils/storage.ts';
+import { notice } from '../../common/widgets/notice.ts';
+import type { NoticeChannel } from '../notices/NoticeChannel.ts';
+import { QZ_Snipjar } from './QZ_Snipjar.ts';
+
+/** Under it the dashboard leaves the id of the board to which the user takes the clips. */
+const followKey = 'qzClipBoxFollow';
+
+/** Looks into the box now and whenever its content has changed. Who has no extension never loads the tray. */
+export async function followBox(channel: NoticeChannel, check: () => unknown): Promise<void> {
+  channel.follow({ clips_changed: () => check() });
+  channel.onJoin((isAgain) => isAgain && check());
+  const found = await QZ_Snipjar.detect().catch(() => undefined);
+  if (found?.installed) check();
+}
+
+/** Has the tray of a board open, whether its window is there or still to come. */
+export const takeClipsTo = (projectId: string): void => writeStored(followKey, projectId);
+
+/** Opens the board of this address for the clips. */
+export async function followTo(address: string, open: (board: QZ_Project) => unknown): Promise<void> {
+  const id = URL.parse(address)?.searchParams.get('project') ?? '';
+  const board = await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser().company, id).catch(() => null);
+  if (!board || board.isdeleted) return notice('The board for your clips is gone.');
+  takeClipsTo(id);
+  await open(new QZ_Project().cast(board));
+}
+
+/** Whether the user has come to this board for the clips. Says so once. */
+export function arrivedForBox(projectId: string | undefined): boolean {
+  if (!projectId || readStored(followKey) !== projectId) return false;
+  writeStored(followKey, null);
+  return true;
+}
+
+/** The user takes clips to a board whose window is open already. */
+export function onFollowed(listener: () => unknown, signal: AbortSignal): void {
+  addEventListener('storage', ({ key }) => key === followKey && listener(), { signal });
+}

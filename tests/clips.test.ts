@@ -1,0 +1,156 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { expect, onTestFinished, test } from 'vitest';
+import type { QZ_ClipManager } from '../contract/managers/QZ_ClipManager.ts';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { giveClip } from './harness/give-clip.ts';
+import { openBrowser } from './harness/open-browser.ts';
+import { openEditor, openProject } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
+
+const site = `<!doctype html><meta charset="utf-8"><title>Fern &amp; Co</title><style>
+  body { margin: 0; font: 16px/1.5 "DejaVu Sans", sans-serif; background: #f4f1ea; color: #26312b }
+  header { display: flex; justify-content: space-between; padding: 20px 40px; background: #1f4d3a; color: white }
+  h1 { margin: 40px; font-size: 44px } p { margin: 16px 40px; width: 560px }
+  button { margin: 0 40px; padding: 12px 24px; border: 0; border-radius: 8px; background: #c2562d; color: white; font: inherit }
+  </style><header><img id="logo" src="/logo.svg" width="120" height="40" alt="Fern"><span>Plants · Care · About</span></header>
+  <main><h1>Green rooms, calm days</h1><p>We choose plants that forgive: they take a dry week, a dark corner and a curious cat, and go on growing.</p>
+  <button>Find your plant</button></main>`;
+const logo = '<svg xmlns="http://www.w3.org/2000/svg" width="120" height="40"><rect width="120" height="40" rx="8" fill="#9bd3a6"/></svg>';
+
+async function openSite(): Promise<string> {
+  const server = createServer(({ url }, response) =>
+    url === '/logo.svg'
+      ? response.setHeader('Content-Type', 'image/svg+xml').end(logo)
+      : response.setHeader('Content-Type', 'text/html').end(site),
+  );
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  onTestFinished(() => void server.close());
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+}
+
+test('a page and its logo go from the browser onto a board', async () => {
+  const app = await startApplication();
+  const { editor, user } = await openProject(app, [], 'mindcove');
+  const clips = (await app.service()).manager<QZ_ClipManager>('QZ_ClipManager', user);
+  const { browser, popup, take } = await openBrowser();
+  const address = await openSite();
+  await popup.getByRole('textbox', { name: 'Key' }).fill(await clips.connectBrowser(user));
+  await popup.getByRole('button', { name: 'Connect' }).click();
+  await popup.getByText('0 clips wait').waitFor();
+  const page = await browser.newPage();
+  await page.goto(address);
+  expect(await take('page', address, 'The mood of this one')).toMatchObject({ result: { box: { count: 1 } } });
+  const taking = take('part', address);
+  await page.locator('html > div').waitFor();
+  await page.mouse.click(100, 40);
+  expect(await taking).toMatchObject({ result: { box: { count: 2 } } });
+
+  expect(await take('recording', address)).toMatchObject({ result: { isRecording: true } });
+  const move = () =>
+    document
+      .querySelector('h1')
+      ?.animate({ translate: ['0', '40px'] }, { duration: 300, iterations: 5 })
+      .finished.then(() => true);
+  expect(await page.evaluate(move)).toBe(true);
+  const stopped = popup.evaluate(() => Reflect.get(globalThis, 'chrome').runtime.sendMessage({ take: 'end-recording' }));
+  expect(await stopped).toMatchObject({ result: { isRecording: false, box: { count: 3 } } });
+
+  await editor.getByRole('button', { name: '3 clips' }).click();
+  await editor.getByRole('checkbox', { name: 'Import Fern & Co' }).first().uncheck();
+  await editor.getByRole('button', { name: 'Import 2 clips into this board' }).click();
+  await editor.getByRole('button', { name: '1 clip', exact: true }).waitFor();
+  expect(await clips.listClips(user)).toMatchObject([{ kind: 'clip:video', host: new URL(address).host }]);
+  const onBoard = await editor.evaluate(textPlaces, 'QZ_Wireframe_ID');
+  const onPage = await page.evaluate(textPlaces, '');
+  expect(Object.keys(onPage).length).toBeGreaterThan(4);
+  for (const [text, place] of Object.entries(onPage)) {
+    expect(onBoard, text).toHaveProperty([text]);
+    for (const [side, value] of place.entries()) expect(Math.abs((onBoard[text]?.[side] ?? 0) - value), `${text} ${side}`).toBeLessThan(2);
+  }
+
+  const kinds = () => editor.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME));
+  expect(await kinds()).toEqual(['QZ_ImageComp', 'QZ_Wireframe_ID']);
+  await editor.keyboard.press('Control+z');
+  await expect.poll(kinds).toEqual(['QZ_ImageComp']);
+  await editor.keyboard.press('Control+z');
+  await expect.poll(kinds).toEqual([]);
+});
+
+test('clips are carried from the dashboard to a board; one that cannot be read stays, and who may only look has no tray', async () => {
+  const app = await startApplication();
+  const { editor, user, project } = await openProject(app, [], 'mindcove');
+  const service = await app.service();
+  const grace = await service.signUp('grace@example.com');
+  await service.manager<QZ_ProjectManager>('QZ_ProjectManager', user).addCollaborator(user, project.id, grace.username, 'Reviewer');
+  for (const owner of [user, grace]) {
+    const clips = service.manager<QZ_ClipManager>('QZ_ClipManager', owner);
+    const key = await clips.connectBrowser(owner);
+    await giveClip(key, 'Logo', 'clip:image', { image: logo });
+    await giveClip(key, 'Half a page', 'clip:page', { html: '{}', paint: '[{' });
+  }
+  await app.ask(editor, 'openWindow', 'dashboard.html');
+  const dashboard = await app.page('dashboard');
+  await dashboard.getByRole('button', { name: '2 clips' }).click();
+  await dashboard.getByRole('dialog', { name: 'Clips' }).getByRole('button', { name: project.title }).click();
+  await editor.getByRole('button', { name: 'Import 2 clips into this board' }).click();
+  await editor.getByText('“Half a page”: This page cannot be read.').waitFor();
+  await editor.getByRole('button', { name: '1 clip', exact: true }).waitFor();
+
+  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
+  await second.page('signin');
+  const hers = await openEditor(second, grace, project, 'mindcove-editorview');
+  await hers.waitForFunction(() => qz_main.clipBox?.rows.length === 2);
+  expect(await hers.getByRole('button', { name: '2 clips' }).count()).toBe(0);
+});
+
+test('two windows that take the same clips at once share them, and the extension leads to a board without a window', async () => {
+  const app = await startApplication();
+  const { editor, user, project } = await openProject(app, [], 'mindcove');
+  const service = await app.service();
+  const clips = service.manager<QZ_ClipManager>('QZ_ClipManager', user);
+  const key = await clips.connectBrowser(user);
+  for (const name of ['One', 'Two', 'Three']) await giveClip(key, name, 'clip:image', { image: logo });
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  const id = crypto.randomUUID();
+  await projects.create(user, { id, title: 'Screens', projectType: 'uidrawing', drawingType: 'wireframe', data: '' });
+  const other = await openEditor(app, user, { ...project, id });
+  const windows = [editor, other];
+  for (const window of windows) await window.getByRole('button', { name: '3 clips' }).click();
+  await Promise.all(windows.map((window) => window.getByRole('button', { name: 'Import 3 clips' }).click()));
+  await Promise.any(windows.map((window) => window.getByText('Already taken in another window: 3 clips').waitFor()));
+  await expect.poll(() => clips.listClips(user)).toEqual([]);
+  const count = () => qz_main.editorController?.page?.childComponents.data.filter(({ NAME }) => NAME === 'QZ_ImageComp').length;
+  expect(await Promise.all(windows.map((window) => window.evaluate(count)))).toEqual(expect.arrayContaining([0, 3]));
+
+  await app.ask(editor, 'openWindow', 'dashboard.html');
+  const dashboard = await app.page('dashboard');
+  await giveClip(key, 'Four', 'clip:image', { image: logo });
+  await dashboard.getByRole('button', { name: '1 clip' }).waitFor();
+  await other.close();
+  const [address, secret] = key.split('#');
+  await fetch(`${address}clips/open`, { method: 'POST', body: JSON.stringify({ key: secret }) });
+  await (await app.page('editor')).getByRole('dialog', { name: 'Clips' }).getByText('Four').waitFor();
+});
+
+/** Where each line of a text begins, from the corner of the page, or of the wireframe that shows it. */
+function textPlaces(kind: string): Record<string, [number, number]> {
+  const { editorController: editor } = globalThis.qz_main ?? {};
+  const wireframe = editor?.page?.childComponents.data.find(({ NAME }) => NAME === kind) as
+    | { getClipRect(): DOMRect; element: HTMLElement }
+    | undefined;
+  const corner = wireframe ? editor?.canvas.toWindow(wireframe.getClipRect(), editor.SCALE) : undefined;
+  const [left, top] = corner ? [Reflect.get(corner, 'clientX') as number, Reflect.get(corner, 'clientY') as number] : [-scrollX, -scrollY];
+  const places: Record<string, [number, number]> = {};
+  const walker = document.createTreeWalker(wireframe?.element.querySelector('svg') ?? document.body, NodeFilter.SHOW_TEXT);
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    const range = document.createRange();
+    for (const { 0: word, index } of (node.nodeValue ?? '').matchAll(/\S+/g)) {
+      range.setStart(node, index);
+      range.setEnd(node, index + word.length);
+      const box = range.getBoundingClientRect();
+      if (box.width > 0) places[word] ??= [box.left - left, box.top - top];
+    }
+  }
+  return places;
+}
