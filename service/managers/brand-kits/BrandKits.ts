@@ -52,25 +52,33 @@ export class BrandKits {
   }
 
   /** Of two people who change a kit at once, both keep what they have changed. */
-  async save(caller: Caller, { kit, before, projectid }: { kit: KitPayload; before?: KitBefore; projectid?: string }): Promise<BrandKit> {
+  async save(
+    caller: Caller,
+    { kit, before, projectid, newid = randomUUID() }: { kit: KitPayload; before?: KitBefore; projectid?: string; newid?: string },
+  ): Promise<BrandKit> {
     const { database, files } = this.service;
     const { user } = caller;
-    const company = this.companyToChange(caller, kit.id, projectid);
+    const id = kit.id || newid;
+    const companyNow = () => {
+      const isThere = database.get('SELECT 1 FROM brandKits WHERE id = ?', id) !== undefined;
+      return this.companyToChange(caller, isThere ? id : kit.id, projectid);
+    };
+    companyNow();
     if (!kit.name) throw new KitRefusal('Give the kit a name.', 'name');
-    const id = kit.id || randomUUID();
     // Reading pictures takes time, in which others may save: what is there is only asked afterwards.
     const added: KeptLogo[] = [];
     try {
       for (const logo of kit.logos) if ('dataUrl' in logo) added.push(await this.keepLogo(user, id, logo));
       return database.transaction(() => {
-        this.companyToChange(caller, kit.id, projectid);
-        const present = kit.id ? this.rowFor(user, id) : undefined;
+        const company = companyNow();
+        const present = this.rowFor(user, id);
+        const logos: KeptLogo[] = present ? JSON.parse(present.logos) : [];
         const { name, colors, headingFont, bodyFont, notes } = kit;
         const written = { name, colors, headingFont, bodyFont, notes };
         const merged = before && present ? mergeKit(before, written, { ...present, colors: JSON.parse(present.colors) }) : written;
         const row: Row = {
           ...{ id, company, ...merged, colors: JSON.stringify(merged.colors.slice(0, mostBrandColors)) },
-          logos: JSON.stringify(mergeLogos(kit, before, present ? JSON.parse(present.logos) : [], added)),
+          logos: JSON.stringify(mergeLogos(kit, before, logos, added)),
         };
         const names = columns.split(', ') as (keyof Row)[];
         database.run(
@@ -79,8 +87,8 @@ export class BrandKits {
           Object.fromEntries(names.map((each) => [each, row[each]])),
         );
         const saved = this.describe(user, row);
-        for (const path of files.list(`brandkits/${id}`))
-          if (!saved.logos.some((logo) => path === logoPath(id, logo.id))) files.delete(path);
+        // Somebody else may just be bringing others.
+        for (const old of logos) if (!saved.logos.some((logo) => logo.id === old.id)) files.delete(logoPath(id, old.id));
         return saved;
       });
     } catch (error) {
@@ -141,8 +149,7 @@ export class BrandKits {
   }
 
   private companyFor({ user, service }: Caller, projectId: string): string {
-    const project = service.projects.find(user, projectId);
-    return project && service.use(Packs).isInTeam(user, project.company) ? project.company : user.company;
+    return service.use(Packs).teamAt(user, service.projects.find(user, projectId)?.company);
   }
 
   private mayManage({ username }: UserRow, company: string): boolean {

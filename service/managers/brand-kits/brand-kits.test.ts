@@ -7,6 +7,7 @@ import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectMan
 import type { UserRecord } from '../../../contract/records/UserRecord.ts';
 import { proofOf } from '../../../contract/remote-call.ts';
 import { startTestService } from '../../startTestService.ts';
+import { brandOf } from './brand-of.ts';
 import { mergeKit } from './merge-kit.ts';
 
 const service = await startTestService();
@@ -127,6 +128,28 @@ test('of two who save a kit at once, each keeps the logo that they have chosen',
   expect((await fetch(main?.url ?? '', { headers: proofOf(ada) })).status).toBe(404);
 });
 
+test('of two who bring logos in the same moment, none takes the file of the other away', async () => {
+  const { kit } = await call(ada, 'save', { kit: plain });
+  const { id, canEdit: _, ...before } = kit;
+  const bring = (...icons: boolean[]) => {
+    const logos = icons.map((icon) => ({ name: 'a', dataUrl: picture, dark: !icon, icon }));
+    return call(ada, 'save', { kit: { ...before, id, logos }, before: { ...before, logos: [] } });
+  };
+  await Promise.all([bring(true, false), ...Array.from({ length: 5 }, () => bring(false))]);
+  const [{ logos } = { logos: [] }] = (await call(ada, 'list', { projectid: 'board' })).kits.filter((each) => each.id === id);
+  const found = await Promise.all(logos.map(async ({ url }) => (await fetch(url, { headers: proofOf(ada) })).status));
+  expect([found, service.inside.files.list(`brandkits/${id}`).length]).toEqual([[200, 200], 2]);
+});
+
+test('a new kit whose answer was lost is sent again, and is there once', async () => {
+  const newid = crypto.randomUUID();
+  const send = (user: UserRecord, name: string) => call(user, 'save', { kit: { ...plain, name }, newid, projectid: 'board' });
+  await send(ada, 'Sent');
+  await send(ada, 'Sent again');
+  expect((await named(ada)).filter((name) => name.startsWith('Sent'))).toEqual(['Sent again']);
+  await expect(send(stranger, 'Taken')).rejects.toThrow('no longer there');
+});
+
 test('two people who change different things of a kit at once keep both', () => {
   const fields = ['name', 'headingFont', 'bodyFont', 'notes'] as const;
   const colors = ['#111111', '#222222', '#333333', '#444444'].map((hex, index) => ({ name: `${index}`, hex }));
@@ -201,4 +224,12 @@ test('what the AI reads of a kit, and the roles of its colours', () => {
   expect(roles('#f00')).toEqual(['#ffffff', '#1d2939', '#f00', '#f00']);
   expect(roles('#000000', '#eeeeee')).toEqual(['#eeeeee', '#000000', '#000000', '#000000']);
   expect(roles('#ffffff', '#ff0000', '#ffffff', '#000000')).toEqual(['#ffffff', '#000000', '#ff0000', '#ff0000']);
+});
+
+test('an agent that knows no kits has the colours that come with the request', () => {
+  const look = { colors: [{ name: '', hex: '#7a1f5cff' }], headingFont: 'Inter', bodyFont: '', notes: 'Warm.' };
+  const data = { reqid: '', prompt: 'Rain', brandKit: { id: 'acme', name: 'Acme', instructions: 'All of it', look } };
+  const asking = { desk: {}, data } as never;
+  expect(brandOf(asking, 'chart')).toMatchObject({ colors: ['#7a1f5c'], headingFont: '', words: expect.stringContaining('Warm.') });
+  expect(brandOf(asking, 'screen')).toMatchObject({ colors: ['#7a1f5c'], headingFont: 'Inter' });
 });

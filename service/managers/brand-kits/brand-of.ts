@@ -2,18 +2,21 @@ import { colord } from 'colord';
 import { brandInstructions } from '../../../contract/brand-kits.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
 import type { Brand, BrandPicture } from '../../ai/brand.ts';
-import type { Asking } from '../../ai/Requests.ts';
+import type { Writing } from '../../ai/Requests.ts';
 import { brandPartsOf, saysColors } from '../skills/output-types.ts';
 import { BrandKits } from './BrandKits.ts';
 
 /** The brand that goes with a request, as far as content of this kind can use it. Nothing without one. */
-export function brandOf({ caller, data }: Pick<Asking, 'caller' | 'data'>, kind: string): Brand | undefined {
+export function brandOf(asking: Writing, kind: string): Brand | undefined {
+  const { data } = asking;
   const { brandKit } = data;
   // A logo may come alone.
   const logo = brandPartsOf(kind).includes('logo') ? pictureIn(data, 'brandLogo') : undefined;
   if (!brandKit) return logo && { words: '', colors: [], headingFont: '', bodyFont: '', logo };
-  const kit = caller.service.use(BrandKits).find(caller.user, brandKit.id);
-  // Deleted meanwhile: what the window still knows of it is all there is.
+  const kit = asking.desk
+    ? brandKit.look && { name: brandKit.name, ...brandKit.look }
+    : asking.caller.service.use(BrandKits).find(asking.caller.user, brandKit.id);
+  // Deleted meanwhile: what the window knows of it is all there is.
   if (!kit) return { words: brandKit.instructions, colors: [], headingFont: '', bodyFont: '', logo };
   const parts = brandPartsOf(kind);
   const words = saysColors(kind) ? parts : [];

@@ -1,3 +1,4 @@
+import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { type CssNode, parse, type Selector, walk } from 'css-tree';
 import { DomUtils } from 'htmlparser2';
 import { type Document, type Element, isElement } from './dom.ts';
@@ -26,22 +27,51 @@ interface Rule {
 const patience = 1500;
 const mostElements = 4000;
 
+/** In milliseconds: others have their turn meanwhile. */
+const slice = 20;
+/** In characters. */
+const [sheetPart, largestRule] = [2 ** 14, 2 ** 20];
+
 /** How the elements of a page look at rest on a light screen. It is near enough to count by: no layout is made. */
-export function looksOf(document: Document): Look[] {
+export async function looksOf(document: Document): Promise<Look[]> {
   const end = Date.now() + patience;
+  let pause = 0;
+  const rest = async () => {
+    if (Date.now() < pause) return;
+    await letOthersIn();
+    pause = Date.now() + slice;
+  };
   const sheets = DomUtils.getElementsByTagName('style', document).filter(({ attribs }) => isShown(attribs.media ?? ''));
   const rules = new Rules();
-  for (const sheet of sheets) if (Date.now() < end) rules.add(DomUtils.textContent(sheet));
+  for (const sheet of sheets) {
+    for (const part of partsOf(DomUtils.textContent(sheet))) {
+      await rest();
+      if (Date.now() < end) rules.add(part);
+    }
+  }
   const looks: Look[] = [];
-  const visit = (element: Element, inherited: Inherited) => {
+  const visit = async (element: Element, inherited: Inherited) => {
+    await rest();
     if (['head', 'script', 'template', 'noscript', 'style'].includes(element.name) || looks.length > mostElements || Date.now() > end)
       return;
     const look = rules.lookOf(element, inherited);
     looks.push(look);
-    for (const child of element.children) if (isElement(child)) visit(child, look);
+    for (const child of element.children) if (isElement(child)) await visit(child, look);
   };
-  for (const child of document.children) if (isElement(child)) visit(child, { variables: {}, color: '', font: '' });
+  for (const child of document.children) if (isElement(child)) await visit(child, { variables: {}, color: '', font: '' });
   return looks;
+}
+
+/** Whole rules, of which each part has as many as are quickly read. */
+function* partsOf(sheet: string): Generator<string> {
+  let [start, depth] = [0, 0];
+  for (const { 0: brace, index } of sheet.matchAll(/[{}]/g)) {
+    depth = Math.max(0, depth + (brace === '{' ? 1 : -1));
+    if (depth > 0 || index - start < sheetPart) continue;
+    if (index - start < largestRule) yield sheet.slice(start, index + 1);
+    start = index + 1;
+  }
+  if (sheet.length - start < largestRule) yield sheet.slice(start);
 }
 
 interface Inherited {

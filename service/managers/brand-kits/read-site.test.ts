@@ -7,7 +7,9 @@ import { afterAll, expect, test, vi } from 'vitest';
 import type { SiteBrand } from '../../../contract/brand-kit-calls.ts';
 import { brandKitsPath } from '../../../contract/brand-kits.ts';
 import { proofOf } from '../../../contract/remote-call.ts';
+import { parseShallow } from '../../base/shallow.ts';
 import { startTestService } from '../../startTestService.ts';
+import { looksOf } from './page-styles.ts';
 
 vi.stubEnv('QZ_FETCH_PRIVATE', 'true');
 vi.stubEnv('QZ_AI', 'off');
@@ -101,4 +103,17 @@ test.each([
 test('a site that cannot be read says why', async () => {
   files.delete('/');
   expect(await read()).toEqual({ error: 'This address answers with status 404.' });
+});
+
+test('while the style sheets of a large page are read, others have their turn', async () => {
+  const sheet = Array.from({ length: 20_000 }, (_, number) => `.a${number} p { color: red }`).join('\n');
+  let [turns, isOver] = [0, false];
+  const count = () => {
+    turns++;
+    if (!isOver) setImmediate(count);
+  };
+  setImmediate(count);
+  const looks = await looksOf(parseShallow(`<html><style>${sheet}</style><body class="a19999"><p>Tea</p></body></html>`));
+  isOver = true;
+  expect([turns > 3, looks.at(-1)?.color]).toEqual([true, 'red']);
 });

@@ -21,7 +21,7 @@ export const readSite = (caller: Caller, address: string): Promise<SiteBrand> =>
     const { html, title, url } = await readWebPage(address.trim().replace(/^(?!https?:\/\/)/i, 'https://'));
     // Rules of the whole page need the elements that a browser would add.
     const page = parseShallow(/<body[\s>]/i.test(html) ? html : `<html><body>${html}</body></html>`);
-    const looks = looksOf(page);
+    const looks = await looksOf(page);
     const meta = (name: string) =>
       DomUtils.findOne(
         ({ name: tag, attribs }) => tag === 'meta' && (attribs.property ?? attribs.name) === name,

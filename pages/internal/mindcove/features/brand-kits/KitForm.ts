@@ -42,12 +42,15 @@ export class KitForm {
   private readonly problems: { name?: string; logos?: string; site?: string; form?: string } = {};
   isSaving = false;
   private isAsking = false;
-  /** The last file that was chosen for each logo: one that is read more slowly comes too late. */
-  private readonly chosen: Partial<Record<LogoKind, File>> = {};
+  /** How many logos were chosen or removed, and which of these each one is: a file that is read more slowly comes too late. */
+  private choices = 0;
+  private readonly chosen: Partial<Record<LogoKind, number>> = {};
+  private reading: Promise<unknown> = Promise.resolve();
+  private readonly newid = crypto.randomUUID();
 
   constructor(
     private readonly manager: KitManager,
-    private readonly kit?: BrandKit,
+    readonly kit?: BrandKit,
   ) {
     this.siteState = kit ? 'none' : 'start';
     if (kit) {
@@ -77,20 +80,21 @@ export class KitForm {
       return kept ? [kept.id ? { id: kept.id, ...marks } : { name: kept.name, dataUrl: kept.url, ...marks }] : [];
     };
     return {
-      ...{ id: this.kit?.id ?? '', name: name.trim(), colors: this.colors, headingFont, bodyFont, notes: notes.trim() },
+      ...{ id: this.kit?.id ?? '', name: name.trim(), colors: [...this.colors], headingFont, bodyFont, notes: notes.trim() },
       logos: logoKinds.flatMap(logo),
     };
   }
 
   async saveForm(): Promise<void> {
-    const { payload: kit, manager, before, problems } = this;
-    Object.assign(problems, { name: kit.name ? undefined : 'Give the kit a name.', form: undefined });
+    const { manager, before, problems, newid } = this;
+    Object.assign(problems, { name: this.payload.name ? undefined : 'Give the kit a name.', form: undefined });
     this.isSaving = !problems.name;
     manager.redraw();
     if (problems.name) return this.focus();
     try {
+      await this.reading;
       const projectid = manager.kits.editor.projectObj?.id ?? '';
-      const answer = await brandCall('save', { kit, projectid, ...(this.kit && { before }) });
+      const answer = await brandCall('save', { kit: this.payload, projectid, ...(this.kit ? { before } : { newid }) });
       manager.saved(answer.kit, this);
     } catch (error) {
       const { field, isPassing } = error as Partial<BrandProblem>;
@@ -141,14 +145,14 @@ export class KitForm {
         </div>
         <div class="qz-line">${font('headingFont', 'Font of headings')}${font('bodyFont', 'Font of texts')}</div>
         ${textArea('Voice and rules', field('notes'), { rows: 5, maxLength: 4000, placeholder: 'How your brand speaks, and what to do or to avoid' })}
-        ${problems.form ? html`<p class="qz-error" role="alert">${problems.form}</p>` : nothing}
       </div>`;
   }
 
   foot(): TemplateResult {
-    const { kit, isSaving, manager } = this;
+    const { kit, isSaving, manager, problems } = this;
     const text = kit ? 'Save changes' : 'Create kit';
-    return html`<button class="qz-btn is-large" ?disabled=${isSaving} @click=${() => manager.back()}>Cancel</button><span class="qz-grow"></span>
+    return html`<button class="qz-btn is-large" ?disabled=${isSaving} @click=${() => manager.back()}>Cancel</button>
+      <span class="qz-grow skills-hint">${problems.form ? html`<span class="qz-error" role="alert">${problems.form}</span>` : nothing}</span>
       ${kit ? html`<button class="qz-btn is-large" ?disabled=${isSaving} @click=${() => manager.confirmDelete(kit)}>${icon('trash')}Delete</button>` : nothing}
       <button class="qz-btn is-large is-main" ?disabled=${isSaving} @click=${() => isSaving || this.saveForm()}>${isSaving ? 'Saving...' : text}</button>`;
   }
@@ -192,26 +196,29 @@ export class KitForm {
   /** A file belongs to the logo that it was chosen for, however long it takes to read. */
   async addLogoFiles(kind: LogoKind, files: readonly File[]): Promise<void> {
     this.problems.logos = undefined;
-    for (const file of files) {
-      this.chosen[kind] = file;
+    const read = async (file: File) => {
+      const choice = ++this.choices;
       try {
-        const logo = await readLogo(file);
-        if (this.chosen[kind] === file) this.logos[kind] = logo;
+        this.setLogo(kind, choice, await readLogo(file));
       } catch (error) {
         this.problems.logos = (error as Error).message;
       }
       this.manager.redraw();
-    }
+    };
+    this.reading = Promise.all([this.reading, ...files.map(read)]);
+    await this.reading;
+  }
+
+  private setLogo(kind: LogoKind, choice: number, logo?: FormLogo): void {
+    if (choice < (this.chosen[kind] ?? 0)) return;
+    this.chosen[kind] = choice;
+    this.logos[kind] = logo;
   }
 
   private logoSlot(kind: LogoKind): TemplateResult {
     const logo = this.logos[kind];
     const choose = async () => this.addLogoFiles(kind, await pickFiles({ accept: logoTypes.join() }));
-    const remove = () =>
-      this.write(() => {
-        this.chosen[kind] = undefined;
-        this.logos[kind] = undefined;
-      });
+    const remove = () => this.write(() => this.setLogo(kind, ++this.choices));
     const drop = (event: DragEvent) => {
       event.preventDefault();
       void this.addLogoFiles(kind, [...(event.dataTransfer?.files ?? [])]);

@@ -120,13 +120,14 @@ export class KitManager implements OtherTab {
     if (!(await confirm(`Delete ${name}?`, { action: 'Delete kit', detail, danger: true }))) return;
     try {
       await brandCall('delete', { id });
+      display_ActionIndicator('Brand kit deleted');
+      this.kits.dropKit(id);
     } catch (error) {
       display_ActionIndicator(problemText(error));
-      return;
+      // A colleague may have deleted it before.
+      await this.kits.load().catch(() => {});
     }
-    display_ActionIndicator('Brand kit deleted');
-    this.kits.dropKit(id);
-    Object.assign(this, { form: undefined, viewed: '' });
+    if (this.form?.kit?.id === id && !this.kits.kitById(id)) this.form = undefined;
     this.redraw();
   }
 

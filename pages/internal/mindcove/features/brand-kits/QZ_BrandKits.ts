@@ -15,12 +15,12 @@ import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
 import type { OtherTab } from '../../../subjects/skills/SkillHost.ts';
 import { loadOutputTypes, outputTypesFor, type Skill } from '../../../subjects/skills/skill.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
-import { type AppliedKit, appliedKit, brandFields, logoFields } from './applied-kit.ts';
+import { type AppliedKit, appliedKit, brandFields, logoFields, wordsOf } from './applied-kit.ts';
 import { brandCall } from './brand-call.ts';
 import { KitManager } from './KitManager.ts';
 import type { KitTarget } from './KitTarget.ts';
 import { limitNote } from './limit-note.ts';
-import { type BrandPayload, brandItems, brandPack, colorsOf, takesPictures } from './palette.ts';
+import { type BrandPayload, brandItems, brandPack, colorsOf, colourCards, takesPictures } from './palette.ts';
 
 /** The brand kits of a board: who has them, where they are applied, and what they add there. */
 export class QZ_BrandKits {
@@ -109,6 +109,10 @@ export class QZ_BrandKits {
     return takesPictures(component) ? brandItems(this.kits, component, query) : [];
   }
 
+  colourCards(query = ''): readonly LibraryItem[] {
+    return this.available() ? colourCards(this.kits, query) : [];
+  }
+
   /** Puts a logo into a frame, at a point of the board or where the user sees it, or does what else the item says. */
   async handlePaletteItem(component: QZ_Component, payload: BrandPayload, at?: Readonly<Point>): Promise<void> {
     const kit = this.kitById(payload.brandKit);
@@ -118,7 +122,7 @@ export class QZ_BrandKits {
       return;
     }
     if (payload.brandColors) {
-      component.applyKitColors?.(colorRoles(colorsOf(kit)));
+      await component.applyKitColors?.(colorRoles(colorsOf(kit)));
       return;
     }
     const logo = kit.logos.find(({ id }) => id === payload.brandLogo);
@@ -192,6 +196,7 @@ export class QZ_BrandKits {
   }
 
   applyToVeka(kit: AppliedKit): void {
+    qz_main.autopilotController?.disarm();
     this.vekaKit = kit;
     void this.editor.use('hvoController').then((assistant) => {
       assistant?.openChat();
@@ -276,7 +281,7 @@ export class QZ_BrandKits {
     const kit = this.applied.get(eid);
     if (!kit || asked.brandKit) return asked;
     const { prompt, userPrompt = prompt } = asked;
-    const words = `${prompt}\n\nFollow these brand kit instructions for this generation:\n${kit.instructions}`;
+    const words = `${prompt}\n\nFollow these brand kit instructions for this generation:\n${wordsOf(kit)}`;
     return { ...asked, prompt: words, userPrompt, ...brandFields(kit) };
   }
 

@@ -1,5 +1,6 @@
 import { type BrandKit, brandInstructions, logoKinds, logoOf } from '../../../../../contract/brand-kits.ts';
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import { localAIConnected } from '../../../common/utils/ai.ts';
 
 /** A kit as it goes with requests. */
 export interface AppliedKit {
@@ -34,11 +35,31 @@ export async function appliedKit(
   };
 }
 
+/** What the AI reads of a kit. The user's own agent also hears where the logos lie: it may draw with them itself. */
+export function wordsOf({ instructions, logo, logoDark, logoIcon }: AppliedKit): string {
+  if (!logo || !localAIConnected()) return instructions;
+  return [
+    instructions,
+    `Brand logo image: ${logo.imageURL}. Wherever a logo appears, use this exact image. Never redraw it.`,
+    logoDark && `On dark backgrounds use this version of the logo instead: ${logoDark.imageURL}.`,
+    logoIcon &&
+      `Where a small square mark fits better, such as an app icon, avatar or favicon, use the brand's icon: ${logoIcon.imageURL}.`,
+  ]
+    .filter(Boolean)
+    .join('\n');
+}
+
 /** What a request carries of a kit. A logo that the user has chosen for it keeps its place. */
-export function brandFields({ id, name, instructions, logo, logoDark, logoIcon }: AppliedKit, hasLogo = false): Record<string, unknown> {
-  const kit = { brandKit: { id, name, instructions } };
+export function brandFields(applied: AppliedKit, hasLogo = false): Record<string, unknown> {
+  const { id, name, source, logo, logoDark, logoIcon } = applied;
+  const kit = { brandKit: { id, name, instructions: wordsOf(applied), ...(localAIConnected() && { look: lookIn(source) }) } };
   if (!logo || hasLogo) return kit;
   return { ...kit, ...logoFields('brandLogo', logo), ...logoFields('brandLogoDark', logoDark), ...logoFields('brandLogoIcon', logoIcon) };
+}
+
+function lookIn(source: string) {
+  const { colors, headingFont, bodyFont, notes } = JSON.parse(source) as BrandKit;
+  return { colors, headingFont, bodyFont, notes };
 }
 
 /** A logo, by the name of its fields. */

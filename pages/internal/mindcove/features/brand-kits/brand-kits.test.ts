@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { OutputType } from '../../../../../contract/skills.ts';
+import { appliedKit, brandFields } from './applied-kit.ts';
 import { KitForm } from './KitForm.ts';
 import { KitManager } from './KitManager.ts';
 import { limitNote } from './limit-note.ts';
@@ -21,8 +22,9 @@ test('a file goes to the logo that it was chosen for, and of two for one logo th
   ]);
   expect([form.logos.main?.name, form.logos.dark?.name, form.logos.icon]).toEqual(['main.svg', 'dark.svg', undefined]);
   expect(atob(form.logos.main?.url.split(',')[1] ?? '')).not.toContain('script');
-  await form.addLogoFiles('main', [file('large.png', ' '.repeat(5 * 2 ** 20 + 1), 'image/png')]);
-  expect(form.logos.main?.name).toBe('main.svg');
+  const large = file('large.png', ' '.repeat(5 * 2 ** 20 + 1), 'image/png');
+  await Promise.all([form.addLogoFiles('main', [file('new.svg')]), form.addLogoFiles('main', [large])]);
+  expect(form.logos.main?.name).toBe('new.svg');
   expect((form.draw() && JSON.stringify(form.draw().values)).includes('That file is too big. Logos can be up to 5 MB.')).toBe(true);
 });
 
@@ -78,6 +80,42 @@ test('what is applied follows its kit through every change, and goes with it', a
   await expect.poll(() => kits.vekaKit?.name).toBe('C');
   kits.dropKit('acme');
   expect(kits.vekaKit).toBe(null);
+});
+
+test('the user’s own agent, which cannot look a kit up, hears what it is made of and where its logos lie', async () => {
+  const plain = { headingFont: 'Inter', bodyFont: '', notes: 'Warm.', canEdit: true };
+  const logos = [{ id: 'sign', name: 'sign.svg', url: '', dark: false }];
+  const kit = { ...plain, id: 'acme', name: 'Acme', colors: [{ name: 'Plum', hex: '#7a1f5c' }], logos };
+  const applied = await appliedKit(kit, async () => ({ id: 'placed', imageURL: 'https://files.example/placed' }) as never);
+  vi.stubGlobal('qz_main', {});
+  expect(Object(brandFields(applied).brandKit).look).toBeUndefined();
+  expect(JSON.stringify(brandFields(applied).brandKit)).not.toContain('files.example');
+  vi.stubGlobal('qz_main', { editorController: { agentBridgeController: { isConnected: () => true } } });
+  expect(brandFields(applied).brandKit).toMatchObject({
+    instructions: expect.stringContaining('Brand logo image: https://files.example/placed. Wherever a logo appears'),
+    look: { colors: kit.colors, headingFont: 'Inter', bodyFont: '', notes: 'Warm.' },
+  });
+});
+
+test('a kit that a colleague has deleted before leaves the list', async () => {
+  vi.stubGlobal('qz_main', { rtc: { joins: [] } });
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (address) =>
+    String(address).endsWith('list')
+      ? Response.json({ kits: [], canManage: true })
+      : Response.json({ error: 'This brand kit is no longer there.' }, { status: 404 }),
+  );
+  const kits = new QZ_BrandKits({} as never);
+  const kit = { id: 'acme', name: 'Acme', colors: [], logos: [], headingFont: '', bodyFont: '', notes: '', canEdit: true };
+  kits.keepKit(kit);
+  const library = new KitManager(kits, { applied: '' } as never, { viewed: 'acme' });
+  library.openForm(kit);
+  const deleting = library.confirmDelete(kit);
+  const button = () => Array.from(document.querySelectorAll('button')).find(({ textContent }) => textContent?.trim() === 'Delete kit');
+  await expect.poll(button).toBeDefined();
+  button()?.click();
+  await deleting;
+  expect([kits.kits, library.form, library.pane]).toEqual([[], undefined, undefined]);
+  vi.restoreAllMocks();
 });
 
 test('a kit that is saved after the library has closed is kept, and answers no question', async () => {

@@ -1,5 +1,6 @@
-import { type BrandKit, type colorRoles, logoOf } from '../../../../../contract/brand-kits.ts';
+import { type BrandKit, type ColorRoles, colorRoles, logoOf } from '../../../../../contract/brand-kits.ts';
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import { colorThumb } from '../../../editor/components/library/color-thumb.ts';
 import type { LibraryItem, LibraryPack } from '../../../editor/components/library/LibraryProvider.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
 
@@ -14,7 +15,7 @@ export interface BrandPayload {
 /** A frame that takes pictures, and perhaps the colours of a card. */
 export interface BrandFrame extends QZ_Component {
   addPictureFromPalette(image: QZ_Image, x?: number, y?: number): void;
-  applyKitColors?(roles: ReturnType<typeof colorRoles>): void;
+  applyKitColors?(roles: ColorRoles): unknown;
 }
 
 export const takesPictures = (component: QZ_Component): component is BrandFrame => 'addPictureFromPalette' in component;
@@ -43,6 +44,12 @@ export function brandItems(kits: readonly BrandKit[], component: BrandFrame, que
     return items.filter(({ label }) => `${label}\n${name}`.toLowerCase().includes(sought)).map((item) => ({ ...item, group }));
   });
 }
+
+/** The colours of each kit that has some. */
+export const colourCards = (kits: readonly BrandKit[], query: string): LibraryItem<BrandPayload>[] =>
+  kits
+    .filter(({ name, colors }) => colors.length > 0 && name.toLowerCase().includes(query.trim().toLowerCase()))
+    .map((kit) => ({ label: kit.name, thumb: colorThumb(colorRoles(colorsOf(kit))), payload: { brandKit: kit.id, brandColors: true } }));
 
 const picture = (width: number, height: number, content: string) =>
   `data:image/svg+xml;charset=utf-8,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${content}</svg>`)}`;
