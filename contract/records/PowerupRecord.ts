@@ -1,0 +1,50 @@
+/** Where an installed power-up is offered: in every view, while editing, or only outside the editor. */
+export type PowerupMode = 'all' | 'editor' | 'review';
+
+/** A power-up of the store: a small application that others wrote. */
+export interface PowerupRecord {
+  id: string;
+  name: string;
+  /** "url" for a page that runs in a frame, the only kind there is. */
+  source: string;
+  /** The folder of its page in the service's `powerups/`. */
+  slug: string;
+  description: string;
+  detailsMarkdown: string;
+  /** Its categories, as the store names them. */
+  category: string;
+  mode: PowerupMode;
+  /** It may show its data to the visitors of a public link. */
+  isPublic: boolean;
+  /** Of its pictures; empty for none. */
+  iconURL: string;
+  thumbnailURL: string;
+}
+
+/** One that a project has. */
+export interface InstalledPowerupRecord extends PowerupRecord {
+  installationid: string;
+  /** Its place in the project's list, from 1. */
+  sortorder: number;
+  /** Where its page runs: under a host that no other installation has. */
+  pageURL: string;
+}
+
+export interface PowerupScreenshotRecord {
+  id: string;
+  powerupid: string;
+  mediatype: 'image' | 'video';
+  filetype: string;
+  sortorder: number;
+  creator: string;
+}
+
+export const powerupCategories = [
+  'Analytics & Reporting',
+  'Collaboration',
+  'Content',
+  'Design',
+  'Development',
+  'Planning',
+  'Productivity',
+] as const;

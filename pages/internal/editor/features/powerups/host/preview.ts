@@ -1,0 +1,72 @@
+import { htmlEncode } from '../../../../common/utils/escaping.ts';
+import type { EditorController } from '../../../canvas/EditorController.ts';
+import { getRefactoredText } from '../../../components/base/layers.ts';
+import type { QZ_Component } from '../../../model/QZ_Component.ts';
+
+const kind = 'powerup-pagepreview';
+
+let ending: AbortController | undefined;
+
+/** By which power-ups know a component. */
+export const linkIdOf = ({ lid, cid }: QZ_Component): string => lid || cid;
+
+/** Shows the open page as viewers see it, with these texts by the link ids of components. What is stored of them stays as it is. */
+export function startPreview(editor: EditorController, title: string, texts: ReadonlyMap<string, string>, ended: () => void): void {
+  endPreview(editor);
+  const wasPlaying = editor.PLAYMODE;
+  const end = new AbortController();
+  ending = end;
+  editor.showPreview();
+  const shown = editor.loadedPages.flatMap(({ childComponents }) => childComponents.data.filter((each) => texts.has(linkIdOf(each))));
+  for (const component of shown) showText(component, texts.get(linkIdOf(component)) ?? '');
+  Object.assign(editor, { SELECTMODE: true, SELECTMODE_TYPE: kind, pick: { prompt: title, end } });
+  editor.tellView();
+  end.signal.addEventListener('abort', () => {
+    ending = undefined;
+    for (const component of shown) showOwnText(component);
+    if (!wasPlaying) editor.showEditor();
+    ended();
+  });
+}
+
+export function endPreview(editor: EditorController): void {
+  if (ending && editor.SELECTMODE_TYPE === kind) editor.disableSelectMode();
+  ending?.abort();
+}
+
+/** It hides the stored text from whoever draws the component. What is stored is written and shared past it. */
+function showText(component: QZ_Component, text: string): void {
+  const { text: own } = component as { text?: unknown };
+  if (typeof own !== 'string') return;
+  const shown = component.plainText ? text : inMarkup(own, text);
+  const write = (value: unknown) => void Reflect.set(Object.getPrototypeOf(component), 'text', value, component);
+  Object.defineProperty(component, 'text', { get: () => shown, set: write, configurable: true, enumerable: false });
+  component.render('text');
+}
+
+/** What the component says without a preview. */
+export function ownText(component: QZ_Component): string {
+  const text: unknown = Reflect.get(Object.getPrototypeOf(component), 'text', component);
+  return typeof text !== 'string' ? '' : component.plainText ? text : getRefactoredText(text);
+}
+
+function showOwnText(component: QZ_Component): void {
+  Reflect.deleteProperty(component, 'text');
+  component.render('text');
+}
+
+/** A text of one look keeps it. */
+function inMarkup(markup: string, text: string): string {
+  const template = document.createElement('template');
+  template.innerHTML = markup;
+  const written = [];
+  const walker = document.createTreeWalker(template.content, NodeFilter.SHOW_TEXT);
+  while (walker.nextNode()) if (walker.currentNode.textContent?.trim()) written.push(walker.currentNode);
+  const lines = htmlEncode(text).replaceAll('\n', '<br>');
+  const [only, another] = written;
+  if (!only || another) return lines;
+  const holder = document.createElement('template');
+  holder.innerHTML = lines;
+  (only as Text).replaceWith(holder.content);
+  return template.innerHTML;
+}
