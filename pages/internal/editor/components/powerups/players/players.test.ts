@@ -1,0 +1,130 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { detectAspectRatio } from './aspect-ratio.ts';
+import type { Player } from './Player.ts';
+import type { QZ_3DModelViewer_ID } from './QZ_3DModelViewer_ID.ts';
+import type { QZ_PDFViewer_ID } from './QZ_PDFViewer_ID.ts';
+import type { QZ_VideoPlayer_ID } from './QZ_VideoPlayer_ID.ts';
+
+const sizes = [
+  [1920, 1080, '16:9'],
+  [1000, 770, '4:3'],
+  [1000, 600, 'custom'],
+  [1080, 1920, '9:16'],
+  [0, 100, 'custom'],
+] as const;
+
+test.each(sizes)('%i × %i is %s', (width, height, ratio) => {
+  expect(detectAspectRatio(width, height)).toBe(ratio);
+});
+
+const links = [
+  ['QZ_VideoPlayer_ID', 'video', 'videotype', 'films.example/A.MP4?t=5', 'https://films.example/film.mov', 'valid video file'],
+  ['QZ_AudioPlayer_ID', 'sound', 'audiotype', 'https://songs.example/a.Mp3?x=1', 'https://songs.example/a.wav', 'valid audio file'],
+  ['QZ_3DModelViewer_ID', '3D model', 'modeltype', 'HTTPS://models.example/a.GLB?v=2', 'https://models.example/a.gltf', 'Only GLB format'],
+] as const;
+
+test.each(links)(
+  '%s takes a link as one step, and asks about one that may lead elsewhere',
+  async (type, noun, source, sure, unsure, question) => {
+    const { editor, powerUp: player } = await openPowerUp<Player>(storedPowerUp(type, 'fileID', 'stored.bin'));
+    editor.selectItems([player]);
+    const field = page.getByRole('textbox', { name: `Address of the ${noun}` });
+    const link = async (address: string) => {
+      await page.getByRole('button', { name: 'File', exact: true }).click();
+      await page.getByRole('menuitem', { name: `Link to a ${noun}` }).click();
+      await field.fill(address);
+      await userEvent.keyboard('{Enter}');
+    };
+    await page.getByRole('button', { name: 'File', exact: true }).click();
+    await page.getByRole('menuitem', { name: `Link to a ${noun}` }).click();
+    await expect.element(field).toHaveValue('');
+    await userEvent.keyboard('{Enter}');
+    await expect.element(page.getByText('Enter a valid URL')).toBeInTheDocument();
+    await userEvent.keyboard('{Escape}');
+
+    await link(sure);
+    const address = /^http/i.test(sure) ? sure : `https://${sure}`;
+    await expect.poll(() => [player.fileID, Reflect.get(player, source)]).toEqual([address, 'linked']);
+    expect(player.getPrototypeAssets()).toEqual([{ id: address, url: address }]);
+    expect(player.getFileAssets()).toEqual([]);
+
+    await link(unsure);
+    await expect.element(page.getByRole('alertdialog')).toHaveTextContent(question);
+    await page.getByRole('button', { name: 'Cancel' }).last().click();
+    await expect.element(field).toHaveValue(unsure);
+    expect(player.fileID).toBe(address);
+    QZ_ChangeManager.execUndo();
+    expect([player.fileID, Reflect.get(player, source)]).toEqual(['stored.bin', 'upload']);
+  },
+);
+
+test('what the AI has made is one step with its title, and an answer without a file changes nothing', async () => {
+  const { powerUp: player } = await openPowerUp<Player>(storedPowerUp('QZ_AudioPlayer_ID', 'text', 'Before'));
+  player.sendGenText({ data: { generatedtitle: 'Nothing' } });
+  expect([player.fileID, player.text]).toEqual(['', 'Before']);
+  player.sendGenText({ data: { generatedaudioid: 'song', generatedtitle: '  A song ' } });
+  expect([player.fileID, player.text]).toEqual(['song.mp3', 'A song']);
+  QZ_ChangeManager.execUndo();
+  expect([player.fileID, player.text]).toEqual(['', 'Before']);
+  player.sendGenText({ data: { generatedaudioid: 'song', generatedtitle: ' ' } });
+  expect(player.text).toBe('Before');
+});
+
+test('a PDF that another host keeps for itself is opened there', async () => {
+  const { powerUp: viewer } = await openPowerUp<QZ_PDFViewer_ID>(storedPowerUp('QZ_PDFViewer_ID', 'fileID', 'https://files.invalid/a.pdf'));
+  const openURL = vi.fn();
+  Object.assign(qz_main, { openURL });
+  await page.elementLocator(viewer.ground).getByRole('button', { name: 'Open in the browser' }).click();
+  expect(openURL.mock.calls).toEqual([['https://files.invalid/a.pdf', true]]);
+});
+
+test('two fingers zoom the model for whoever is inside it, and else the page', async () => {
+  const { editor, powerUp: viewer } = await openPowerUp<QZ_3DModelViewer_ID>(storedPowerUp('QZ_3DModelViewer_ID', 'fileID', 'cube.glb'));
+  const pinches = () => {
+    const target = viewer.ground.querySelector('.player-model') as Element;
+    const touches = [200, 300].map((clientX, identifier) => new Touch({ identifier, target, clientX, clientY: 100 }));
+    target.dispatchEvent(new TouchEvent('touchstart', { touches, bubbles: true, cancelable: true }));
+    const isPinched = editor.touchPinch !== null;
+    editor.endTouchPinch();
+    return isPinched;
+  };
+  expect(pinches()).toBe(true);
+  viewer.openEditor();
+  expect(pinches()).toBe(false);
+});
+
+test('Space on a control of a film does not scroll the board', async () => {
+  const { powerUp: player, all } = await openPowerUp<QZ_VideoPlayer_ID>(storedPowerUp('QZ_VideoPlayer_ID', 'fileID', 'film.mp4'));
+  player.openEditor();
+  player.play();
+  await expect.poll(() => all('media-play-button').length).toBe(1);
+  const press = new KeyboardEvent('keydown', { key: ' ', bubbles: true, composed: true, cancelable: true });
+  all('media-play-button')[0]?.dispatchEvent(press);
+  expect(press.defaultPrevented).toBe(true);
+});
+
+test('a film ends with focus mode', async () => {
+  const { powerUp: player } = await openPowerUp<QZ_VideoPlayer_ID>(storedPowerUp('QZ_VideoPlayer_ID', 'fileID', 'film.mp4'));
+  player.startFocusMode();
+  const pause = vi.spyOn(player.playback, 'pause');
+  player.stopFocusMode();
+  expect([pause.mock.calls.length, player.presence.isInUse]).toEqual([1, false]);
+});
+
+const stored = [
+  ['plan.PDF', ['plan'], ['plan.PDF']],
+  ['lattico/store/plan.pdf', [], []],
+  ['', [], []],
+] as const;
+
+test.each(stored)('the file "%s" of a PDF belongs to the project, or does not', async (fileID, ofService, ofFile) => {
+  const { powerUp: viewer } = await openPowerUp<QZ_PDFViewer_ID>(storedPowerUp('QZ_PDFViewer_ID', 'text', 'A plan'));
+  viewer.e2xml.setProperty('fileID', fileID);
+  expect(viewer.getFileAssets()).toEqual(ofService);
+  qz_main.FILEMODE = true;
+  expect(viewer.getFileAssets()).toEqual(ofFile);
+  qz_main.FILEMODE = false;
+});

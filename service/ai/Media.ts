@@ -1,0 +1,79 @@
+import { request as askPlain } from 'node:http';
+import { request as askSecure } from 'node:https';
+import { buffer } from 'node:stream/consumers';
+import { Refusal } from '../Refusal.ts';
+import { noAnswer, type Settings } from './servers.ts';
+
+/** What each kind of file is called, and the setting that names its model. */
+const kinds = {
+  sound: { plural: 'sounds', setting: 'QZ_AI_SOUND_MODEL' },
+  video: { plural: 'videos', setting: 'QZ_AI_VIDEO_MODEL' },
+  model: { plural: '3D models', setting: 'QZ_AI_3D_MODEL' },
+} as const;
+
+export type MediaKind = keyof typeof kinds;
+
+export interface MediaRequest {
+  readonly words: string;
+  /** What a 3D model is made of. */
+  readonly picture?: Uint8Array | undefined;
+  readonly signal: AbortSignal;
+}
+
+/** Such a file takes minutes. This long, in milliseconds, nobody waits. */
+const longest = 30 * 60_000;
+
+/** Reaches the server that makes sounds, videos and 3D models. What goes wrong is a `Refusal` with a sentence for the user. */
+export class Media {
+  constructor(private readonly settings: Settings = process.env) {}
+
+  /** Refuses where no such model is set up. */
+  require(kind: MediaKind): { address: string; model: string } {
+    const { plural, setting } = kinds[kind];
+    const { QZ_AI_MEDIA: address = '', [setting]: model = '' } = this.settings;
+    if (!address || address === 'off' || !model) throw new Refusal(`No model for ${plural} is set up.`);
+    return { address: address.replace(/\/+$/, '').replace(/\/v1$/, ''), model };
+  }
+
+  async make(kind: MediaKind, { words, picture, signal }: MediaRequest): Promise<Uint8Array> {
+    const { address, model } = this.require(kind);
+    const ask = (path: string, body: object) =>
+      this.ask(`${address}${path}`, body, AbortSignal.any([signal, AbortSignal.timeout(longest)]));
+    if (kind === 'sound') return ask('/v1/sound-generation', { model_id: model, text: words });
+    const wanted = { model, response_format: 'b64_json' };
+    const answer =
+      kind === 'video'
+        ? await ask('/video', { ...wanted, prompt: words, width: 848, height: 480 })
+        : await ask('/3d/generations', { ...wanted, image: Buffer.from(picture ?? []).toString('base64') });
+    return contentOf(answer);
+  }
+
+  /** `fetch` gives up when a server says nothing for five minutes. */
+  private async ask(address: string, body: object, signal: AbortSignal): Promise<Buffer> {
+    const { QZ_AI_MEDIA_KEY: key } = this.settings;
+    const headers = { 'Content-Type': 'application/json', ...(key && { Authorization: `Bearer ${key}` }) };
+    const send = address.startsWith('https:') ? askSecure : askPlain;
+    try {
+      const { status, content } = await new Promise<{ status: number; content: Buffer }>((resolve, reject) => {
+        const request = send(address, { method: 'POST', headers, signal }, (response) => {
+          buffer(response).then((content) => resolve({ status: response.statusCode ?? 0, content }), reject);
+        });
+        request.on('error', reject).end(JSON.stringify(body));
+      });
+      if (status === 200 && content.length > 0) return content;
+    } catch (error) {
+      if (signal.aborted && !(signal.reason instanceof DOMException && signal.reason.name === 'TimeoutError')) throw error;
+    }
+    throw new Refusal(noAnswer, 502);
+  }
+}
+
+function contentOf(answer: Buffer): Uint8Array {
+  try {
+    const content = Buffer.from(JSON.parse(answer.toString()).data[0].b64_json, 'base64');
+    if (content.length > 0) return content;
+  } catch {
+    // Anything else is no file.
+  }
+  throw new Refusal("The model's answer could not be used. Try again, or take a larger model.");
+}

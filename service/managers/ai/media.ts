@@ -1,0 +1,50 @@
+import { randomUUID } from 'node:crypto';
+import { Media, type MediaKind } from '../../ai/Media.ts';
+import { Pictures } from '../../ai/Pictures.ts';
+import { needsProject } from '../../ai/problems.ts';
+import type { Writing } from '../../ai/Requests.ts';
+import { Refusal } from '../../Refusal.ts';
+import { drawing, keepMade, readPicture } from './pictures.ts';
+
+interface Player {
+  readonly kind: MediaKind;
+  /** The field of the answer. The component adds the ending. */
+  readonly field: string;
+  readonly ending: string;
+  readonly type: string;
+}
+
+/** The components that play what is made. */
+const players: Readonly<Record<string, Player>> = {
+  QZ_VideoPlayer_ID: { kind: 'video', field: 'generatedvideoid', ending: 'mp4', type: 'video/mp4' },
+  QZ_AudioPlayer_ID: { kind: 'sound', field: 'generatedaudioid', ending: 'mp3', type: 'audio/mpeg' },
+  QZ_3DModelViewer_ID: { kind: 'model', field: 'generated3dmodelid', ending: 'glb', type: 'model/gltf-binary' },
+};
+
+export const playerFor = (comptype: string): Player | undefined => (Object.hasOwn(players, comptype) ? players[comptype] : undefined);
+
+/** So long a caption may be that is the user's own words. */
+const longestTitle = 60;
+
+/** Has a file made, and puts it into the library of the project. A 3D model is made of a picture, which is drawn first where none is given. */
+export async function makeFile({ kind, field, ending, type }: Player, asking: Writing): Promise<Record<string, unknown>> {
+  if (asking.desk) throw new Refusal(needsProject);
+  const { caller, projectId, data, signal } = asking;
+  caller.project(projectId, 'Editor', drawing);
+  const media = new Media();
+  media.require(kind);
+  const { userPrompt = data.prompt, instructions, imageUrl } = data;
+  const words = [userPrompt, instructions].filter(Boolean).join('\n\n');
+  const given = typeof imageUrl === 'string' && imageUrl ? await readPicture(asking, imageUrl) : undefined;
+  const picture = kind === 'model' ? (given ?? (await new Pictures().draw({ words, signal })).content) : undefined;
+  const content = await media.make(kind, { words, picture, signal });
+  signal.throwIfAborted();
+  const id = randomUUID();
+  const { fileTypeFromBuffer } = await import('file-type');
+  const { mime = type } = (await fileTypeFromBuffer(content)) ?? {};
+  const isOfKind = mime.split('/')[0] === type.split('/')[0];
+  const made = { id: `${id}.${ending}`, words: userPrompt || kind, content, ending, type: isOfKind ? mime : type };
+  await keepMade(caller, projectId, made);
+  const title = userPrompt.trim();
+  return { [field]: id, ...(title.length <= longestTitle && { generatedtitle: title }) };
+}
