@@ -1,6 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { Client, StreamableHTTPClientTransport } from '@modelcontextprotocol/client';
 import { Client as FormerClient } from '@modelcontextprotocol/sdk/client/index.js';
 import { StreamableHTTPClientTransport as FormerTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
@@ -82,10 +83,34 @@ async function call(agent: Agent, name: string, given: Record<string, unknown> =
   return { isError, text: String(Object((content as unknown[])[0]).text) };
 }
 
+/** There are more tools than calls in a minute: it comes again when it is told to. */
+async function callPatiently(...given: Parameters<typeof call>): ReturnType<typeof call> {
+  try {
+    return await call(...given);
+  } catch (error) {
+    const [, seconds] = /Try again in (\d+) seconds/.exec(String(error)) ?? [];
+    if (!seconds) throw error;
+    await wait(Number(seconds) * 1000);
+    return callPatiently(...given);
+  }
+}
+
 const cidsOn = (page: Page) => page.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ cid }) => cid));
 
 /** Those that need not draw anything: messages between nobody, and a wireframe without widgets. */
 const others: Readonly<Record<string, RegExp>> = { render_sequence_diagram: /No link leads/, render_wireframe: /button \(140x40\)/ };
+
+/** Its formulas have to fit its ids. */
+const simulation = {
+  ...{ title: 'Shops', about: 'Guests of two shops', unit: 'month', steps: 12 },
+  knobs: [{ id: 'growth', label: 'Growth', value: 0.1, min: 0, max: 0.5, shown: 'percent' }],
+  quantities: [{ id: 'guests', label: 'Guests', start: '100', next: 'guests * (1 + growth)', shown: 'integer' }],
+  results: [{ id: 'half', label: 'Half', formula: 'guests / 2', shown: 'integer' }],
+  cards: [
+    { type: 'metric', title: 'Guests', shows: ['guests'], places: [] },
+    { type: 'mappoints', title: 'Shops', shows: ['guests', 'half'], places: ['Oslo', 'Lima'] },
+  ],
+};
 
 test.each(['present', 'former'] as const)(
   'the %s client of the protocol calls every tool: each draws what one undo takes back',
@@ -105,8 +130,9 @@ test.each(['present', 'former'] as const)(
         // What both editors have was tried on both by the other client.
         if (version === 'former' && called.size === called.add(name).size) continue;
         const before = await cidsOn(window);
-        const given = valueFor(inputSchema as Schema, version === 'former') as Record<string, unknown>;
-        const { isError, text } = await call(agent, name, given);
+        const isFitting = name === 'render_simulation';
+        const given = (isFitting ? simulation : valueFor(inputSchema as Schema, version === 'former')) as Record<string, unknown>;
+        const { isError, text } = await callPatiently(agent, name, given);
         const after = await cidsOn(window);
         const drawn = after?.filter((cid) => !before?.includes(cid)) ?? [];
         if (drawn.length > 0) await window.getByRole('button', { name: 'Undo', exact: true }).click();
@@ -153,6 +179,23 @@ test('an agent hears why it cannot draw, and after thirty calls when to come aga
   const refused = await post(calls[0]);
   expect([refused.status, Number(refused.headers.get('retry-after'))]).toEqual([429, expect.any(Number)]);
   expect(await (await post(message('ping'))).json()).toEqual({ jsonrpc: '2.0', id: 1, result: {} });
+});
+
+test('the places of a simulation are found, and an agent hears which formula cannot be read', async () => {
+  const { app, address } = await start();
+  const { editor } = await openProject(app);
+  const agent = await connectors.present(address('lattico'));
+  expect(await call(agent, 'render_simulation', simulation)).toMatchObject({ isError: false });
+  const points = await editor.evaluate(() => {
+    const [drawn] = qz_main.editorController?.page?.childComponents.data ?? [];
+    return JSON.parse(decodeURIComponent(Reflect.get(drawn ?? {}, 'simulatorData'))).spec.views[1].points;
+  });
+  expect(points).toMatchObject([
+    { label: 'Oslo', lat: expect.closeTo(59.9, 0), lng: expect.closeTo(10.7, 0) },
+    { label: 'Lima', lat: expect.closeTo(-12, 0) },
+  ]);
+  const wrong = { ...simulation, results: [{ ...simulation.results[0], formula: 'visitors / 2' }] };
+  expect((await call(agent, 'render_simulation', wrong)).text).toContain("'half' uses 'visitors'");
 });
 
 test('in a file of this machine a screen is drawn without a service', async () => {

@@ -1,5 +1,5 @@
-import { type CallToolResult, ProtocolError, Server, WebStandardStreamableHTTPServerTransport } from '@modelcontextprotocol/server';
 import type { Shell } from '../shell/shell.ts';
+import { answerCalls } from './answer-calls.ts';
 import { callTool, type Editor } from './call-tool.ts';
 import { findEditorWindow, findLatticoEditorWindow } from './find-editor.ts';
 import { LATTICO_MCP_REGISTRY } from './lattico-mcp.ts';
@@ -25,10 +25,6 @@ const endpoints: Readonly<Record<string, Endpoint>> = {
   },
 };
 
-/** A screen may hold its pictures. */
-const mostBytes = 32 * 1024 * 1024;
-const protocolVersion = '2025-03-26';
-
 /** Answers one request of an agent. Each has a server of its own: there is nothing to remember between two. */
 export async function answerAgent(shell: Shell, request: Request): Promise<Response> {
   const { pathname } = new URL(request.url);
@@ -39,30 +35,16 @@ export async function answerAgent(shell: Shell, request: Request): Promise<Respo
   const calls = await countCalls(request.clone());
   const { isRefused = false, headers = {} } = calls > 0 ? endpoint.limiter.take(calls) : {};
   if (isRefused) return Response.json(tooMany(headers['Retry-After']), { status: 429, headers });
-  const transport = new WebStandardStreamableHTTPServerTransport({ enableJsonResponse: true, maxRequestBodySize: mostBytes });
-  const server = serverOf(shell, endpoint);
-  await server.connect(transport);
-  const response = await transport.handleRequest(request);
+  const { name, registry, ...editor } = endpoint;
+  const response = await answerCalls(request, {
+    ...{ name, instructions, tools: registry.getToolDefinitions() },
+    call: (toolName, args) => {
+      const tool = registry.find(toolName);
+      return tool && callTool(shell, editor, registry, tool, args);
+    },
+  });
   for (const [name, value] of Object.entries(headers)) response.headers.set(name, value);
   return response;
-}
-
-function serverOf(shell: Shell, { name, registry, ...editor }: Endpoint): Server {
-  const server = new Server(
-    { name, version: '1.0.0' },
-    { capabilities: { tools: {} }, supportedProtocolVersions: [protocolVersion], instructions },
-  );
-  server.setRequestHandler('tools/list', () => ({ tools: registry.getToolDefinitions() as never }));
-  server.setRequestHandler('tools/call', async ({ params }): Promise<CallToolResult> => {
-    const tool = registry.find(params.name);
-    if (!tool) throw new ProtocolError(-32602, `There is no tool "${params.name}"`);
-    try {
-      return { content: [{ type: 'text', text: await callTool(shell, editor, registry, tool, params.arguments ?? {}) }] };
-    } catch (error) {
-      return { isError: true, content: [{ type: 'text', text: (error as Error).message }] };
-    }
-  });
-  return server;
 }
 
 const instructions = 'Draws on what the user has open in Quazel. Each call adds something in free room, and one undo takes it back.';

@@ -6,7 +6,7 @@ import type { Shell } from '../shell/shell.ts';
 /** Lets other programs of this machine draw on an open board. Their protocol loads with the first request. */
 export function startAgents(shell: Shell, port: number): Server {
   const server = createServer((request, response) => {
-    answer(shell, request, response).catch((error) => {
+    answer(request, response, async (given) => (await import('./endpoint.ts')).answerAgent(shell, given)).catch((error) => {
       console.error('[MCP]', error);
       if (!response.headersSent) response.writeHead(500);
       response.end();
@@ -22,17 +22,21 @@ export function startAgents(shell: Shell, port: number): Server {
   return server.listen(port, '127.0.0.1').unref();
 }
 
-async function answer(shell: Shell, incoming: IncomingMessage, response: ServerResponse): Promise<void> {
+/** Passes a request on in the form of the web, if it comes from this machine. */
+export async function answer(
+  incoming: IncomingMessage,
+  response: ServerResponse,
+  work: (request: Request) => Promise<Response>,
+): Promise<void> {
   const { headers, method, url = '/' } = incoming;
   if (!isFromThisMachine(headers)) return void response.writeHead(403).end();
-  const { answerAgent } = await import('./endpoint.ts');
   const hasBody = method !== 'GET' && method !== 'HEAD';
   const request = new Request(new URL(url, `http://${headers.host}`), {
     method,
     headers: Object.entries(headers).map(([name, value]): [string, string] => [name, String(value)]),
     ...(hasBody && { body: Readable.toWeb(incoming) as ReadableStream, duplex: 'half' }),
   } as RequestInit);
-  const answered = await answerAgent(shell, request);
+  const answered = await work(request);
   response.writeHead(answered.status, Object.fromEntries(answered.headers));
   if (answered.body) await pipeline(Readable.fromWeb(answered.body as never), response);
   else response.end();

@@ -1,17 +1,21 @@
 import { z } from 'zod';
 import { code, markdown } from '../../../contract/ai/writing.ts';
+import { functionList } from '../../../contract/powerups/simulator/functions.ts';
 import type { Kind } from '../../../service/ai/kind.ts';
 import board from '../../../service/ai/kinds/board.ts';
 import calendar from '../../../service/ai/kinds/calendar.ts';
 import checklist from '../../../service/ai/kinds/checklist.ts';
 import codeKind from '../../../service/ai/kinds/code.ts';
 import gantt from '../../../service/ai/kinds/gantt.ts';
+import graph from '../../../service/ai/kinds/graph.ts';
 import ideas from '../../../service/ai/kinds/ideas.ts';
 import kanban from '../../../service/ai/kinds/kanban.ts';
 import map from '../../../service/ai/kinds/map.ts';
 import markdownKind from '../../../service/ai/kinds/markdown.ts';
+import mindmap from '../../../service/ai/kinds/mindmap.ts';
 import poll from '../../../service/ai/kinds/poll.ts';
 import regions from '../../../service/ai/kinds/regions.ts';
+import simulation from '../../../service/ai/kinds/simulation.ts';
 import strategy from '../../../service/ai/kinds/strategy.ts';
 import swimlane from '../../../service/ai/kinds/swimlane.ts';
 import table from '../../../service/ai/kinds/table.ts';
@@ -45,6 +49,12 @@ export const planningTools: readonly Tool[] = [
   fromKind('gantt', 'Draws a Gantt chart: groups of tasks, each with its first and last day.', gantt, 'generatedtext'),
   fromKind('calendar', 'Draws a calendar with events. Without a start an event takes the whole day.', calendar, 'generatedtext'),
   fromKind('timeline', 'Draws a timeline: events by year, month or day.', timeline, 'generatedtext'),
+  fromKind(
+    'simulation',
+    `Draws a model of a system that runs step by step, with knobs to turn. Its formulas use ids, such as "saved * (1 + interest)", t for the step, and these functions: ${functionList}. Cards show ids; only mapregions and mappoints have places, one for each.`,
+    simulation,
+    'generatedsimulation',
+  ),
   fromKind('swimlane', 'Draws empty lanes, one below the other, for a process in which several take part.', swimlane, 'generatedtext'),
 ];
 
@@ -66,6 +76,15 @@ export const writingTools: readonly Tool[] = [
 ];
 
 export const graphTools: readonly Tool[] = [
+  fromKind('mindmap', 'Draws a mind map: a topic in the middle, its branches, and what belongs to each.', mindmap, 'generatedmindmap', {
+    clientPromptField: 'topic',
+  }),
+  fromKind(
+    'knowledge_graph',
+    'Draws topics as bubbles, as large as they are important, with what they have to do with each other.',
+    graph,
+    'generatedgraph',
+  ),
   fromKind(
     'tree',
     'Draws a tree from its root: people and who they report to, the parts of some work, or the pages of a site. "detail" is a role, an owner or a path.',

@@ -1,0 +1,199 @@
+import { z } from 'zod';
+import type { AgentInfo } from '../contract/ai/agent-frames.ts';
+import type { AssistantNews, Question } from '../contract/ai/assistant.ts';
+import type { BoardFrame, Generation } from '../contract/ai/board-frames.ts';
+import type { AIAnswer } from '../contract/ai/requests.ts';
+import { Hands, type Window } from '../service/ai/assistant/Hands.ts';
+import { Talking } from '../service/ai/assistant/Talking.ts';
+import { instructionsOf } from '../service/ai/kinds.ts';
+import { Model } from '../service/ai/Model.ts';
+import { sentenceOf } from '../service/Refusal.ts';
+import { AskingFirst } from './AskingFirst.ts';
+import { AutomationWork } from './AutomationWork.ts';
+import type { Board } from './Board.ts';
+import { BoardTools } from './BoardTools.ts';
+import { CommandModel } from './CommandModel.ts';
+import { deskOf, readPicture } from './desk.ts';
+
+type Frame<Name extends BoardFrame['t']> = Extract<BoardFrame, { t: Name }>;
+
+type Receiver = (board: Board, frame: BoardFrame) => unknown;
+
+/** A component's turn, which outlives the connection that has asked for it. */
+interface Writing {
+  board: Board;
+  readonly controller: AbortController;
+  end?: Parameters<Board['send']>[0];
+}
+
+/** So long the end of a turn waits for its board to come back, in milliseconds. */
+const patience = 15 * 60_000;
+const artifactPatience = 80_000;
+
+const intents = z.object({ intent: z.enum(['modify', 'create']) });
+
+/** Answers boards with a model of the user, or with the agent that a command starts. */
+export class Agent {
+  private readonly model: Model;
+  private readonly automations: AutomationWork;
+  readonly tools = new BoardTools();
+  private readonly talking = new Talking();
+  private readonly chats = new Map<string, { readonly board: Board; readonly controller: AbortController }>();
+  private readonly writings = new Map<string, Writing>();
+
+  constructor(private readonly command: string | undefined) {
+    this.model = command ? new CommandModel(command) : new Model();
+    this.automations = new AutomationWork(this.model);
+  }
+
+  async describe(): Promise<string> {
+    const [model] = await this.model.list();
+    if (this.command) return `your agent ${model}`;
+    return model ? `the model ${model}` : 'no model yet: start Ollama or LM Studio, and it is found';
+  }
+
+  async info(): Promise<AgentInfo> {
+    const [[name = ''], { agentWrites }] = await Promise.all([this.model.list(), import('../service/managers/ai/writing.ts')]);
+    // An agent reads files, and somebody else may have made the artifact that asks: the service answers it then.
+    return { artifactAi: !this.command, hasLocalAgent: name !== '', hasWorkspace: Boolean(this.command), writes: [...agentWrites()], name };
+  }
+
+  async take(board: Board, frame: BoardFrame): Promise<void> {
+    await (this.receivers[frame.t] as Receiver | undefined)?.(board, frame);
+  }
+
+  private readonly receivers: { readonly [Name in BoardFrame['t']]?: (board: Board, frame: Frame<Name>) => unknown } = {
+    register: (board, { fileMode = false, compturn }) => {
+      board.isFile = fileMode;
+      if (compturn) this.resume(board, compturn);
+    },
+    state: (board, { fileMode = false }) => {
+      board.isFile = fileMode;
+    },
+    result: (board, frame) => board.take(frame),
+    chat: (board, frame) => this.chat(board, frame),
+    generate: (board, frame) => this.generate(board, frame),
+    classify: (board, frame) => this.classify(board, frame),
+    forget: (board, { session }) => this.talking.memory.forget(board.token, session),
+    cancel: (_board, { id }) => {
+      this.chats.get(id)?.controller.abort();
+      this.writings.get(id)?.controller.abort();
+    },
+    'automation-auth': (_board, { server, token }) => this.automations.signIn(server, token),
+    'artifact-ai': (board, frame) => this.answerArtifact(board, frame),
+  };
+
+  /** A conversation ends with its connection. */
+  leave(board: Board): void {
+    for (const chat of this.chats.values()) if (chat.board === board) chat.controller.abort();
+  }
+
+  end(): void {
+    this.automations.end();
+    for (const { controller } of [...this.chats.values(), ...this.writings.values()]) controller.abort();
+  }
+
+  private async chat(board: Board, { id, text, query, canDraw = false }: Frame<'chat'>): Promise<void> {
+    const controller = new AbortController();
+    const { signal } = controller;
+    this.chats.set(id, { board, controller });
+    try {
+      const reply = query ? await this.converse(board, id, query, canDraw, signal) : { answer: await this.say(text, signal) };
+      board.send({ t: 'chat-end', id, ok: true, reply });
+    } catch (error) {
+      if (!signal.aborted) board.send({ t: 'chat-end', id, ok: false, error: explain(error) });
+    } finally {
+      this.chats.delete(id);
+    }
+  }
+
+  private converse(board: Board, id: string, query: Question, canDraw: boolean, signal: AbortSignal) {
+    const { model } = this;
+    const { attachedImageUrl: address } = query;
+    const picture = async () => (address ? readPicture(board, address, signal) : undefined);
+    const tell: Window['tell'] = (step) => board.send({ t: 'chat-step', id, step });
+    const window: Window = {
+      ask: async (name, fields) => ({ ...Object(await board.call('query', { name, query: { ...fields } }, signal)) }),
+      ...{ tell, picture, canDraw, asksNothing: Boolean(query.instructions) },
+    };
+    const place = {
+      tell: ({ text, step }: Partial<AssistantNews>) => (step ? tell(step) : text && board.send({ t: 'chat-text', id, text })),
+      picture,
+    };
+    const talker = { model, signal, username: board.token };
+    if (!(model instanceof CommandModel)) {
+      return this.talking.answer(talker, query, { ...place, handsFor: (room) => new Hands({ model, signal }, query, window, room) });
+    }
+    const tools = this.tools.open({ board, signal, tell });
+    const hands = new AskingFirst({ model, signal }, query, window);
+    const answer = this.talking.answer({ ...talker, model: model.withTools(tools) }, withIds(query), {
+      ...{ ...place, place: 'agent' },
+      handsFor: () => hands,
+    });
+    return answer.finally(() => this.tools.close(tools));
+  }
+
+  /** Plain words to plain words. */
+  private async say(words: string, signal: AbortSignal, instructions = ''): Promise<string> {
+    let answer = '';
+    for await (const said of this.model.talk({ instructions, history: [{ role: 'user', content: words }], signal }))
+      if (said.type === 'text') answer += said.text;
+    return answer;
+  }
+
+  private async classify(board: Board, { id, text }: Frame<'classify'>): Promise<void> {
+    const request = { ...(await instructionsOf('intent')), words: text.slice(0, 1000), signal: AbortSignal.timeout(5000) };
+    const { answer } = await this.model.fill(intents, request).catch(() => ({ answer: { intent: 'create' as const } }));
+    board.send({ t: 'intent', id, ...answer });
+  }
+
+  private async generate(board: Board, { id, request }: Frame<'generate'>): Promise<void> {
+    const controller = new AbortController();
+    const writing: Writing = { board, controller };
+    this.writings.set(id, writing);
+    try {
+      writing.end = { t: 'generated', id, ok: true, answer: await this.write(writing, request) };
+    } catch (error) {
+      writing.end = { t: 'generated', id, ok: false, error: explain(error) };
+    }
+    if (controller.signal.aborted || writing.board.isOpen) {
+      this.writings.delete(id);
+      writing.board.send(writing.end);
+    } else setTimeout(() => this.writings.delete(id), patience).unref();
+  }
+
+  private async write(writing: Writing, { cmd, comptype = '', aitype = '', data }: Generation): Promise<Omit<AIAnswer, 'cmd' | 'reqid'>> {
+    const { fillComponent, tools } = await import('../service/managers/ai/writing.ts');
+    const { signal } = writing.controller;
+    const asking = { model: this.model, data: { reqid: '', ...data }, signal, desk: deskOf(() => writing.board, signal) };
+    return cmd === 'gencompdata' ? fillComponent(comptype, asking) : tools(aitype)(asking);
+  }
+
+  /** The board is back, and asks for its turn. */
+  private resume(board: Board, id: string): void {
+    const writing = this.writings.get(id);
+    if (writing) writing.board = board;
+    if (writing && !writing.end) return;
+    this.writings.delete(id);
+    board.send(writing?.end ?? { t: 'generated', id, ok: false, isUnknown: true });
+  }
+
+  private async answerArtifact(board: Board, { id, prompt, json }: Frame<'artifact-ai'>): Promise<void> {
+    try {
+      const answer = await this.say(prompt, AbortSignal.timeout(artifactPatience), json ? 'Answer with JSON and nothing else.' : '');
+      board.send({ t: 'artifact-answer', id, answer });
+    } catch (error) {
+      board.send({ t: 'artifact-answer', id, error: explain(error) });
+    }
+  }
+}
+
+/** An agent that has tools names components by their ids. */
+function withIds(query: Question): Question {
+  const { reference, selected = [] } = query;
+  if (!reference || selected.length === 0) return query;
+  const ids = selected.map(({ cid, componentType }) => `${componentType} ${cid}`).join(', ');
+  return { ...query, reference: { ...reference, words: `${reference.words}\n\nThis is selected on the board, by kind and cid: ${ids}` } };
+}
+
+const explain = (error: unknown): string => sentenceOf(error as Error);

@@ -1,0 +1,56 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { z } from 'zod';
+import type { AgentWork } from '../contract/automations/agent-work.ts';
+import type { Model } from '../service/ai/Model.ts';
+import { sentenceOf } from '../service/Refusal.ts';
+
+/** How long it rests when the service cannot be reached, in milliseconds. */
+const rest = 5000;
+
+type Done = { readonly id: string; readonly answer: string } | { readonly id: string; readonly error: string };
+
+/** Writes what the automations of a user make, for as long as the program runs: no board has to be open. */
+export class AutomationWork {
+  private current = new AbortController();
+  private server = '';
+
+  constructor(private readonly model: Model) {}
+
+  /** One service at a time, with the newest token. */
+  signIn(server: string, token: string): void {
+    this.end();
+    Object.assign(this, { current: new AbortController(), server });
+    void this.work(token, this.current.signal).catch(() => {});
+  }
+
+  end(): void {
+    this.current.abort();
+  }
+
+  private async work(token: string, signal: AbortSignal): Promise<void> {
+    let done: Done | undefined;
+    while (!signal.aborted) {
+      const body = JSON.stringify({ token, ...(done && { done }) });
+      const headers = { 'content-type': 'application/json' };
+      const address = new URL('/call/api/automations/agentwork', this.server);
+      const response = await fetch(address, { method: 'POST', headers, body, signal }).catch(() => undefined);
+      // The next window that is paired brings another token.
+      if (response?.status === 401) return;
+      if (!response?.ok) {
+        await wait(rest, undefined, { signal });
+        continue;
+      }
+      const { work } = (await response.json()) as { work?: Omit<AgentWork, 'username'> };
+      done = work && (await this.write(work, signal));
+    }
+  }
+
+  private async write({ id, schema, ...asked }: Omit<AgentWork, 'username'>, signal: AbortSignal): Promise<Done> {
+    try {
+      const { answer } = await this.model.fill(z.fromJSONSchema(JSON.parse(schema)), { ...asked, signal } as never);
+      return { id, answer: JSON.stringify(answer) };
+    } catch (error) {
+      return { id, error: sentenceOf(error as Error) };
+    }
+  }
+}

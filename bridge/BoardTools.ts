@@ -1,0 +1,207 @@
+import { randomUUID } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { z } from 'zod';
+import { answerCalls } from '../app/agents/answer-calls.ts';
+import { MINDCOVE_MCP_REGISTRY as drawing } from '../app/agents/mindcove-mcp.ts';
+import type { Arguments, Tool, ToolEnvelope } from '../app/agents/ToolRegistry.ts';
+import { artifactFiles, type PlanPick } from '../contract/ai/agent-frames.ts';
+import { planning } from '../contract/ai/hands.ts';
+import { showStep, type Window } from '../service/ai/assistant/Hands.ts';
+import { instructionsOf } from '../service/ai/kinds.ts';
+import type { Board } from './Board.ts';
+
+/** A turn in which an agent may use the tools of a board. */
+interface Turn extends Pick<Window, 'tell'> {
+  readonly board: Board;
+  readonly signal: AbortSignal;
+}
+
+interface BoardTool {
+  readonly description: string;
+  readonly shape: z.ZodType;
+  /** What the user sees while it runs. */
+  readonly label: string;
+  /** It needs the service, which a local file has not. */
+  readonly isOnline?: boolean;
+  run(turn: Turn, given: never): Promise<unknown>;
+}
+
+const tool = <Shape extends z.ZodType>(
+  described: Omit<BoardTool, 'run' | 'shape'> & { readonly shape: Shape; run(turn: Turn, given: z.output<Shape>): Promise<unknown> },
+): BoardTool => described;
+
+const url = z.object({ url: z.string() });
+const web = (description: string, label: string, op: string) =>
+  tool({
+    ...{ description, label },
+    shape: url,
+    isOnline: true,
+    run: ({ board, signal }, { url }) => board.call('web', { op, url }, signal),
+  });
+const query = (board: Board, name: string, given: object, signal: AbortSignal) =>
+  board.call('query', { name, query: { ...given } }, signal);
+
+/** What an agent can do on a board besides drawing. */
+const tools: Readonly<Record<string, BoardTool>> = {
+  search_board: tool({
+    description:
+      'Finds what stands on the board. Without a pattern it lists everything. Each thing has a "cid", by which other tools take it.',
+    label: 'Searching the board',
+    shape: z.object({ pattern: z.string().optional().describe('A regular expression'), limit: z.int().min(1).max(400).default(200) }),
+    run: ({ board, signal }, given) => query(board, 'boardsearch', given, signal),
+  }),
+  read_component: tool({
+    description: 'Reads what one component of the board holds.',
+    label: 'Reading',
+    shape: z.object({ cid: z.string() }),
+    run: ({ board, signal }, given) => query(board, 'modifydata', given, signal),
+  }),
+  arrange_board: tool({
+    description: 'Moves things on the board together, in groups that stand side by side.',
+    label: 'Arranging',
+    shape: z.object({ groups: z.array(z.object({ items: z.array(z.string()).min(1).describe('Their cids') })).min(1) }),
+    run: ({ board, signal }, given) => query(board, 'arrange', given, signal),
+  }),
+  change_component: tool({
+    description: 'Has a component of the board changed: its words, what it lists, how it looks.',
+    label: 'Changing',
+    shape: z.object({ wish: z.string().min(1).describe('What is to change'), cid: z.string() }),
+    run: ({ board, signal }, { cid, wish: words }) => board.call('change', { cid, words }, signal),
+  }),
+  convert_component: tool({
+    description: 'Has something else made of what a component holds, beside it. The "convertsTo" of read_component says what it can be.',
+    label: 'Converting',
+    shape: z.object({ to: z.string().min(1), cid: z.string(), wish: z.string().default('').describe('What else to mind') }),
+    run: ({ board, signal }, { cid, to, wish: words }) => board.call('change', { cid, words, to }, signal),
+  }),
+  make_artifact: tool({
+    description:
+      'Makes an artifact, a small application that the team uses on the board, from the files that you write. Called without files it says how one is written, or with a cid what is stored there. With "merge" the files that you leave out stay as they are.',
+    label: 'Making an artifact',
+    isOnline: true,
+    shape: z.object({
+      // The user reads the first text beside the label.
+      title: z.string().default('').describe('What it is, in a few words'),
+      cid: z.string().optional().describe('Of the artifact that is to change'),
+      merge: z.boolean().default(false),
+      files: artifactFiles.default({}),
+    }),
+    async run({ board, signal }, { cid, merge, files }) {
+      if (Object.keys(files).length > 0) return board.call('artifact', { merge, files, ...(cid && { cid }) }, signal);
+      if (cid) return board.call('read-artifact', { cid }, signal);
+      const { instructions, examples } = await instructionsOf('artifact');
+      return [instructions, ...examples.map(({ words, answer }) => `An example, ${words}:\n\n${answer}`)].join('\n\n');
+    },
+  }),
+  plan_board: tool({
+    description:
+      'Plans several things for the board. The user picks from them, and those are made together in one section. Use it for anything larger.',
+    label: 'Planning',
+    shape: planning,
+    run: plan,
+  }),
+  fetch_webpage: web('Reads the text of a web page.', 'Reading page', 'fetch'),
+  extract_website_styles: web('Reads the colours, fonts and look of a web site.', 'Extracting styles', 'styles'),
+  extract_website_images: web('Lists the pictures of a web page.', 'Finding images', 'images'),
+  generate_image: tool({
+    description: 'Has a picture drawn and puts it onto the board.',
+    label: 'Drawing a picture',
+    shape: z.object({ prompt: z.string().min(1) }),
+    isOnline: true,
+    run: ({ board, signal }, { prompt }) => board.call('server-gen', { label: 'image', prompt }, signal),
+  }),
+};
+
+async function plan({ board, signal }: Turn, { title: boardTitle, items }: z.output<typeof planning>): Promise<unknown> {
+  const pick = (await board.call('plan-pick', { boardTitle, items }, signal)) as PlanPick;
+  if ('cancelled' in pick) return 'The user wants none of this.';
+  const chosen = items.flatMap((item, index) =>
+    'auto' in pick || pick.items.includes(index) ? { ...item, withPictures: 'itemImages' in pick && pick.itemImages[index] === true } : [],
+  );
+  return chosen.length > 0 ? board.call('make', { boardTitle, items: chosen }, signal) : 'The user wants none of this.';
+}
+
+/** The tools of the boards on which an agent works, each turn at an address of its own, which nobody else knows. */
+export class BoardTools {
+  private readonly turns = new Map<string, Turn>();
+  /** Set once the server listens. */
+  origin = '';
+
+  /** They are there until the turn ends. */
+  open(turn: Turn): string {
+    const path = `/tools/${randomUUID()}`;
+    this.turns.set(path, turn);
+    turn.signal.addEventListener('abort', () => this.turns.delete(path), { once: true });
+    return this.origin + path;
+  }
+
+  close(address: string): void {
+    this.turns.delete(address.slice(this.origin.length));
+  }
+
+  async answer(request: Request): Promise<Response> {
+    const turn = this.turns.get(new URL(request.url).pathname);
+    if (!turn) return new Response(null, { status: 404 });
+    if (request.method !== 'POST') return new Response(null, { status: 405, headers: { allow: 'POST' } });
+    const isOffered = ({ isOnline = false }: { readonly isOnline?: boolean }) => !isOnline || !turn.board.isFile;
+    const own = Object.entries(tools).filter(([, each]) => isOffered(each));
+    const drawn = drawing.getToolDefinitions().filter(({ name }) => isOffered(drawing.find(name) ?? {}));
+    const definitions = own.map(([name, { description, shape }]) => {
+      const { $schema: _, ...inputSchema } = z.toJSONSchema(shape, { io: 'input' });
+      return { name, description, inputSchema };
+    });
+    return answerCalls(request, {
+      name: 'Quazel board',
+      instructions: 'The board that the user has open. Each drawing comes into free room, and one undo takes it back.',
+      tools: [...definitions, ...drawn],
+      call: (name, args) => {
+        const [, found] = own.find(([each]) => each === name) ?? [];
+        const pencil = drawn.some((each) => each.name === name) ? drawing.find(name) : undefined;
+        if (found) return useTool(turn, found, args);
+        return pencil && draw(turn, pencil, args);
+      },
+    });
+  }
+}
+
+async function useTool(turn: Turn, { shape, label, run }: BoardTool, args: Arguments): Promise<string> {
+  const given = read(shape, args);
+  const [detail = ''] = Object.values(Object(given)).filter((value) => typeof value === 'string');
+  const work = () => run(turn, given as never);
+  const answer = await showStep(turn, label, String(detail), work);
+  return typeof answer === 'string' ? answer : JSON.stringify(answer);
+}
+
+async function draw(turn: Turn, pencil: Tool, args: Arguments): Promise<string> {
+  const { board, signal } = turn;
+  const asksForWidgets = pencil.mcpToolName === 'render_wireframe' && !(Array.isArray(args.nodes) && args.nodes.length > 0);
+  if (asksForWidgets) return readFile(join(import.meta.dirname, '..', 'pages', 'wireframe-widgets.txt'), 'utf8');
+  const given = read(pencil.shape, drawing.sanitizeFlowData(args)) as Arguments;
+  const gdata = pencil.clientIsHtmlConversion ? screenOf(pencil, given) : drawing.mapToolToGdata(pencil.mcpToolName, given);
+  const label = pencil.clientPrompt;
+  const isOnline = pencil.isOnline === true;
+  return showStep(turn, 'Drawing', label, async () =>
+    String(await board.call('draw', { label, isOnline, gdata: { ...gdata, aitype: pencil.clientAitype } }, signal)),
+  );
+}
+
+/** The board measures the page itself. */
+function screenOf({ clientAitype: aitype, clientComp: comp }: Tool, { html, title, device = 'desktop' }: Arguments): ToolEnvelope {
+  const wireframeTitle = title || htmlDocTitle(String(html)) || 'Screen';
+  return { aitype, ...(comp && { comp }), apptype: device, data: { html, wireframeTitle, title: wireframeTitle } };
+}
+
+function read<Answer>(shape: z.ZodType<Answer>, args: unknown): Answer {
+  const { data, error } = shape.safeParse(args);
+  if (error) throw new Error(`These arguments cannot be used:\n${z.prettifyError(error)}`);
+  return data;
+}
+
+/** What a page calls itself, unless that says nothing. */
+export function htmlDocTitle(html: string): string {
+  const title = (/<title[^>]*>([\s\S]*?)<\/title>/i.exec(html)?.[1] ?? '').replaceAll(/\s+/g, ' ').trim();
+  return title.length > 40 || saysNothing.test(title) ? '' : title;
+}
+
+const saysNothing = /^(?:document|untitled|title|page|home page|wireframe|mockup|screen|prototype|app|home|index)$/i;

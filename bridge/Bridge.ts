@@ -1,0 +1,105 @@
+import { createServer, type IncomingMessage } from 'node:http';
+import { type WebSocket, WebSocketServer } from 'ws';
+import { answer } from '../app/agents/start-agents.ts';
+import { type BoardFrame, boardFrame } from '../contract/ai/board-frames.ts';
+import { application } from '../service/base/origins.ts';
+import { Agent } from './Agent.ts';
+import { Board } from './Board.ts';
+import { Pairing } from './Pairing.ts';
+
+interface Options {
+  /** Where it keeps who is paired. */
+  readonly profile: string;
+  /** Starts an agent in place of the model. */
+  readonly command?: string | undefined;
+  tell(sentence: string): void;
+}
+
+/** Pictures come along in the frames. */
+const mostBytes = 64 * 1024 * 1024;
+
+/** Brings the user's own agent to the boards that are open on this machine. */
+export class Bridge {
+  private readonly server = createServer((request, response) => {
+    answer(request, response, (given) => this.agent.tools.answer(given)).catch((error) => {
+      this.options.tell(`A tool failed: ${error.stack}`);
+      response.destroy();
+    });
+  });
+  private readonly sockets = new WebSocketServer({ server: this.server, maxPayload: mostBytes, verifyClient: isFromApplication });
+  private readonly pairing: Pairing;
+  private readonly agent: Agent;
+
+  constructor(private readonly options: Options) {
+    this.pairing = new Pairing(options.profile, options.tell);
+    this.agent = new Agent(options.command);
+    this.sockets.on('connection', (socket) => this.serve(socket));
+    // The server tells it too.
+    this.sockets.on('error', () => {});
+  }
+
+  async listen(port: number): Promise<void> {
+    await new Promise<void>((resolve, reject) => this.server.once('error', reject).listen(port, '127.0.0.1', resolve));
+    this.agent.tools.origin = `http://127.0.0.1:${port}`;
+    this.options.tell(
+      `Boards on this machine reach ${await this.agent.describe()} now. Choose "Connect your own agent" under "Model Settings" beside Veka.`,
+    );
+    this.pairing.showCode();
+  }
+
+  async close(): Promise<void> {
+    this.agent.end();
+    for (const socket of this.sockets.clients) socket.terminate();
+    this.server.closeAllConnections();
+    await new Promise((resolve) => this.server.close(resolve));
+  }
+
+  private serve(socket: WebSocket): void {
+    const board = new Board(socket);
+    socket.on('message', (data) => {
+      const frame = readFrame(String(data));
+      if (frame) void this.take(board, frame).catch((error) => this.options.tell(`A board's request failed: ${error.stack}`));
+    });
+    socket.on('error', () => {});
+    socket.on('close', () => {
+      board.leave();
+      this.agent.leave(board);
+    });
+  }
+
+  private async take(board: Board, frame: BoardFrame): Promise<void> {
+    if (frame.t === 'hello' && frame.token && this.pairing.knows(frame.token)) return this.letIn(board, frame.token);
+    if (frame.t === 'hello') {
+      this.pairing.showCode();
+      return board.send({ t: 'code' });
+    }
+    if (frame.t === 'pair') {
+      const token = this.pairing.try(frame.code);
+      if (token) return this.letIn(board, token);
+      return board.send({ t: 'refused', message: this.pairing.isResting ? tooManyCodes : wrongCode });
+    }
+    // Whoever has not been let in yet is not heard.
+    if (board.token) return this.agent.take(board, frame);
+  }
+
+  private async letIn(board: Board, token: string): Promise<void> {
+    const agent = await this.agent.info();
+    board.token = token;
+    board.send({ t: 'paired', token, agent });
+  }
+}
+
+const wrongCode = 'This code is not right. Look at the newest one in your bridge terminal.';
+const tooManyCodes = 'Too many wrong codes. Wait a minute, then enter the newest one in your bridge terminal.';
+
+/** Any web page can open a socket to this machine, but none hides where it comes from. */
+const isFromApplication = ({ req }: { req: IncomingMessage }): boolean => req.headers.origin === application;
+
+/** Nothing for what no board sends. */
+function readFrame(text: string): BoardFrame | undefined {
+  try {
+    return boardFrame.safeParse(JSON.parse(text)).data;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,38 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { Pairing } from './Pairing.ts';
+
+afterEach(() => void vi.useRealTimers());
+
+function start() {
+  const told: string[] = [];
+  const profile = mkdtempSync(join(tmpdir(), 'quazel-pairing-'));
+  const pairing = new Pairing(profile, (sentence) => told.push(sentence));
+  pairing.showCode();
+  return { pairing, profile, told, code: () => told.at(-1)?.split(': ')[1] ?? '' };
+}
+
+test('a code lets one board in, whose token holds for later runs', () => {
+  const { pairing, profile, told, code } = start();
+  const first = code();
+  const token = pairing.try(` ${first} `) ?? '';
+  expect(new Pairing(profile, () => {}).knows(token)).toBe(true);
+  expect(pairing.knows('')).toBe(false);
+  // A second board waits with the same code on its screen.
+  expect(pairing.try(first)).toBeUndefined();
+  expect(told).toHaveLength(2);
+  expect(pairing.try(code())).toBeTruthy();
+});
+
+test('whoever guesses has five tries in a minute', () => {
+  vi.useFakeTimers();
+  const { pairing, code } = start();
+  const first = code();
+  for (let tries = 0; tries < 5; tries++) expect(pairing.try('guess')).toBeUndefined();
+  expect(code()).not.toBe(first);
+  expect(pairing.try(code())).toBeUndefined();
+  vi.advanceTimersByTime(60_000);
+  expect(pairing.try(code())).toBeTruthy();
+});

@@ -1,0 +1,127 @@
+import type { AgentFrame } from '../../../../../contract/ai/agent-frames.ts';
+import type { BoardFrame } from '../../../../../contract/ai/board-frames.ts';
+import { shared } from '../../../common/shell.ts';
+import { readStored, writeStored } from '../../../common/utils/storage.ts';
+import { TOKEN_KEY } from './token-key.ts';
+
+/** In milliseconds; each further wait is twice as long. */
+export const RECONNECT_MIN_MS = 1000;
+/** How long a wait gets, and how many attempts in a row may find nobody: whoever has asked for the agent sits and waits for it. */
+const [unasked, asked] = [
+  { longestWait: 15_000, most: 5 },
+  { longestWait: 3000, most: 300 },
+];
+
+/** With "pairing" the program waits for its code. */
+export type Status = 'disconnected' | 'connecting' | 'pairing' | 'connected';
+
+interface Told {
+  frame(frame: AgentFrame): void;
+  /** The status is another one. */
+  changed(): void;
+  opened(): void;
+  closed(): void;
+}
+
+/** The socket to the program that brings the user's agent, opened anew whenever it was lost. */
+export class Link {
+  status: Status = 'disconnected';
+  /** The user wants the agent. */
+  isEnabled = false;
+  /** The user has asked for it in this window, or has had it. */
+  isWanted = false;
+  /** Counts them. */
+  connection = 0;
+  private socket: WebSocket | null = null;
+  private delay = RECONNECT_MIN_MS;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private coldFailures = 0;
+
+  constructor(private readonly told: Told) {}
+
+  get hasSocket(): boolean {
+    return this.socket !== null;
+  }
+
+  get isOpen(): boolean {
+    return this.socket?.readyState === WebSocket.OPEN;
+  }
+
+  enable(): void {
+    this.isEnabled = true;
+    if (!this.socket) this.start();
+  }
+
+  disable(): void {
+    this.isEnabled = false;
+    clearTimeout(this.timer);
+    this.socket?.close();
+    this.become('disconnected');
+  }
+
+  /** Tries at once, and again as often as at first. */
+  start(): void {
+    clearTimeout(this.timer);
+    Object.assign(this, { delay: RECONNECT_MIN_MS, coldFailures: 0 });
+    void this.open();
+  }
+
+  send(frame: BoardFrame): void {
+    if (this.isOpen) this.socket?.send(JSON.stringify(frame));
+  }
+
+  /** It lets a board in that knows a token. */
+  greet(): void {
+    const token = readStored<string>(TOKEN_KEY);
+    this.send({ t: 'hello', ...(token && { token }) });
+  }
+
+  become(status: Status): void {
+    if (status === this.status) return;
+    this.status = status;
+    if (status === 'connected') this.isWanted = true;
+    this.told.changed();
+  }
+
+  private async open(): Promise<void> {
+    const socket = new WebSocket(`ws://127.0.0.1:${shared.bridgePort}/`);
+    let hasOpened = false;
+    this.socket = socket;
+    this.connection++;
+    this.become('connecting');
+    // What checks the frames is there before the first of them.
+    const shapes = import('../../../../../contract/ai/agent-frames.ts');
+    socket.onopen = () => {
+      hasOpened = true;
+      Object.assign(this, { delay: RECONNECT_MIN_MS, coldFailures: 0 });
+      this.told.opened();
+      this.greet();
+    };
+    socket.onmessage = async ({ data }) => {
+      const { agentFrame } = await shapes;
+      const { data: frame, error } = agentFrame.safeParse(JSON.parse(data));
+      if (this.socket !== socket) return;
+      if (error) console.error('[agent] A frame that cannot be read:', error);
+      else this.told.frame(frame);
+    };
+    socket.onclose = () => {
+      if (this.socket !== socket) return;
+      this.socket = null;
+      this.told.closed();
+      this.become('disconnected');
+      if (this.isEnabled) this.scheduleReconnect(hasOpened);
+    };
+  }
+
+  private scheduleReconnect(hasOpened: boolean): void {
+    if (!hasOpened) this.coldFailures++;
+    const { longestWait, most } = this.isWanted ? asked : unasked;
+    if (this.coldFailures >= most) return;
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => void this.open(), this.delay);
+    this.delay = Math.min(this.delay * 2, longestWait);
+  }
+}
+
+/** It lets this browser in from now on. */
+export const keepToken = (token: string): void => writeStored(TOKEN_KEY, token);

@@ -1,0 +1,151 @@
+import fc from 'fast-check';
+import { afterEach, expect, test, vi } from 'vitest';
+import type { AgentFrame } from '../../../../../contract/ai/agent-frames.ts';
+import type { BoardFrame } from '../../../../../contract/ai/board-frames.ts';
+import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
+import { AgentBridgeController } from './AgentBridgeController.ts';
+
+/** The other end of a connection. */
+class Bridge extends EventTarget {
+  static readonly OPEN = 1;
+  static all: Bridge[] = [];
+  readyState = 0;
+  readonly heard: BoardFrame[] = [];
+  onopen = () => {};
+  onclose = () => {};
+  onmessage: (event: { data: string }) => unknown = () => {};
+
+  constructor() {
+    super();
+    Bridge.all.push(this);
+  }
+
+  static get last(): Bridge {
+    return Bridge.all.at(-1) as Bridge;
+  }
+
+  open(): void {
+    this.readyState = 1;
+    this.onopen();
+  }
+
+  say(frame: AgentFrame): void {
+    if (this.readyState === 1) this.onmessage({ data: JSON.stringify(frame) });
+  }
+
+  send(text: string): void {
+    this.heard.push(JSON.parse(text));
+  }
+
+  close(): void {
+    if (this.readyState === 3) return;
+    this.readyState = 3;
+    this.onclose();
+  }
+
+  of<Name extends BoardFrame['t']>(name: Name): Extract<BoardFrame, { t: Name }>[] {
+    return this.heard.filter((frame): frame is Extract<BoardFrame, { t: Name }> => frame.t === name);
+  }
+}
+
+const agent = { artifactAi: true, hasLocalAgent: true, hasWorkspace: false, writes: ['QZ_CheckList_ID'], name: 'test' };
+const paired: AgentFrame = { t: 'paired', token: 'secret', agent };
+
+async function connect() {
+  Bridge.all = [];
+  vi.stubGlobal('WebSocket', Bridge);
+  const { editor } = await openTestBoard(storedNote('a', 5000, 5000));
+  const bridge = new AgentBridgeController(editor);
+  bridge.autoConnect();
+  Bridge.last.open();
+  Bridge.last.say(paired);
+  await soon(() => expect(bridge.isConnected()).toBe(true));
+  return bridge;
+}
+
+/** What is loaded on first use takes its time on a busy machine. */
+const soon = (check: () => unknown) => vi.waitFor(check, 20_000);
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+  localStorage.clear();
+});
+
+test('whatever comes in whatever order, each call of a tool has one result, and nothing waits for a turn that is over', async () => {
+  const bridge = await connect();
+  const call = fc.record({ do: fc.constant('call' as const), id: fc.nat(8), name: fc.constantFrom('boardsearch', 'nonsense') });
+  const turn = fc.constantFrom('chat', 'end chat', 'text', 'write', 'written', 'unknown', 'lose').map((name) => ({ do: name }) as const);
+  await fc.assert(
+    fc.asyncProperty(fc.array(fc.oneof(call, turn), { maxLength: 30 }), async (steps) => {
+      let [open, begun] = [0, 0];
+      const calls = new Map<Bridge, Set<number>>();
+      const stop = new AbortController();
+      const writing: Promise<unknown>[] = [];
+      for (const step of steps) {
+        const other = Bridge.last;
+        const chat = other.of('chat').at(-1)?.id ?? 'none';
+        const written = other.of('generate').at(-1)?.id ?? 'none';
+        if ('id' in step) {
+          if (other.readyState === 1) calls.set(other, (calls.get(other) ?? new Set()).add(step.id));
+          other.say({ t: 'query', id: step.id, name: step.name, query: {} });
+        }
+        if (step.do === 'chat' && bridge.sendChat('Hello', { onDone: () => open-- })) open++;
+        if (step.do === 'text') other.say({ t: 'chat-text', id: chat, text: 'Hi' });
+        if (step.do === 'end chat') other.say({ t: 'chat-end', id: chat, ok: true, reply: { answer: 'Hi' } });
+        if (step.do === 'write') {
+          begun++;
+          const request = { cmd: 'gencompdata', comptype: 'QZ_CheckList_ID', data: { prompt: 'To do' } } as const;
+          writing.push(bridge.generate(request, stop.signal).catch(() => {}));
+        }
+        if (step.do === 'written') other.say({ t: 'generated', id: written, ok: true, answer: { data: {} } });
+        if (step.do === 'unknown') other.say({ t: 'generated', id: written, ok: false, isUnknown: true });
+        if (step.do === 'lose') {
+          // What it has said is read before it is gone.
+          await soon(() => expect(new Set(other.of('result').map(({ id }) => id))).toEqual(calls.get(other) ?? new Set()));
+          other.close();
+          bridge.disable();
+          bridge.autoConnect();
+          Bridge.last.open();
+          Bridge.last.say(paired);
+        }
+        await soon(() => expect(bridge.isConnected()).toBe(true));
+      }
+      await soon(() => {
+        for (const [other, ids] of calls)
+          expect(
+            other
+              .of('result')
+              .map(({ id }) => id)
+              .toSorted(),
+          ).toEqual([...ids].toSorted());
+      });
+      Bridge.last.close();
+      stop.abort();
+      expect(open).toBe(0);
+      expect((await Promise.all(writing)).length).toBe(begun);
+      bridge.disable();
+      bridge.autoConnect();
+      Bridge.last.open();
+      Bridge.last.say(paired);
+      await soon(() => expect(bridge.isConnected()).toBe(true));
+    }),
+    { numRuns: 40 },
+  );
+});
+
+test('a component’s turn outlives its connection, and a program that was started anew gets it again', async () => {
+  const bridge = await connect();
+  const first = Bridge.last;
+  const writing = bridge.generate({ cmd: 'gencompdata', comptype: 'QZ_CheckList_ID', data: { prompt: 'To do' } });
+  const [asked] = first.of('generate');
+  first.close();
+  await soon(() => expect(Bridge.last).not.toBe(first));
+  Bridge.last.open();
+  Bridge.last.say(paired);
+  await soon(() => expect(Bridge.last.of('register')[0]).toMatchObject({ compturn: asked?.id, url: location.origin + location.pathname }));
+  Bridge.last.say({ t: 'generated', id: asked?.id ?? '', ok: false, isUnknown: true });
+  await soon(() => expect(Bridge.last.of('generate')).toEqual([asked]));
+  Bridge.last.say({ t: 'generated', id: asked?.id ?? '', ok: true, answer: { data: { generatedtodo: '{}' } } });
+  expect(await writing).toEqual({ data: { generatedtodo: '{}' } });
+});

@@ -1,0 +1,164 @@
+import type { PictureSlot, PlanPick, ToolFrame } from '../../../../../contract/ai/agent-frames.ts';
+import type { QueryName } from '../../../../../contract/rooms/queries.ts';
+import { dataAddress } from '../../../common/media/data-file.ts';
+import { fetchFile, pictureAddress } from '../../../common/media/picture-address.ts';
+import { tellProblem } from '../../../common/problems.ts';
+import { convertContent } from '../../../editor/components/base/convert-content.ts';
+import { convertTargetsOf, readableCompName } from '../../../editor/components/base/converting.ts';
+import type { Generated } from '../../../editor/components/base/GeneratingToolbar.ts';
+import type { Envelope } from '../../../editor/generating/AIToolsController.ts';
+import { changeComponents } from '../../../editor/generating/change-content.ts';
+import { obstacleIn } from '../../../editor/generating/obstacle.ts';
+import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
+import type { BoardAssistant } from '../assistant/BoardAssistant.ts';
+import { type Asset, fillSlots, slotsIn } from './picture-slots.ts';
+
+type Run<Name extends ToolFrame['t']> = (
+  editor: BoardController,
+  frame: Extract<ToolFrame, { t: Name }>,
+  /** The user wants none of it any more. */
+  signal: AbortSignal,
+) => unknown;
+
+/** They take the service, which a local file has not. */
+const SERVER_ONLY_FRAMES: readonly ToolFrame['t'][] = ['web', 'pictures', 'read-picture', 'server-gen', 'artifact', 'read-artifact'];
+/** They bring something onto the board: whoever may not do that is asked nothing, and no picture is drawn in vain. */
+const CHANGING_FRAMES: readonly ToolFrame['t'][] = ['draw', 'plan-pick', 'make', 'change', 'server-gen', 'artifact'];
+
+const tools: { readonly [Name in ToolFrame['t']]: Run<Name> } = {
+  async query(editor, { name, query }) {
+    const { queries } = await import('../../../editor/generating/queries.ts');
+    if (!Object.hasOwn(queries, name)) throw new Error(`There is no query "${name}".`);
+    const answer = await queries[name as QueryName](editor, query);
+    const component = name === 'modifydata' ? editor.page?.getComponentByCID(String(query.cid)) : undefined;
+    return component ? { ...answer, convertsTo: convertTargets(component) } : answer;
+  },
+
+  async draw(editor, { gdata, isOnline, label }) {
+    const slots = slotsIn(gdata);
+    const filled = slots.length > 0 ? fillSlots(gdata, await drawPictures(editor, label, slots)) : gdata;
+    const drawn = await (await editor.use('agentController'))?.draw(filled as Envelope, isOnline);
+    if (!drawn || 'problem' in drawn) throw new Error(drawn?.problem);
+    persistBoard(editor);
+    return onBoard(drawn.cids.map((cid) => ({ cid })));
+  },
+
+  /** Where nobody can be asked, the agent goes on with every item. */
+  async 'plan-pick'(editor, plan): Promise<PlanPick> {
+    try {
+      return await (await assistantOf(editor)).showLocalPlanPicker(plan);
+    } catch (error) {
+      console.error('[agent] The plan could not be shown:', error);
+      return { auto: true };
+    }
+  },
+
+  async make(editor, { boardTitle, items }, signal) {
+    return (await assistantOf(editor)).makePlanned(boardTitle, items, signal);
+  },
+
+  async change(editor, { cid, words, to = '' }, signal) {
+    const component = editor.page?.getComponentByCID(cid);
+    if (!component) throw new Error(`There is no component "${cid}" on the board.`);
+    const named = (target: string) => readableCompName(target).toLowerCase() === to.toLowerCase();
+    const tocomp = convertTargetsOf(component).find(named);
+    if (to && !tocomp) throw new Error(`It can be converted into: ${convertTargets(component).join(', ') || 'nothing'}.`);
+    if (!tocomp) {
+      await changeComponents([component], words, {}, signal);
+      persistBoard(editor);
+      return 'It is changed.';
+    }
+    const made = await convertContent(component as Generated, { tocomp, name: readableCompName(tocomp) }, words, {}, signal);
+    persistBoard(editor);
+    return onBoard(made?.made ?? []);
+  },
+
+  async artifact(editor, frame, signal) {
+    const { convertArtifact } = await import('./convert-artifact.ts');
+    const answer = await convertArtifact(
+      editor,
+      frame,
+      (gdata) => tools.draw(editor, { t: 'draw', id: 0, label: '', gdata }, signal) as Promise<unknown>,
+    );
+    persistBoard(editor);
+    return answer;
+  },
+
+  async 'read-artifact'(editor, frame) {
+    return (await import('./convert-artifact.ts')).readArtifactFiles(editor, frame);
+  },
+
+  web(_editor, { op, url }) {
+    const address = url.trim();
+    if (!address) throw new Error('A full http(s) URL is required.');
+    if (!['fetch', 'styles', 'images'].includes(op)) throw new Error(`Unknown web operation "${op}".`);
+    return qz_main.rtc?.webExtractCall(op, address);
+  },
+
+  pictures: (_editor, { slots }) => qz_main.rtc?.bridgeMediaFill(slots),
+
+  async 'read-picture'(_editor, { url }) {
+    const response = await fetchFile(url);
+    const picture = await response.blob();
+    if (!response.ok || !picture.type.startsWith('image/')) throw new Error('This picture cannot be read.');
+    return dataAddress(picture);
+  },
+
+  async 'server-gen'(editor, { label, prompt }, signal) {
+    const request = { prompt, userPrompt: prompt, bridgeGenId: crypto.randomUUID() };
+    const answer = await qz_main.rtc?.askAI(
+      'gencompdata',
+      { comptype: 'QZ_ImageComp', data: request },
+      'agent',
+      AbortSignal.any([signal, AbortSignal.timeout(patience)]),
+    );
+    if (!answer?.data?.imageID) throw new Error(`Quazel AI could not generate the ${label}.`);
+    return tools.draw(editor, { t: 'draw', id: 0, label, gdata: { ...answer, aitype: 'gencomp', comp: 'QZ_ImageComp' } }, signal);
+  },
+};
+
+/** So long the service may take for a picture, in milliseconds. */
+const patience = 15 * 60_000;
+
+/** What an agent does on the board. Answers what it hears of that; it also hears why something fails. */
+export async function runTool(editor: BoardController, frame: ToolFrame, signal: AbortSignal): Promise<unknown> {
+  if (qz_main.FILEMODE && SERVER_ONLY_FRAMES.includes(frame.t)) throw new Error('This needs a cloud project.');
+  const obstacle = CHANGING_FRAMES.includes(frame.t) && obstacleIn(editor);
+  if (obstacle) throw new Error(obstacle);
+  return (tools[frame.t] as Run<ToolFrame['t']>)(editor, frame, signal);
+}
+
+/** What the AI can make of a component, by the names that the user reads. */
+const convertTargets = (component: QZ_Component): string[] => convertTargetsOf(component).map(readableCompName);
+
+const onBoard = (made: readonly { readonly cid: string }[]): string =>
+  `It is on the board. Its ids: ${made.map(({ cid }) => cid).join(', ')}`;
+
+/** Those that the user wants. What an agent draws comes without those that cannot be had. */
+async function drawPictures(editor: BoardController, label: string, slots: readonly PictureSlot[]): Promise<readonly Asset[]> {
+  const { withPictures, isCancelled } = await (await assistantOf(editor)).showLocalImageAsk(label);
+  if (isCancelled) throw new Error('The user has cancelled this.');
+  if (!withPictures) return [];
+  const filled = await qz_main.rtc?.bridgeMediaFill(slots.slice(0, 10)).catch(tellProblem);
+  const address = (id: unknown) => pictureAddress(String(id));
+  return (filled?.items ?? []).map((item) => ({ ...item, url: address(item.imageID) }));
+}
+
+let willSave = false;
+
+/** Soon: an agent often draws several things in a row. */
+function persistBoard(editor: BoardController): void {
+  if (willSave) return;
+  willSave = true;
+  setTimeout(() => {
+    willSave = false;
+    void editor.saveProject();
+  }, 1200);
+}
+
+async function assistantOf(editor: BoardController): Promise<BoardAssistant> {
+  const assistant = await editor.use('hvoController');
+  if (!assistant) throw new Error('There is no conversation here.');
+  return assistant as BoardAssistant;
+}

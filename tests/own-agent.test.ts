@@ -1,0 +1,270 @@
+import { once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { mkdir, mkdtemp } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import { WebSocket } from 'ws';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { startTestModel, type TestRequest } from '../service/ai/startTestModel.ts';
+import { application } from '../service/base/origins.ts';
+import { openNewFile } from './harness/open-file.ts';
+import { openEditor, openProject } from './harness/open-project.ts';
+import { startApplication } from './harness/start-application.ts';
+import { freePort, startBridge } from './harness/start-bridge.ts';
+import { startPainter } from './harness/start-painter.ts';
+
+const pictures = join(tmpdir(), 'quazel-own-agent');
+await mkdir(pictures, { recursive: true });
+const scripted = `node ${join(import.meta.dirname, 'harness', 'scripted-agent.mjs')}`;
+const png = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64');
+const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
+
+/** What a model might say. Plainly fixtures. */
+function answer({ messages }: TestRequest): string {
+  const [system, words] = [messages[0], messages.at(-1)].map((message) => String(message?.content)) as [string, string];
+  if (/^You say what the user/.test(system)) return JSON.stringify({ wish: /make/i.test(words) ? 'create' : 'answer' });
+  if (/^You say what is to be made/.test(system)) return '{"items":[{"kind":"checklist","title":"To do","brief":"What to pack"}]}';
+  if (/checklist/.test(system) && !system.startsWith('You are Veka')) return '{"title":"To pack","items":["Tent","Stove","Maps"]}';
+  return 'I run on your own machine.';
+}
+
+async function ask(page: Page, words: string): Promise<void> {
+  await page.locator('#qzHalvoroInput').fill(words);
+  await page.keyboard.press('Enter');
+}
+
+/** From the menu of models, as a user does. */
+async function pair(board: Page, bridge: { readonly code: string }): Promise<void> {
+  await board.keyboard.press('Control+j');
+  await press(board, 'Model Settings');
+  await board.getByRole('menuitem', { name: 'Connect your own agent…' }).click();
+  await board.getByText('Bridge found. Enter the pairing code above.').waitFor();
+  await board.locator('#qzAgentBridgeCodeInput').fill(bridge.code);
+  await press(board, 'Pair');
+  await press(board, 'Done');
+}
+
+async function open(settings: Record<string, string> = {}) {
+  const model = await startTestModel(answer);
+  onTestFinished(() => model.close());
+  const [port, profile] = [await freePort(), await mkdtemp(join(tmpdir(), 'quazel-bridge-'))];
+  const app = await startApplication({ settings: { QZ_AI: 'off', QZ_AI_PICTURES: await startPainter(), QZ_BRIDGE_PORT: String(port) } });
+  const start = () => startBridge(profile, port, { QZ_AI: model.url, ...settings });
+  return { app, model, port, start };
+}
+
+test('a board is paired once, and then the user’s own model answers', { timeout: 200_000 }, async () => {
+  const { app, start } = await open();
+  const { editor: board, user, project } = await openProject(app, [], 'mindcove');
+  await board.keyboard.press('Control+j');
+  await press(board, 'Model Settings');
+  await board.getByRole('menuitem', { name: 'Connect your own agent…' }).click();
+  await shoot(board, 'waiting');
+  const bridge = await start();
+  await board.getByText('Bridge found. Enter the pairing code above.').waitFor();
+  await board.locator('#qzAgentBridgeCodeInput').fill('000');
+  await press(board, 'Pair');
+  await board
+    .getByText(/This code is not right/)
+    .first()
+    .waitFor();
+  await shoot(board, 'refused');
+  await board.locator('#qzAgentBridgeCodeInput').fill(bridge.code);
+  await press(board, 'Pair');
+  await board.getByText('Connected. Your local agent is live on this board.').waitFor();
+  await shoot(board, 'paired');
+  await press(board, 'Done');
+  await ask(board, 'Where do you run?');
+  await board.getByText('I run on your own machine.').waitFor();
+  await shoot(board, 'answered');
+  await board.close();
+  const again = await openEditor(app, user, project, 'mindcove-editorview');
+  await expect.poll(() => again.evaluate(() => qz_main.agentBridgeController?.isConnected())).toBe(true);
+});
+
+test('a page of another site gets no connection, and nobody is heard who was not let in', async () => {
+  const [port, profile] = [await freePort(), await mkdtemp(join(tmpdir(), 'quazel-bridge-'))];
+  const started = join(profile, 'started');
+  await startBridge(profile, port, { QZ_BRIDGE_AGENT: `touch ${started}` });
+  const connect = (origin: string) => {
+    const socket = new WebSocket(`ws://127.0.0.1:${port}/`, origin ? { origin } : {});
+    onTestFinished(() => socket.terminate());
+    return once(socket, 'open').then(() => socket);
+  };
+  for (const origin of ['https://example.com', 'null', '', `http://127.0.0.1:${port}`])
+    await expect(connect(origin), origin).rejects.toThrow('401');
+  const socket = await connect(application);
+  const heard = once(socket, 'message');
+  const query = { reqid: 'a', sessionid: 'b', question: 'Hello' };
+  for (const frame of [
+    { t: 'chat', id: 'a', text: 'Hello', query },
+    { t: 'hello', token: 'guess' },
+  ])
+    socket.send(JSON.stringify(frame));
+  expect(String((await heard)[0])).toBe('{"t":"code"}');
+  const tools = `http://127.0.0.1:${port}/tools/guess`;
+  const statusFor = async (headers: Record<string, string>) => (await fetch(tools, { method: 'POST', headers, body: '{}' })).status;
+  expect([await statusFor({ origin: 'https://example.com' }), await statusFor({})]).toEqual([403, 404]);
+  expect(existsSync(started)).toBe(false);
+});
+
+test('an agent that a command starts plans, and its user picks', { timeout: 200_000 }, async () => {
+  const { app, start } = await open({ QZ_BRIDGE_AGENT: scripted });
+  const { editor: board } = await openProject(app, [], 'mindcove');
+  await pair(board, await start());
+  await ask(board, 'Plan a camping trip');
+  await board.getByRole('checkbox', { name: 'Food' }).uncheck({ timeout: 60_000 });
+  await shoot(board, 'plan');
+  await press(board, 'Create 2 things');
+  await board.getByText(/Generating 2 of 3 items with your local agent…|Your board is ready/).waitFor();
+  await board.getByText(/The board says: I have put 2 things into “Camping”/).waitFor({ timeout: 60_000 });
+  await shoot(board, 'planned');
+  const said = await board.locator('.assistant-answer, .qz-step').allTextContents();
+  expect(said.map((text) => text.trim().replaceAll(/\s+/g, ' ').slice(0, 16))).toEqual([
+    expect.stringContaining('Preparing'),
+    'I plan it first.',
+    expect.stringContaining('Planning'),
+    'The board says: ',
+  ]);
+});
+
+test('an agent asks whether there are pictures in what it draws, and they come only where they are wanted', {
+  timeout: 200_000,
+}, async () => {
+  const { app, start } = await open({ QZ_BRIDGE_AGENT: scripted });
+  const { editor: board } = await openProject(app, [], 'mindcove');
+  await pair(board, await start());
+  await ask(board, 'Write a document about bees');
+  await board.getByRole('switch', { name: 'Generate images: On' }).click();
+  await shoot(board, 'pictures');
+  await press(board, 'Go on');
+  await board.getByText(/Written/).waitFor({ timeout: 60_000 });
+  await board.getByText('They fly.').first().waitFor();
+  await shoot(board, 'document');
+  const documents = await board.evaluate(() =>
+    qz_main.editorController?.page?.childComponents.data.map((each) => JSON.stringify(Object(each).docData ?? '')),
+  );
+  expect(documents).toHaveLength(1);
+  expect(String(documents)).not.toContain('prompt::');
+
+  await ask(board, 'Write a document with its picture');
+  await press(board, 'Go on');
+  const picture = board.getByRole('img', { name: 'A bee' }).first();
+  await expect.poll(() => picture.evaluate((image) => (image as HTMLImageElement).naturalWidth)).toBe(300);
+  await shoot(board, 'illustrated');
+});
+
+test('an agent changes what stands on a board and makes something else of it, and sees a picture that comes without a word', {
+  timeout: 200_000,
+}, async () => {
+  const { app, start } = await open({ QZ_BRIDGE_AGENT: scripted });
+  const { editor: board } = await openProject(app, [], 'mindcove');
+  await pair(board, await start());
+  const use = async (name: string, given: object) => {
+    await ask(board, `Use ${name}: ${JSON.stringify(given)}!`);
+    await board.getByText(`${name} says: It is`).last().waitFor({ timeout: 60_000 });
+  };
+  await use('render_checklist', { title: 'Trip', items: ['Tent', 'Boots'] });
+  const cid = await board.evaluate(() => qz_main.editorController?.page?.childComponents.data[0]?.cid);
+  await use('change_component', { cid, wish: 'A lamp instead of the tent' });
+  await use('convert_component', { cid, to: 'Upvote Ideas' });
+  for (const text of ['Lamp', 'Stove']) await board.getByText(text, { exact: true }).first().waitFor();
+
+  const chooser = board.waitForEvent('filechooser');
+  await press(board, 'Add');
+  await board.getByRole('menuitem', { name: 'Add image' }).click();
+  await (await chooser).setFiles({ name: 'bee.png', mimeType: 'image/png', buffer: png });
+  await press(board, 'Send');
+  await board.getByText('Visualize this image').waitFor();
+  await board.getByText(/The picture has \d+ bytes/).waitFor({ timeout: 60_000 });
+  await shoot(board, 'changed');
+});
+
+test('an agent makes an artifact, reads what is wrong with its files, and changes some of them', { timeout: 200_000 }, async () => {
+  const { app, start } = await open({ QZ_BRIDGE_AGENT: scripted });
+  const { editor: board } = await openProject(app, [], 'mindcove');
+  await pair(board, await start());
+  const use = async (given: object, said: string) => {
+    await ask(board, `Use make_artifact: ${JSON.stringify(given)}!`);
+    await board.getByText(`make_artifact says: ${said}`).last().waitFor({ timeout: 60_000 });
+  };
+  const page =
+    "<title>Names</title><p></p><script>shared.onState((state) => { document.querySelector('p').textContent = state.names; })</script>";
+  const files = { 'index.html': page, 'data.json': '{"names":"Ada and Grace"}' };
+  await use({}, 'You write small applications');
+  await use(
+    { files: { 'index.html': page.replace('})', '}') } },
+    'The artifact was rejected and NOTHING was stored: a script has an error',
+  );
+  await use({ files }, 'It is on the board.');
+  const shown = board.frameLocator('.artifact-view iframe').locator('p');
+  await expect.poll(() => shown.textContent()).toBe('Ada and Grace');
+  const cid = await board.evaluate(() => qz_main.editorController?.page?.childComponents.data[0]?.cid);
+  await use({ cid }, '{"index.html":"<title>Names');
+  await use(
+    { cid, merge: true, files: { 'data.json': '{' } },
+    'The change was rejected and the stored artifact is unchanged: data.json cannot',
+  );
+  await use({ cid, merge: true, files: { 'data.json': '{"names":"Lin"}' } }, 'It is changed.');
+  await expect.poll(() => shown.textContent()).toBe('Lin');
+  await shoot(board, 'artifact');
+
+  // In its tile the same agent changes it.
+  await board.evaluate(() => qz_main.editorController?.selectItems(qz_main.editorController.page?.childComponents.data.slice() ?? []));
+  await board.locator('[aria-label="AI"]').click();
+  await board.getByRole('menuitem', { name: /^Modify/ }).click();
+  await board.locator('.editor-prompt > input').fill('Say who has made it');
+  await board.keyboard.press('Enter');
+  await expect.poll(() => shown.textContent(), { timeout: 30_000 }).toBe('By my agent: Grace');
+});
+
+test('two boards use one agent at once, which draws nothing for whoever may only look', { timeout: 200_000 }, async () => {
+  const { app, start, port } = await open({ QZ_BRIDGE_AGENT: scripted });
+  const { editor: ada, user, project } = await openProject(app, [], 'mindcove');
+  const service = await app.service();
+  const member = await service.signUp('grace@example.com');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  await projects.addCollaborator(user, project.id, member.username, 'Reviewer');
+  const second = await startApplication({ serviceUrl: await app.serviceUrl(), settings: { QZ_BRIDGE_PORT: String(port) } });
+  await second.page('signin');
+  const grace = await openEditor(second, member, project, 'mindcove-editorview');
+  const bridge = await start();
+  for (const board of [ada, grace]) await pair(board, bridge);
+  for (const board of [ada, grace]) await ask(board, 'Use render_checklist: {"title":"Trip","items":["Tent","Boots"]}!');
+  await ada.getByText('render_checklist says: It is on the board.').waitFor({ timeout: 60_000 });
+  await grace.getByText('render_checklist says: You can only look at this project').waitFor({ timeout: 60_000 });
+  await ask(grace, 'Plan a camping trip');
+  await grace.getByText('The board says: You can only look at this project').waitFor({ timeout: 60_000 });
+});
+
+test('in a local file the AI is that of the user’s own agent', { timeout: 200_000 }, async () => {
+  const { app, start } = await open();
+  const file = join(app.profileFolder, 'trip.board');
+  await app.page('signin');
+  const board = await openNewFile(app, file, 'mindcove-editorview');
+  await board.keyboard.press('Control+j');
+  await ask(board, 'Where do you run?');
+  await board.getByText('Connect your local agent to use AI on a local file.').waitFor();
+  const bridge = await start();
+  await board.getByText('Bridge found. Enter the pairing code above.').waitFor();
+  await board.locator('#qzAgentBridgeCodeInput').fill(bridge.code);
+  await press(board, 'Pair');
+  await press(board, 'Done');
+  await ask(board, 'Make a checklist for camping');
+  await board.getByText('Here is your checklist.').waitFor({ timeout: 60_000 });
+  await shoot(board, 'file');
+  const texts = () => board.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME));
+  expect(await texts()).toEqual(['QZ_CheckList_ID']);
+  await board.evaluate(() => qz_main.editorController?.selectItems(qz_main.editorController.page?.childComponents.data.slice() ?? []));
+  await board.locator('[aria-label="AI"]').click();
+  await board.getByRole('menuitem', { name: /Generate new/ }).click();
+  await board.locator('.editor-prompt > input').fill('for a boat');
+  await board.keyboard.press('Enter');
+  await shoot(board, 'file-toolbar');
+  await bridge.end();
+  await ask(board, 'Are you there?');
+  await board.getByText('Connect your local agent to use AI on a local file.').first().waitFor();
+});
