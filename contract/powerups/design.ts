@@ -1,7 +1,19 @@
 /** The document of a design, and of a video: what it holds, how it is read, and what can be done to it. Nothing here needs a window. */
 export { clipLayout, imageRect, type Rect } from './design/boxes.ts';
-export { changes } from './design/changes.ts';
-export { cleanFill, type Fill, fillColor, fillColors, hex6, inkOn, isColor, luminanceOf, mixHex, PATTERNS } from './design/colors.ts';
+export { changes, type ElementFields } from './design/changes.ts';
+export {
+  cleanFill,
+  contrast,
+  type Fill,
+  fillColor,
+  fillColors,
+  hex6,
+  inkOn,
+  isColor,
+  luminanceOf,
+  mixHex,
+  PATTERNS,
+} from './design/colors.ts';
 export { connectEnds } from './design/connecting.ts';
 export { takenIds, withNewIds } from './design/copies.ts';
 export {
@@ -26,12 +38,12 @@ export {
   TYPES,
 } from './design/elements.ts';
 export { castId, cleanId, guid, safeId } from './design/ids.ts';
-export { groupId, membersOf, type Placement } from './design/layers.ts';
+export { groupId, labelsOf, membersOf, type Placement } from './design/layers.ts';
 export { LINE_STYLES, lineBand, lineReach, routeConnector, routeConnectors } from './design/lines.ts';
-export { copyPage, pageRoom } from './design/pages.ts';
+export { copyPage, fromTemplate, pageRoom } from './design/pages.ts';
 export type { Crop, Picture } from './design/pictures.ts';
 export { FORMAT_GROUPS, PRESETS, preset, presetOfSize, type SizePreset, VIDEO_PRESETS } from './design/presets.ts';
 export { encodeQr } from './design/qr.ts';
 export { MAX_SIDE, MIN_SIDE, resizePage, scaleElement } from './design/resizing.ts';
 export { ANIM, CAPTION_STYLES, cleanAnim, cleanCam, cleanLook, cleanTrans, cleanVideo, cleanVo, VOICES } from './design/scenes.ts';
-export { docColors, textColorFor, usedFill, usedFont } from './design/used.ts';
+export { covers, docColors, textColorFor, usedFill, usedFont } from './design/used.ts';

@@ -8,6 +8,9 @@ import { pageChanges } from './pages.ts';
 import { pictureChanges } from './pictures.ts';
 import { encodeQr } from './qr.ts';
 
+/** Fields of one element; nothing stands for one that goes. */
+export type ElementFields = { readonly id: string } & Readonly<Record<string, unknown>>;
+
 /** What can be done to the page of a design that shows. */
 export const changes = {
   ...layerChanges,
@@ -17,19 +20,34 @@ export const changes = {
 
   /** Sets a field of these elements; nothing removes it. A locked element takes no other than `lock`. */
   applyProp(document: DesignDocument, { ids, key, value }: { ids: readonly string[]; key: string; value: unknown }): void {
-    const page = pageOf(document);
-    const chosen = new Set(membersOf(page?.els ?? [], ids));
-    if (page) page.els = page.els.map((element) => (chosen.has(element) ? withProp(element, key, value) : element));
+    const els = membersOf(pageOf(document)?.els ?? [], ids).map(({ id }) => ({ id, [key]: value }));
+    changes.applyProps(document, { els });
   },
 
-  /** Gives elements another look, each by the fields that change; nothing removes one. Where they lie, and in which group, stays. */
-  applyTheme(document: DesignDocument, { els }: { els: readonly ({ readonly id: string } & Readonly<Record<string, unknown>>)[] }): void {
+  /** The same for several fields, which are set in their order, and of which each element has its own values. */
+  applyProps(document: DesignDocument, { els }: { els: readonly ElementFields[] }): void {
+    const page = pageOf(document);
+    const fields = new Map(els.map(({ id, ...props }) => [id, Object.entries(props)]));
+    const changed = (element: DesignElement) =>
+      (fields.get(element.id) ?? []).reduce((before, [key, value]) => withProp(before, key, value), element);
+    if (page) page.els = page.els.map(changed);
+  },
+
+  /** Makes connectors plain lines, where they are. */
+  detach(document: DesignDocument, { ids }: { ids: readonly string[] }): void {
+    const page = pageOf(document);
+    for (const line of membersOf(page?.els ?? [], ids)) if (page && line.type === 'line' && !line.lock) setFree(line, page);
+  },
+
+  /** Gives elements another look, each by the fields that change; nothing removes one. Where they lie, and in which group, stays; `dy` moves one that is higher or lower then. What is locked takes one only `withLocked`. */
+  applyTheme(document: DesignDocument, { els, withLocked = false }: { els: readonly ElementFields[]; withLocked?: boolean }): void {
     const page = pageOf(document);
     const fields = new Map(els.map((each) => [each.id, each]));
     const themed = (element: DesignElement) => {
-      const next = element.lock ? undefined : fields.get(element.id);
+      const next = element.lock && !withLocked ? undefined : fields.get(element.id);
       if (!next) return element;
-      const { id, type, x, y, g, name, hidden } = element;
+      const { id, type, x, g, name, hidden } = element;
+      const y = element.y + (readNumber(next.dy) ?? 0);
       return cleanEl({ ...element, ...next, id, type, x, y, g, name, hidden }) ?? element;
     };
     if (page) page.els = page.els.map(themed);

@@ -117,6 +117,12 @@ export function luminanceOf(color: string): number {
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
+/** From 1 to 21, as the guidelines for accessible pages have it. */
+export function contrast(one: string, other: string): number {
+  const [dark = 0, bright = 0] = [luminanceOf(one), luminanceOf(other)].sort((a, b) => a - b);
+  return (bright + 0.05) / (dark + 0.05);
+}
+
 /** Black or white, whichever is read better on grounds of these colours. */
 export function inkOn(...grounds: string[]): string {
   const bright = grounds.reduce((sum, each) => sum + luminanceOf(each), 0) / (grounds.length || 1);

@@ -17,6 +17,23 @@ export function membersOf(els: readonly DesignElement[], ids: readonly string[])
   return els.filter(({ id, g }) => chosen.has(id) || (g !== undefined && chosen.has(groupId(g))));
 }
 
+/** What is written on the boxes of a diagram, which connectors join, with the box of each. It goes where that goes. */
+export function labelsOf(els: readonly DesignElement[]): ReadonlyMap<DesignElement, DesignElement> {
+  const ends = new Set(els.flatMap((element) => (element.type === 'line' ? [element.from, element.to] : [])));
+  const boxes = els.filter(({ id, type }) => type === 'shape' && ends.has(id));
+  const boxOf = ({ g, x, y, w, h }: DesignElement) =>
+    boxes.findLast((box) => {
+      const [across, down] = [x + w / 2 - box.x, y + h / 2 - box.y];
+      return box.g === g && w < box.w + 1 && across >= 0 && across <= box.w && down >= 0 && down <= box.h;
+    });
+  return new Map(
+    els.flatMap((element) => {
+      const box = element.type === 'text' || element.type === 'icon' ? boxOf(element) : undefined;
+      return box ? [[element, box] as const] : [];
+    }),
+  );
+}
+
 /** Where an element comes to lie. */
 export interface Placement {
   readonly id: string;
@@ -34,9 +51,21 @@ export const layerChanges = {
   /** What has grown evenly takes its letters, lines, corners and shadow along. */
   reshape(document: DesignDocument, { things }: { things: readonly Placement[] }): void {
     const places = new Map(things.map((place) => [place.id, place]));
-    for (const element of pageOf(document)?.els ?? []) {
+    const { els = [] } = pageOf(document) ?? {};
+    const labels = [...labelsOf(els)].filter(([label, box]) => !label.lock && !places.has(label.id) && places.has(box.id));
+    const offsets = labels.map(([label, box]) => ({
+      label,
+      box,
+      x: middleOf(label).x - middleOf(box).x,
+      y: middleOf(label).y - middleOf(box).y,
+    }));
+    for (const element of els) {
       const place = places.get(element.id);
       if (place && !element.lock) putAt(element, place);
+    }
+    for (const { label, box, x, y } of offsets) {
+      label.x = rounded(middleOf(box).x + x - label.w / 2);
+      label.y = rounded(middleOf(box).y + y - label.h / 2);
     }
   },
 
@@ -154,6 +183,8 @@ export const layerChanges = {
     return insert(page, added, group);
   },
 };
+
+const middleOf = ({ x, y, w, h }: DesignElement) => ({ x: x + w / 2, y: y + h / 2 });
 
 /** Right in front of this element or group, where it is there. */
 function insert(page: DesignPage, added: readonly DesignElement[], above?: string, isBehind = false): readonly string[] {

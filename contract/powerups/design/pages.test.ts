@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { changes, cleanDoc, docColors, MAX_PAGES, pageOf, textColorFor, usedFont } from '../design.ts';
+import { changes, cleanDoc, docColors, fromTemplate, MAX_PAGES, pageOf, textColorFor, usedFont } from '../design.ts';
 
 const box = (id: string, more: object = {}) => ({ id, type: 'shape', x: 0, y: 0, w: 100, h: 100, ...more });
 const open = (...els: object[]) => cleanDoc({ pages: [{ id: 'one', w: 1080, h: 1080, els }] });
@@ -47,6 +47,27 @@ test('a template takes the place of the page that shows, and one with nothing on
     ],
   });
   expect(document.pages[1]?.els[0]?.id).not.toBe('old');
+});
+
+test('a copy of a template can have another size, its connectors join the copies, and the template stays as it was', () => {
+  const source = {
+    w: 500,
+    h: 500,
+    els: [box('a'), box('b'), { id: 'l', type: 'line', from: 'a', to: 'b' }, { type: 'line', from: 'gone', to: 'b' }],
+  };
+  const before = structuredClone(source);
+  const made = fromTemplate(source, { w: 1000, h: 2000 });
+  const [a, b, link, loose] = made?.els ?? [];
+  expect(made).toMatchObject({ w: 1000, h: 2000 });
+  expect([link, loose]).toMatchObject([{ from: a?.id, to: b?.id }, { from: 'gone' }]);
+  expect(a?.id).not.toBe('a');
+  expect(source).toEqual(before);
+  expect(fromTemplate(source, { w: 0, h: 0 })).toMatchObject({ w: 500, h: 500 });
+  expect([fromTemplate({ els: [box('a')] }), fromTemplate({ w: 5, h: 5, els: [] }), fromTemplate(null)]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ]);
 });
 
 test('what the AI has made goes to the page that asked, which keeps the cast that was not described anew', () => {

@@ -2,6 +2,7 @@ import { isRecord } from '../../plain-data.ts';
 import { cleanFill } from './colors.ts';
 import { takenIds, withNewIds } from './copies.ts';
 import { cleanPage, type DesignDocument, type DesignPage, MAX_PAGES, pageOf } from './document.ts';
+import { readNumber } from './fields.ts';
 import { guid } from './ids.ts';
 import { preset, presetOfSize } from './presets.ts';
 import { resizePage } from './resizing.ts';
@@ -50,11 +51,10 @@ export const pageChanges = {
 
   /** Puts a template in the place of the page that shows. One without anything on it does nothing. */
   useTemplate(document: DesignDocument, { page }: { page: unknown }): void {
-    const given = isRecord(page) ? page : {};
-    const els = withNewIds(Array.isArray(given.els) ? given.els : [], takenIds(document));
-    if (els.length === 0) return;
+    const made = fromTemplate(page, undefined, takenIds(document));
+    if (!made) return;
     const { id = firstPage } = pageOf(document) ?? {};
-    replace(document, { ...cleanPage({ ...given, id, els: [] }), els });
+    replace(document, { ...made, id });
     notePreset(document);
   },
 
@@ -104,6 +104,16 @@ export const pageChanges = {
     else delete page.look;
   },
 };
+
+/** A copy of a stored page with ids that are not `taken`, in another size where one is given. One without a size or elements is none. */
+export function fromTemplate(source: unknown, size?: Pick<PageSize, 'w' | 'h'>, taken: Set<string> = new Set()): DesignPage | undefined {
+  if (!isRecord(source) || !readNumber(source.w) || !readNumber(source.h)) return undefined;
+  const els = withNewIds(Array.isArray(source.els) ? source.els : [], taken);
+  if (els.length === 0) return undefined;
+  const page = { ...cleanPage({ ...source, id: guid(), els: [] }), els };
+  if (size?.w && size.h && (size.w !== page.w || size.h !== page.h)) resizePage(page, size.w, size.h);
+  return page;
+}
 
 function begin(document: DesignDocument, page: DesignPage): void {
   Object.assign(document, { page: 0, pages: [page] });

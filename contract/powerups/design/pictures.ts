@@ -35,6 +35,22 @@ export const pictureChanges = {
     changePictures(document, ids, (element) => ({ ...without(element), ...picture, prompt: undefined }));
   },
 
+  /** Puts pictures that were drawn into slots that are still empty, on whichever pages these are. */
+  fillSlots(document: DesignDocument, { pictures }: { pictures: readonly (Picture & { id: string })[] }): void {
+    const drawn = new Map(pictures.map(({ id, src, nw, nh }) => [id, { src, nw, nh }]));
+    const isEmpty = (element: DesignElement) => element.type === 'image' && !element.src && !element.lock && drawn.has(element.id);
+    const filled = (element: DesignElement) =>
+      (isEmpty(element) && cleanEl({ ...element, ...drawn.get(element.id), prompt: undefined })) || element;
+    for (const page of document.pages) page.els = page.els.map(filled);
+  },
+
+  /** Another form of the same picture, unless somebody has chosen a different one meanwhile. */
+  exchangePicture(document: DesignDocument, { id, from, src }: { id: string; from: string; src: string }): void {
+    const exchanged = (element: DesignElement) =>
+      (element.type === 'image' && element.id === id && element.src === from && !element.lock && cleanEl({ ...element, src })) || element;
+    for (const page of document.pages) page.els = page.els.map(exchanged);
+  },
+
   /** Leaves an empty slot. */
   clearPicture(document: DesignDocument, { ids }: { ids: readonly string[] }): void {
     changePictures(document, ids, (element) => ({ ...without(element), src: undefined, nw: undefined, nh: undefined }));

@@ -1,6 +1,6 @@
 import { type Fill, fillColors, hex6, inkOn } from './colors.ts';
 import type { DesignPage } from './document.ts';
-import type { ElementOf } from './elements.ts';
+import type { DesignElement, ElementOf } from './elements.ts';
 
 // What a page has already, so that new things suit it.
 
@@ -22,11 +22,15 @@ export function usedFill({ els }: Pick<DesignPage, 'els'>): Fill {
 /** Black or white, whichever is read better on what covers the whole page. */
 export const textColorFor = (page: DesignPage): string => inkOn(...fillColors(groundOf(page)));
 
-function groundOf({ w, h, bg, els }: DesignPage): Fill {
-  const covers = ({ x, y, w: across, h: down, rot }: DesignPage['els'][number]) =>
-    !rot && x <= 0 && y <= 0 && x + across >= w && y + down >= h;
-  const ground = els.findLast((element) => element.type === 'shape' && element.fill !== 'none' && !element.hidden && covers(element));
-  return ground?.type === 'shape' ? ground.fill : bg;
+function groundOf(page: DesignPage): Fill {
+  const ground = page.els.findLast((element) => covers(page, element) && !element.hidden);
+  return ground?.type === 'shape' ? ground.fill : page.bg;
+}
+
+/** Whether a shape lies over the whole page, as a ground does. */
+export function covers({ w, h }: Pick<DesignPage, 'w' | 'h'>, element: DesignElement): element is ElementOf<'shape'> {
+  if (element.type !== 'shape' || element.fill === 'none' || element.rot) return false;
+  return element.x <= 0 && element.y <= 0 && element.x + element.w >= w && element.y + element.h >= h;
 }
 
 const mostColors = 16;

@@ -4,6 +4,7 @@ import {
   type DesignElement,
   type DesignPage,
   groupId,
+  labelsOf,
   membersOf,
   pageOf,
   routeConnector,
@@ -52,8 +53,7 @@ export class DesignScene implements Scene<DesignDocument> {
     const page = pageOf(document);
     this.index = undefined;
     if (page && this.page && ids) {
-      // Connectors follow what they are attached to.
-      this.drawing.drawSome(this.arrange(page, new Set([...ids, ...this.attachedTo(ids)])));
+      this.drawing.drawSome(this.arrange(page, new Set(ids)));
     } else {
       this.page = page && arranged(page);
       this.drawing.draw(page, new Set(this.written === undefined ? [] : [this.written]));
@@ -97,13 +97,19 @@ export class DesignScene implements Scene<DesignDocument> {
     return this.drawing.elementOf(id);
   }
 
-  /** Connectors go where their ends do. */
+  /** Connectors go where their ends do, and the words on a box of a diagram with that. */
   attachedTo(ids: readonly string[]): readonly string[] {
     const moving = new Set(ids);
+    const labels = labelsOf(this.elements);
     const isAttached = (end?: string) => end !== undefined && moving.has(end);
-    return this.elements.flatMap((element) =>
-      element.type === 'line' && (isAttached(element.from) || isAttached(element.to)) ? element.id : [],
-    );
+    return this.elements.flatMap((element) => {
+      if (element.type === 'line') return isAttached(element.from) || isAttached(element.to) ? element.id : [];
+      return isAttached(labels.get(element)?.id) && !moving.has(element.id) ? element.id : [];
+    });
+  }
+
+  holderOf(id: string): string | undefined {
+    return [...labelsOf(this.elements)].find(([label]) => label.id === id)?.[1].id;
   }
 
   recordOf(document: DesignDocument, id: string): object | undefined {

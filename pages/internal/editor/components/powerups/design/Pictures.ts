@@ -5,6 +5,7 @@ import type { Point } from '../../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { isWithin } from '../../../../stage/boxes.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
+import { isSeeThrough } from './themes/reading.ts';
 
 type Source = Pick<QZ_Image, 'id' | 'width' | 'height'>;
 
@@ -53,9 +54,9 @@ export class Pictures {
 
   private slotAt(at: Point): DesignElement | undefined {
     const { document } = this.design;
-    const under = (document && pageOf(document))?.els.findLast(
-      ({ x, y, w, h, rot = 0, hidden }) => !hidden && isWithin({ x, y, width: w, height: h, angle: rot }, at),
-    );
+    const isUnder = ({ x, y, w, h, rot = 0 }: DesignElement) => isWithin({ x, y, width: w, height: h, angle: rot }, at);
+    // A shade over a picture does not keep one out.
+    const under = (document && pageOf(document))?.els.findLast((each) => !each.hidden && isUnder(each) && !isSeeThrough(each));
     return under?.type === 'image' && !under.src && !under.lock ? under : undefined;
   }
 }

@@ -1,8 +1,10 @@
 import './design.css';
 import { html, nothing } from 'lit';
+import type { ColorRoles } from '../../../../../../contract/brand-kits.ts';
 import {
   changes,
   cleanDoc,
+  covers,
   type DesignDocument,
   type DesignElement,
   type DesignPage,
@@ -16,32 +18,46 @@ import {
   saveForm,
 } from '../../../../../../contract/powerups/design.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
+import type { Box, Point } from '../../../../common/utils/geometry.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { keepingCorner } from '../../../model/fit.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { askingToolbar } from '../../base/converting.ts';
-import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
+import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
 import { type PaletteConfig, rememberQuietly } from '../../base/library-frame.ts';
+import {
+  askForRendering,
+  type Renderable,
+  type RenderMessage,
+  type RenderOptions,
+  type RenderRequest,
+  renderMessage,
+} from '../../base/rendering.ts';
+import { pictureItems } from '../base/ai-pictures.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
 import { picturesInStore } from '../base/pictures.ts';
 import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
+import { viewerTools } from '../base/viewer-tools.ts';
 import { pointIn, visibleMiddle } from '../stage/placing.ts';
+import type { Section } from '../stage/Sections.ts';
 import { takeAnswer } from './answers.ts';
+import { aiData, conversionPrompt, emptySlots, fillPictures, removeBackground } from './asking.ts';
 import { DesignCanvas } from './DesignCanvas.ts';
 import { fitTextHeights } from './drawing/text/layout.ts';
+import type { MadeFile } from './files/of-design.ts';
 import { Pictures } from './Pictures.ts';
 import { picker } from './picker.ts';
 import { sizeOnBoard } from './size-on-board.ts';
+import type { Recoloring } from './themes/without-card.ts';
 
 export { QZ_Design_IDQuickSettings, QZ_Design_IDSettings } from './panels.ts';
 
 const design = { designData: '', text: '', lastLibraryPack: '', esize: { width: 540, height: 540 + TITLEBAR } };
 
 /** Posters, posts and slides. */
-export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof changes>, design) {
+export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof changes>, design) implements Renderable {
   override readonly kindTitle = 'Design';
   readonly kindIcon = 'palette';
   readonly mergedTexts = ['designData'] as const;
@@ -57,6 +73,8 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
   /** The page that the user of this window has turned to, and the one that was stored then. */
   private turned: { readonly to: string; readonly from: string | undefined } | undefined;
 
+  /** By the last colour card of this window. */
+  private recoloring: Recoloring | undefined;
   /** The tab of the library panel that showed last. */
   private lastLibraryTab = '';
   /** The page that the stored text shows. */
@@ -101,7 +119,7 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
     else if (this.presence.isInUse && !this.isReadonly && !this.stage) void this.openStage();
     if (this.stage) this.stage.show(document);
     else this.drawPage(page);
-    return html`${this.titleBar.draw()}<div class="powerup-drawing">${page ? this.canvas.svg : picker(this)}${this.stage?.tools ?? nothing}</div>`;
+    return html`${this.titleBar.draw(viewerTools(this, !page, () => this.openExportDialog()))}<div class="powerup-drawing">${page ? this.canvas.svg : picker(this)}${this.stage?.tools ?? nothing}</div>`;
   }
 
   drawPage(page: DesignPage | undefined, skip?: ReadonlySet<string>): void {
@@ -245,31 +263,60 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
   }
 
   /** A piece of the library, about a point of the board, or where the user sees the design. One without a page begins with one. */
-  addFromPalette(key: string, x?: number, y?: number): void {
+  async addFromPalette(key: string, x?: number, y?: number): Promise<void> {
     if (!key || this.isReadonly) return;
     this.presence.enter();
-    void import('./pieces.ts').then(({ pieceAt, pieceOf }) => {
-      const piece = pieceOf(key);
-      if (!piece || !this.onPage) return;
-      QZ_ChangeManager.edit([this], () => {
-        if (!this.page) this.change('resizePage', PRESETS[0] as SizePreset);
-        const at = x === undefined || y === undefined ? this.middleInSight : this.toDrawing({ x, y });
-        if (this.page) this.addElement(pieceAt(piece, this.page, at));
-      });
+    const [{ libraryItem }, { putPiece }] = await Promise.all([import('./library/catalogue.ts'), import('./library/put-piece.ts')]);
+    const piece = libraryItem(key);
+    if (piece) await putPiece(this, piece, x === undefined || y === undefined ? undefined : { x, y });
+  }
+
+  /** Gives the page that shows the colours of a card, each to what it is there for. */
+  async applyKitColors(card: ColorRoles): Promise<void> {
+    if (this.isReadonly) return;
+    this.presence.enter();
+    const [{ recolored }, { withoutCard }] = await Promise.all([import('./themes/recoloring.ts'), import('./themes/without-card.ts')]);
+    if (!this.onPage || this.isReadonly) return;
+    this.stage?.writing.end();
+    QZ_ChangeManager.edit([this], () => {
+      if (!this.page) this.change('resizePage', PRESETS[0] as SizePreset);
+      if (!this.page) return;
+      const before = this.recoloring ? withoutCard(this.page, this.recoloring) : this.page;
+      const { bg, els } = recolored(before, card);
+      this.change('setBackground', { bg });
+      this.change('applyTheme', { els, withLocked: true });
+      this.recoloring = { before, after: this.page };
     });
   }
 
-  /** On top of all, or of the open group, and selected. Answers its id. */
-  addElement(element: DesignElement): string | undefined {
-    const { stage } = this;
-    stage?.writing.end();
-    const above = stage?.selection.openGroup;
-    const ids = this.change('addEls', { els: [element], ...(above && { above }) }) ?? [];
-    this.select(ids);
-    return ids[0];
+  /** What the user has selected on the page. */
+  get selected(): readonly DesignElement[] {
+    const ids = new Set(this.stage?.selection.parts.map(({ id }) => id));
+    return this.page?.els.filter(({ id }) => ids.has(id)) ?? [];
   }
 
-  private toDrawing({ x, y }: Point): Point | undefined {
+  /** Sections of the properties that a kind built on this one has above ours; nothing selected stands for the page. */
+  moreSections(_selected: readonly DesignElement[]): readonly Section[] {
+    return [];
+  }
+
+  /** On top of all, or of the open group, and selected; with `isBehind`, behind all but the ground. Answers their ids. */
+  addElements(els: readonly DesignElement[], isBehind = false): readonly string[] {
+    const { stage, page } = this;
+    stage?.writing.end();
+    const ground = page?.els.findLast((element) => covers(page, element));
+    const above = isBehind ? ground?.id : stage?.selection.openGroup;
+    const ids = this.change('addEls', { els, bottom: isBehind, ...(above && { above }) }) ?? [];
+    this.select(ids);
+    return ids;
+  }
+
+  /** For a point of the board; without one, the middle of what the user sees of the page. */
+  pointOnPage(at?: Readonly<Point>): Point | undefined {
+    return at ? this.toDrawing(at) : this.middleInSight;
+  }
+
+  private toDrawing({ x, y }: Readonly<Point>): Point | undefined {
     const { canvas, SCALE } = this.editor;
     return pointIn(this.canvas.svg, canvas.toWindow({ x, y }, SCALE));
   }
@@ -314,6 +361,25 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
     return picturesInStore(this.editor, encodedData, storeTemplateID);
   }
 
+  // What leaves it
+
+  get exports(): Record<string, () => unknown> {
+    return { 'Download…': () => this.openExportDialog(), 'Preview…': () => this.openPreviewDialog() };
+  }
+
+  override async openExportDialog(): Promise<void> {
+    await (await import('./files/of-design.ts')).exportDesign(this);
+  }
+
+  async openPreviewDialog(): Promise<void> {
+    await (await import('./files/of-design.ts')).previewDesign(this);
+  }
+
+  /** Puts a file that was made of it onto the board, beside it. */
+  async placeExportFile(file?: MadeFile): Promise<void> {
+    await (await import('./files/of-design.ts')).placeExportFile(this, file);
+  }
+
   // What the AI makes of it
 
   get generating() {
@@ -330,8 +396,40 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
   }
 
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
-    const texts = this.page?.els.flatMap((element) => (element.type === 'text' ? element.text : []));
-    return convertPrompt(prompt, toCompName, 'design', JSON.stringify({ title: this.getFrameTitle(), texts }));
+    return conversionPrompt(this, prompt, toCompName);
+  }
+
+  /** What other programs read of the page that shows. */
+  getAIData(): string {
+    return aiData(this);
+  }
+
+  get moreForAI() {
+    return this.page ? pictureItems(this, () => emptySlots(this).length === 0) : [];
+  }
+
+  /** Has pictures drawn for the places that have none. Answers whether there is something to draw. */
+  fillImages(prompt?: string): boolean {
+    return fillPictures(this, prompt);
+  }
+
+  removePictureBackground(id: string, src: string): Promise<void> {
+    return removeBackground(this, id, src);
+  }
+
+  lastRenderOpts: RenderOptions | undefined;
+
+  /** The page without the title above it. */
+  getClipRect(): Box {
+    const { x, y, width, height } = this;
+    return { x, y: y + TITLEBAR, width, height: height - TITLEBAR };
+  }
+
+  async startRender(request: RenderRequest, signal?: AbortSignal): Promise<RenderMessage> {
+    const { style, model, prompt } = request;
+    this.lastRenderOpts = { style, model, prompt };
+    const told = { designData: JSON.stringify(this.document ?? ''), designTitle: this.getFrameTitle() };
+    return renderMessage(await askForRendering(request, 'gendesignrender', told, signal), 'generateddesignrender');
   }
 
   sendGenText({ data }: { readonly data?: { readonly generateddesign?: unknown } }): void {

@@ -1,13 +1,21 @@
 import { isRecord } from '../../../../../../contract/plain-data.ts';
 import { cleanPage, type DesignElement } from '../../../../../../contract/powerups/design.ts';
+import { lastingAddress } from '../../../../common/media/picture-address.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { readGenerated } from '../../base/GeneratingToolbar.ts';
 import { fitText } from './drawing/text/fitting.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
 /** Puts what the AI has made onto the page that it was asked for. Its title names a design that the user has not named. */
 export function takeAnswer(design: QZ_Design_ID, answer: unknown): void {
-  const { page: given, title, isChanged } = parsed(answer);
+  const { page: given, title, isChanged, pictures }: Record<string, unknown> = Object(readGenerated(answer, 'design'));
+  if (Array.isArray(pictures)) {
+    design.change('fillSlots', {
+      pictures: pictures.map(({ id, imageID, width, height }) => ({ id, src: lastingAddress(imageID), nw: width, nh: height })),
+    });
+    return;
+  }
   const page = cleanPage(given);
   if (page.els.length === 0) {
     display_ActionIndicator('The AI returned an empty design. Please try again.');
@@ -26,12 +34,4 @@ export function takeAnswer(design: QZ_Design_ID, answer: unknown): void {
     design.change('applyGen', { page, id, modify: isChanged === true });
     if (!design.text && typeof title === 'string' && title.trim() && title !== shownTitle) design.text = title.trim();
   });
-}
-
-function parsed(answer: unknown): Record<string, unknown> {
-  try {
-    return Object(typeof answer === 'string' ? JSON.parse(answer) : answer);
-  } catch {
-    return {};
-  }
 }

@@ -1,7 +1,8 @@
 import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { changes, cleanDoc, designForm, pageOf } from '../../../../../../contract/powerups/design.ts';
+import { colorRoles } from '../../../../../../contract/brand-kits.ts';
+import { changes, cleanDoc, designForm, MAX_PAGES, pageOf } from '../../../../../../contract/powerups/design.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { valueAfter, withPatch } from '../../../model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
@@ -130,9 +131,39 @@ test('a reviewer sees a design and cannot change it', async () => {
   const before = powerUp.designData;
   powerUp.presence.enter();
   powerUp.change('addPage');
-  powerUp.useTemplate({ page: { els: [rect('new', 0)] } });
+  powerUp.useTemplate({ page: { w: 500, h: 500, els: [rect('new', 0)] } });
+  await powerUp.addFromPalette('text-heading');
+  await powerUp.applyKitColors(colorRoles(['#ff0000', '#00ff00']));
   powerUp.redrawNow();
   expect([powerUp.designData, powerUp.stage, all('[data-id="a"]').length]).toEqual([before, undefined, 1]);
+});
+
+test('a whole page of the library begins a design in one step, and one that is full takes no more', async () => {
+  const { powerUp } = await openPowerUp<QZ_Design_ID>(storedPowerUp('QZ_Design_ID', 'designData', ''));
+  await powerUp.addFromPalette('tpl-quote');
+  expect(powerUp.page).toMatchObject({ w: 1080, h: 1350, els: { length: 4 } });
+  QZ_ChangeManager.execUndo();
+  expect(powerUp.page).toBeUndefined();
+  powerUp.storeDocument(cleanDoc({ pages: Array.from({ length: MAX_PAGES }, () => ({ els: [rect('a', 0)] })) }));
+  await powerUp.addFromPalette('tpl-quote');
+  expect([powerUp.document?.pages.length, powerUp.page?.els.length]).toEqual([MAX_PAGES, 1]);
+});
+
+test('places for pictures come to lie between the ground of a page and what stands on it', async () => {
+  const { powerUp } = await openPowerUp<QZ_Design_ID>(stored({ ...rect('ground', 0), w: 400, h: 400 }, rect('card', 20)));
+  await powerUp.addFromPalette('grid-two');
+  expect(powerUp.page?.els.map(({ id, type }) => (type === 'image' ? type : id))).toEqual(['ground', 'image', 'image', 'card']);
+});
+
+test('a photo goes into the slot below a shade, and a card leaves what stands on pictures as it is', async () => {
+  const { powerUp } = await openPowerUp<QZ_Design_ID>(stored());
+  await powerUp.addFromPalette('tpl-announce');
+  const words = () => powerUp.page?.els.slice(1);
+  const before = words();
+  await powerUp.applyKitColors(colorRoles(['#101010', '#fafafa', '#00ff00']));
+  expect([powerUp.page?.bg, words()]).toEqual(['#fafafa', before]);
+  await powerUp.pictures.add({ id: picture, width: 40, height: 20 }, { x: 200, y: 220 });
+  expect(powerUp.page?.els).toMatchObject([{ nw: 40 }, {}, {}, {}]);
 });
 
 test('what the AI has written anew fits the room that was there, and all else keeps its size', async () => {

@@ -1,49 +1,86 @@
+import { colorThumb } from '../../library/color-thumb.ts';
 import type { LibraryItem, LibraryProvider } from '../../library/LibraryProvider.ts';
-import { getIcons } from './drawing/icons.ts';
-import { type Piece, piecePacks, pieceTile } from './pieces.ts';
+import { getIcons, iconsReady } from './drawing/icons.ts';
+import { fontSpecs, whenFonts } from './drawing/text/fonts.ts';
+import type { Piece } from './library/builders.ts';
+import { LIBRARY, libraryItem } from './library/catalogue.ts';
+import { elementsOf, libraryTile } from './library/placing.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
+import { COLOR_CARDS } from './themes/recoloring.ts';
 
-interface Key {
-  readonly key: string;
-}
+/** A piece, or the name of a colour card. */
+type Payload = { readonly key: string } | { readonly card: string };
 
-const tile = [112, 84] as const;
+const tile = [120, 90] as const;
 const smallTile = { size: [48, 44], hasCaption: false } as const;
 const tiles = new Map<string, string>();
 
-/** Texts, shapes, lines and icons for a page. */
-export const library: LibraryProvider<QZ_Design_ID, Key> = {
+const common = ['text-heading', 'text-subheading', 'text-body', 'shape-rect', 'shape-ellipse', 'line-arrow', 'line-connected'];
+
+/** All that can go onto a page, and the colours that it can have. */
+export const library: LibraryProvider<QZ_Design_ID, Payload> = {
   config: () => ({
     tabs: [
       {
         ...{ id: 'elements', label: 'Elements', searchServer: 'all', searchPlaceholder: 'Search elements' },
         packs: [
-          { id: 'common', name: 'Common' },
-          ...Object.entries(piecePacks).map(([id, { name }]) => ({ id, name, ...(id === 'icons' && { tile: smallTile }) })),
+          { id: 'common', name: 'Common', sign: 'star' },
+          ...LIBRARY.map(({ id, name, icon }) => ({ id, name, sign: icon, ...(id === 'icons' && { tile: smallTile }) })),
         ],
-        tile: { size: [tile[0], tile[1] + 24], hasCaption: true },
+        tile: { size: [112, tile[1] + 24], hasCaption: true },
+      },
+      {
+        ...{ id: 'colours', label: 'Colours', searchPlaceholder: 'Search colours', hasColors: true },
+        ...{ packs: [{ id: 'colours', name: 'Colours' }], tile: { size: [112, 68], hasCaption: true } },
       },
     ],
     ...{ templates: 'design', templatesAlways: true, enterAddsFirst: true, leadingPack: 'common', dropHint: 'Drop me on the design' },
   }),
-  commonItems: () =>
-    [...piecePacks.texts.pieces(), ...piecePacks.shapes.pieces().slice(0, 6), ...piecePacks.lines.pieces()].map((piece) => itemOf(piece)),
-  async list(_comp, { pack, query, allPacks }) {
+  commonItems: () => listed(common.flatMap((key) => libraryItem(key) ?? [])),
+  async list(_comp, { tab, pack, query, allPacks }) {
+    if (tab === 'colours') return { items: cards };
     if (allPacks || pack === 'icons') await getIcons();
+    if (!allPacks) return { items: await listed(LIBRARY.find(({ id }) => id === pack)?.items ?? []) };
     const words = query.toLowerCase();
-    if (!allPacks) return { items: (piecePacks[pack as keyof typeof piecePacks]?.pieces() ?? []).map((piece) => itemOf(piece)) };
-    const names = Object.values(piecePacks).flatMap(({ name, pieces }) => pieces().map((piece) => itemOf(piece, name)));
-    return { items: names.filter(({ label }) => label.toLowerCase().includes(words)) };
+    const isCalled = ({ label }: { readonly label: string }) => label.toLowerCase().includes(words);
+    const found = LIBRARY.map(({ name, items }) => {
+      const named = items.filter(isCalled);
+      // Whoever looks for charts finds all of them, and first what is called so.
+      const others = name.toLowerCase().startsWith(words) && name !== 'Icons' ? items.filter((item) => !isCalled(item)) : [];
+      return listed([...named, ...others], name);
+    });
+    return { items: (await Promise.all(found)).flat() };
   },
-  place: (comp, { key }, at) => comp.addFromPalette(key, at?.x, at?.y),
+  place(comp, payload, at) {
+    if ('key' in payload) return comp.addFromPalette(payload.key, at?.x, at?.y);
+    const card = COLOR_CARDS.find(({ name }) => name === payload.card);
+    return card && comp.applyKitColors(card);
+  },
 };
 
-/** Its tile is drawn once. */
-const itemOf = (piece: Piece, group = piece.group ?? ''): LibraryItem<Key> => ({
-  ...{ label: piece.label, group, payload: { key: piece.key } },
-  get thumb() {
-    const drawn = tiles.get(piece.key) ?? pieceTile(piece, ...tile);
-    tiles.set(piece.key, drawn);
-    return drawn;
-  },
-});
+const cards = COLOR_CARDS.map((card) => ({ label: card.name, thumb: colorThumb(card), payload: { card: card.name } }));
+
+/** In milliseconds, until pieces show without their letters and icons. */
+const patience = 800;
+const somePage = { id: '', w: 400, h: 300, bg: 'none', els: [] };
+
+async function listed(pieces: readonly Piece[], group?: string): Promise<LibraryItem<Payload>[]> {
+  const drawn = pieces.filter(({ key }) => !tiles.has(key) && !key.startsWith('icon:'));
+  const els = drawn.flatMap((piece) => elementsOf(piece, somePage, { x: 0, y: 0 }));
+  const icons = !iconsReady() && els.some(({ type }) => type === 'icon') && getIcons().catch(() => {});
+  await Promise.all([whenFonts(fontSpecs({ els }), patience), icons]);
+  return pieces.map((piece) => itemOf(piece, group));
+}
+
+/** Its tile is drawn once, as soon as there are icons. */
+function itemOf(piece: Piece, group = piece.group ?? ''): LibraryItem<Payload> {
+  const { key, label } = piece;
+  return {
+    ...{ label, group, payload: { key } },
+    get thumb() {
+      const drawn = tiles.get(key) ?? libraryTile(key, ...tile);
+      if (iconsReady() || !piece.els(somePage).some(({ type }) => type === 'icon')) tiles.set(key, drawn);
+      return drawn;
+    },
+  };
+}

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { PRESETS, type SizePreset } from '../../../../../../contract/powerups/design.ts';
 import { icon } from '../../../../common/icons.ts';
+import { offersAI } from '../../../../common/utils/ai.ts';
 import { templatesButton } from '../../base/library-frame.ts';
 import { type Format, formatGlyph, openSizeMenu, sizeText } from './formats.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
@@ -21,6 +22,6 @@ export function picker(design: QZ_Design_ID): TemplateResult {
       <button aria-haspopup="dialog" @click=${more}>${icon('dots', 'large')}<b>More</b><span>All sizes</span></button>
     </div>
     ${templatesButton(design)}
-    ${qz_main.FILEMODE ? nothing : html`<button class="qz-btn" @click=${() => design.askAI()}>${icon('sparkles')}Start with AI</button>`}
+    ${offersAI() ? html`<button class="qz-btn" @click=${() => design.askAI()}>${icon('sparkles')}Start with AI</button>` : nothing}
   </div>`;
 }

@@ -93,6 +93,25 @@ test('Escape puts back what is held, and one direction is kept with Shift', asyn
   expect(element('b0')).toMatchObject({ x: 10, y: 40 });
 });
 
+test('a box of a diagram takes its words along, wherever it is grabbed, and words that were selected before move alone', async () => {
+  const words = (id: string, x: number) => ({ id, type: 'text', text: id, x, y: 115, w: 80, h: 20, size: 14, align: 'center' });
+  const { element, stage, state } = stageAtHand([
+    ...[box('one', 20, 100, { w: 80, h: 50 }), words('Idea', 20), box('two', 200, 100, { w: 80, h: 50 }), words('Launch', 200)],
+    ...[{ id: 'link', type: 'line', from: 'one', to: 'two' }, box('free', 20, 200, { w: 80, h: 50 }), { ...words('Note', 20), y: 215 }],
+  ]);
+  const places = (...ids: string[]) => ids.map((id) => Math.round(element(id)?.y ?? 0));
+  const drag = (from: Place, dy: number) => pull(from, plus(from, 0, dy), { altKey: true });
+  await drag(plus(thingAt('one'), 0, -18), 30);
+  expect(places('one', 'Idea')).toEqual([130, 145]);
+  await drag(thingAt('Launch'), -40);
+  expect([places('two', 'Launch'), stage.selection.ids, state.undo.length]).toEqual([[60, 75], ['two'], 2]);
+  stage.selection.select(['Launch']);
+  await drag(thingAt('Launch'), 10);
+  // What no connector joins is no diagram.
+  await drag(plus(thingAt('free'), 0, -18), 20);
+  expect(places('two', 'Launch', 'free', 'Note')).toEqual([60, 85, 220, 215]);
+});
+
 test.each([
   ['a near line attracts', 0, { x: 100, y: 51 }],
   ['with Alt it does not', 1, { x: 101.3, y: 51 }],
@@ -325,6 +344,17 @@ test('words of two who write in one text stay; of one that is deleted they can b
   holder.addEventListener('keydown', heard);
   await userEvent.keyboard('r{Backspace}{Control>}v{/Control}');
   expect(heard.mock.calls.map(([{ key }]) => key)).toEqual(['Control', 'v']);
+});
+
+test('no key is for the drawing behind a dialog, also while nothing there has the focus', async () => {
+  const { stage, element } = stageAtHand([box('b0', 10, 10)]);
+  stage.selection.select(['b0']);
+  const dialog = document.body.appendChild(document.createElement('dialog'));
+  onTestFinished(() => dialog.remove());
+  dialog.showModal();
+  (document.activeElement as HTMLElement).blur();
+  await userEvent.keyboard('{Delete}{Escape}');
+  expect([element('b0')?.id, dialog.open]).toEqual(['b0', false]);
 });
 
 test('arrow keys move the selection in one step until they are released', () => {

@@ -5,16 +5,17 @@ import {
   type DesignDocument,
   type DesignElement,
   type ElementOf,
-  fillColor,
   pageRoom,
 } from '../../../../../../contract/powerups/design.ts';
 import { type IconName, icon } from '../../../../common/icons.ts';
-import { colorBox, type Property, toolButton } from '../../../../common/widgets/controls.ts';
+import { toolButton } from '../../../../common/widgets/controls.ts';
 import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
-import type { Filling } from '../stage/StageWindow.ts';
+import type { Filling, OwnPanel } from '../stage/StageWindow.ts';
 import { newLine, newShape, newText, pastedText, type TextRole } from './adding.ts';
+import { DesignProperties, foldsOf } from './properties/DesignProperties.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
+import { ThemesPanel } from './themes/ThemesPanel.ts';
 
 /** What other copies are in the clipboard: components, and things of other drawings. */
 const copiesOfOthers = /^(?:<\w+copy\b|quazel-[a-z]+:)/;
@@ -22,8 +23,13 @@ const copiesOfOthers = /^(?:<\w+copy\b|quazel-[a-z]+:)/;
 /** What a design brings into the parts around its stage. */
 export class DesignTools implements Filling {
   readonly label = 'Design tools';
+  private readonly shown: DesignProperties;
+  private readonly themes: ThemesPanel;
 
-  constructor(private readonly design: QZ_Design_ID) {}
+  constructor(private readonly design: QZ_Design_ID) {
+    this.shown = new DesignProperties(design);
+    this.themes = new ThemesPanel(design, foldsOf(design));
+  }
 
   private get stage(): Stage<DesignDocument> | undefined {
     return this.design.stage;
@@ -59,51 +65,32 @@ export class DesignTools implements Filling {
     return [
       only?.type === 'text' && !other ? toolButton('Edit text', 'cursor-text', () => stage?.open(only.id)) : nothing,
       pictures.length > 0 && pictures.length === parts.length ? this.pictureTools(pictures) : nothing,
+      toolButton('Themes', 'palette', () => this.themes.toggle()),
       ends ? toolButton('Connect', 'route', () => this.connect(ids)) : nothing,
     ];
   }
 
+  panel(): OwnPanel | undefined {
+    return this.themes.panel();
+  }
+
+  readonly placesItself = true;
+
   properties(): unknown {
-    const { page } = this.design;
-    const { selected } = this;
-    if (!page) return nothing;
-    if (selected.length > 0) {
-      const color = colorOf(selected[0]);
-      return color
-        ? html`<div class="qz-section-body">${colorBox('Colour', this.property('color', color), { width: 'wide' })}</div>`
-        : nothing;
-    }
-    const write = (bg: string) => this.stage?.change<typeof changes, 'setBackground'>('setBackground', { bg });
-    const preview = (bg: string) => this.design.preview('setBackground', { bg });
-    return html`<div class="qz-section-body">
-      ${colorBox('Background', { value: fillColor(page.bg) ?? '#ffffff', write, preview }, { width: 'wide' })}
-      <button class="qz-btn is-wide" @click=${() => this.design.pictures.pickBackground()}>${icon('photo')}Background picture</button>
-      ${
-        page.bgImg
-          ? html`<button class="qz-btn is-wide" @click=${() => this.design.change('setBackground', { bgImg: undefined })}>${icon('photo-off')}Remove the picture</button>`
-          : nothing
-      }
-    </div>`;
+    return this.shown.draw();
+  }
+
+  propertiesTools(): unknown {
+    return this.shown.tool();
+  }
+
+  propertiesTitle(): readonly [string, string] {
+    return this.shown.title;
   }
 
   menuItems(): MenuItem[] {
     if (this.selected.length > 0) return [];
     return [...this.pageItems(), 'line', { label: 'Rename', run: () => this.design.titleBar.editTitle() }];
-  }
-
-  /** A field of all that is selected. While the user tries values, nothing is stored. */
-  property<Value>(key: string, value: Value): Property<Value> {
-    const { stage } = this;
-    const ids = stage?.selection.parts.map(({ id }) => id) ?? [];
-    return {
-      value,
-      preview: (next) =>
-        (stage?.held ?? stage?.hold(ids))?.show<typeof changes, 'applyProp'>('applyProp', () => [{ ids, key, value: next }]),
-      write: (next) => {
-        if (stage?.held) stage.letGo(false);
-        stage?.change<typeof changes, 'applyProp'>('applyProp', { ids, key, value: next });
-      },
-    };
   }
 
   /** Words and pictures that were copied elsewhere. */
@@ -121,14 +108,13 @@ export class DesignTools implements Filling {
   private add(element: DesignElement, isWritten = false): void {
     const { stage, design } = this;
     if (!stage) return;
-    const id = design.addElement(element);
+    const [id] = design.addElements([element]);
     if (isWritten && id) stage.writing.start(id);
     else stage.focus();
   }
 
   private get selected(): readonly DesignElement[] {
-    const ids = new Set(this.stage?.selection.parts.map(({ id }) => id));
-    return this.design.page?.els.filter(({ id }) => ids.has(id)) ?? [];
+    return this.design.selected;
   }
 
   private pictureTools(pictures: readonly ElementOf<'image'>[]): unknown {
@@ -145,9 +131,14 @@ export class DesignTools implements Filling {
     ];
   }
 
+  /** In the properties of the page, which the next press closes. */
   private showBackground(): void {
-    this.stage?.selection.select([]);
-    this.stage?.showProperties();
+    const { stage } = this;
+    if (stage?.selection.ids.length === 0) stage.toggleProperties();
+    else {
+      stage?.selection.select([]);
+      stage?.showProperties();
+    }
   }
 
   private connect(ids: readonly string[]): void {
@@ -181,8 +172,3 @@ const menuButton = (label: string, sign: IconName, items: () => MenuItem[]) =>
   html`<button class="qz-tool" aria-label=${label} aria-haspopup="menu" @click=${({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items())}>
     ${icon(sign)}
   </button>`;
-
-function colorOf(element: DesignElement | undefined): string | undefined {
-  if (element?.type === 'shape') return fillColor(element.fill) ?? '#ffffff';
-  return element && 'color' in element ? element.color : undefined;
-}

@@ -35,7 +35,10 @@ function lookOf(element: Picture, drawing: Drawing): string | undefined {
 }
 
 function emptySlot({ x, y, w, h, mask, radius }: Picture): Markup {
-  return join([shapeMarkup(mask, x, y, w, h, radius, { fill: '#e2e8f0' }), pictureSign({ x, y, w, h })]);
+  // Within the outline of a star, too.
+  const edge = mask ? 0.15 : 0;
+  const inner = { x: x + edge * w, y: y + edge * h, w: w * (1 - 2 * edge), h: h * (1 - 2 * edge) };
+  return join([shapeMarkup(mask, x, y, w, h, radius, { fill: '#e2e8f0' }), pictureSign(inner)]);
 }
 
 /** Hills below a sun. */

@@ -26,6 +26,8 @@ interface Outlines {
 const world = new LoadedOnce<readonly Country[]>(async () => read((await import('virtual:world-outlines')).default));
 
 export const worldReady = (): boolean => world.value !== undefined;
+/** Rejects when they cannot be had. */
+export const getWorld = (): Promise<void> => world.get();
 export const loadWorld = (callback: () => void): void => world.load(callback);
 export const countries = (): readonly Country[] => world.value ?? [];
 

@@ -85,17 +85,12 @@ export function manyColumns(chart: Chart): Markup {
 export function bars(chart: Chart): Markup {
   const { x, y, w, h, data, size, font } = chart;
   const widest = (texts: string[], weight: number) => Math.max(0, ...texts.map((text) => measure(text, { font, size, weight })));
-  const before =
-    chart.labels === false
-      ? 0
-      : Math.min(
-          w * 0.35,
-          widest(
-            data.map(({ label }) => label),
-            400,
-          ),
-        ) +
-        size * 0.7;
+  const longest = widest(
+    data.map(({ label }) => label),
+    400,
+  );
+  const labelRoom = Math.min(w * 0.35, longest);
+  const before = chart.labels === false ? 0 : labelRoom + size * 0.7;
   const after =
     chart.values === false
       ? 0
@@ -122,7 +117,7 @@ export function bars(chart: Chart): Markup {
         fill: colorAt(chart, index),
       };
       return [
-        before ? roomyText(chart, x, middle, datum.label, before - size * 0.7, { anchor: 'start', mid: true }) : none,
+        before ? roomyText(chart, x, middle, datum.label, labelRoom, { anchor: 'start', mid: true }) : none,
         right > left ? tag('rect', bar) : none,
         after ? chartText(chart, right + size * 0.4, middle, valueText(chart, value), { anchor: 'start', mid: true, weight: 700 }) : none,
       ];

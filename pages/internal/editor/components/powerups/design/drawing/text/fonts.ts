@@ -22,12 +22,14 @@ export const faceOf = ({ font, weight = 400, italic }: FontSpec, size = 40): str
 
 const families = new Map<string, string>();
 
+/** The names that the faces of a font may have. */
+export const namesOf = (font: string): string[] => [...new Set([fullFamily(font), font, ...(font === 'Inter' ? ['Inter Variable'] : [])])];
+
 /** Before the faces of a text are there, its own regular ones stand in, or the window's. */
 export function familyOf(font: string): string {
   const known = families.get(font);
   if (known) return known;
-  const names = new Set([fullFamily(font), font, ...(font === 'Inter' ? ['Inter Variable'] : [])]);
-  const family = [...Array.from(names, quotedFamily), 'sans-serif'].join(', ');
+  const family = [...namesOf(font).map(quotedFamily), 'sans-serif'].join(', ');
   families.set(font, family);
   return family;
 }

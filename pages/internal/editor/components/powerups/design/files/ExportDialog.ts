@@ -1,0 +1,166 @@
+import './files.css';
+import { html, nothing, type TemplateResult } from 'lit';
+import type { DesignPage } from '../../../../../../../contract/powerups/design.ts';
+import { problemText } from '../../../../../common/problems.ts';
+import { downloadWithNotice } from '../../../../../common/utils/download.ts';
+import { choice, switchBox } from '../../../../../common/widgets/controls.ts';
+import { type Dialog, openDialog } from '../../../../../common/widgets/dialog.ts';
+import { busyLine } from '../../../../../common/widgets/progress.ts';
+import { sizeText } from '../formats.ts';
+import { fileBase, makePdf, makeSvg, outSize, raster } from './file-maker.ts';
+
+const formats = { png: 'PNG', jpg: 'JPG', pdf: 'PDF', copy: 'Copy' } as const;
+type Format = keyof typeof formats;
+/** By the keys of the choice, which stand in this order. */
+const scales = { half: '0.5×', whole: '1×', double: '2×', triple: '3×' } as const;
+const factors = { half: 0.5, whole: 1, double: 2, triple: 3 } as const satisfies Record<keyof typeof scales, number>;
+/** A PDF is printed. */
+const pdfScale = 2;
+/** In milliseconds. */
+const statusTime = 1800;
+
+interface Values {
+  readonly format?: Format;
+  readonly scale?: keyof typeof scales;
+  readonly isTransparent?: boolean;
+  readonly isBusy?: boolean;
+  readonly status?: string;
+  readonly problem?: string;
+}
+
+interface Given {
+  readonly title: string;
+  readonly page: DesignPage;
+  /** Puts a file onto the board, beside the design. Missing for who may not. */
+  readonly place?: ((file: File) => Promise<unknown>) | undefined;
+}
+
+/** Makes a file of the page of a design that shows. Answers "image" when the board itself has to picture it. */
+export class ExportDialog {
+  private format: Format = 'png';
+  private scale: keyof typeof scales = 'whole';
+  private isTransparent = false;
+  private isBusy = false;
+  private status = '';
+  private problem = '';
+  private dialog: Dialog<'image'> | undefined;
+
+  constructor(private readonly given: Given) {}
+
+  open(): Promise<'image' | undefined> {
+    return openDialog<'image'>({
+      ...{ title: 'Download design', width: 560 },
+      body: (dialog) => {
+        this.dialog = dialog;
+        return this.body();
+      },
+      footer: () => this.footer(),
+    });
+  }
+
+  private body(): TemplateResult {
+    const { format, scale, isTransparent, isBusy, status, problem, given } = this;
+    const hasScale = format === 'png' || format === 'jpg';
+    // A PDF has the size of the page, however fine its picture is.
+    const { w, h } = format === 'pdf' ? given.page : outSize(given.page, this.outScale);
+    const set = (values: Values) => this.show(values);
+    const row = (isShown: boolean, content: unknown) => html`<div class="design-file-row" ?inert=${!isShown}>${content}</div>`;
+    return html`<div class="design-file" ?inert=${isBusy}>
+        ${choice('Format', { value: format, write: (format) => set({ format }) }, formats)}
+        ${row(hasScale, html`<span>Size</span>${choice('Size', { value: scale, write: (scale) => set({ scale }) }, scales)}`)}
+        ${row(
+          format === 'png' || format === 'copy',
+          switchBox('Without the ground of the page', { value: isTransparent, write: (isTransparent) => set({ isTransparent }) }),
+        )}
+        <p class="qz-quiet">${sizeText({ w, h })} px</p>
+      </div>
+      <div class="design-file-state">
+        ${isBusy ? busyLine('Making the file') : html`<p role="status">${status}</p>`}
+        ${problem ? html`<p class="qz-error" role="alert">${problem}</p>` : nothing}
+      </div>`;
+  }
+
+  private footer(): TemplateResult {
+    const { format, isBusy, given } = this;
+    const isCopy = format === 'copy';
+    return html`${
+      given.place && !isCopy
+        ? html`<button class="qz-btn" ?disabled=${isBusy} @click=${() => this.make(true)}>Put on the board</button>`
+        : nothing
+    }
+      <button class="qz-btn ${isCopy ? '' : 'is-main'}" ?disabled=${isBusy} @click=${() => this.make()}>${isCopy ? 'Copy' : 'Download'}</button>`;
+  }
+
+  private get outScale(): number {
+    const { format, scale } = this;
+    return format === 'pdf' ? pdfScale : format === 'copy' ? 1 : factors[scale];
+  }
+
+  private show(values: Values): void {
+    Object.assign(this, { status: '', problem: '' }, values);
+    this.dialog?.redraw();
+  }
+
+  private async make(isPlaced = false): Promise<void> {
+    const { dialog, format, given } = this;
+    if (this.isBusy || !dialog) return;
+    this.show({ isBusy: true });
+    const drawing = this.draw();
+    try {
+      if (format === 'copy') await copyImage(drawing.then(({ file }) => file));
+      const { file, missing } = await drawing;
+      if (dialog.lifetime.aborted) return;
+      const made = format === 'pdf' ? await makePdf(file, given.page) : file;
+      const name = `${fileBase(given.title)}.${format}`;
+      if (isPlaced) await given.place?.(new File([made], name, { type: made.type }));
+      else if (format !== 'copy') downloadWithNotice(made, name);
+      this.tell(
+        { copy: 'Copied', place: 'Placed on the board', save: '' }[format === 'copy' ? 'copy' : isPlaced ? 'place' : 'save'],
+        missing,
+      );
+    } catch (error) {
+      const { message } = error as Error;
+      console.warn(error);
+      // The page cannot be drawn by itself.
+      if (message === 'draw' || message === 'empty') dialog.close('image');
+      else
+        this.show({
+          isBusy: false,
+          problem: message === 'clipboard' ? 'The picture could not be copied. Download it instead.' : problemText(error),
+        });
+    }
+  }
+
+  private async draw(): Promise<{ file: Blob; missing: number }> {
+    const { format, given, isTransparent, outScale } = this;
+    const { page, title } = given;
+    const { w, h } = outSize(page, outScale);
+    const transparent = isTransparent && (format === 'png' || format === 'copy');
+    const { svg, missing } = await makeSvg(page, { transparent, scale: w / page.w, title });
+    return { file: await raster(svg, w, h, format === 'jpg' || format === 'pdf' ? 'image/jpeg' : 'image/png'), missing: missing.length };
+  }
+
+  private tell(status: string, missing: number): void {
+    const lost =
+      missing === 1 ? 'One picture could not be loaded and is missing.' : `${missing} pictures could not be loaded and are missing.`;
+    this.show({ isBusy: false, status, problem: missing > 0 ? lost : '' });
+    setTimeout(() => {
+      if (this.status !== status) return;
+      this.status = '';
+      this.dialog?.redraw();
+    }, statusTime);
+  }
+}
+
+/** The clipboard is asked at once, as the browser allows it only right after a click. Rejects with "clipboard". */
+async function copyImage(picture: Promise<Blob>): Promise<void> {
+  const isDrawn = picture.then(
+    () => true,
+    () => false,
+  );
+  try {
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })]);
+  } catch {
+    if (await isDrawn) throw new Error('clipboard');
+  }
+}

@@ -1,0 +1,66 @@
+import './files.css';
+import { html, render, type TemplateResult } from 'lit';
+import { unsafeHTML } from 'lit/directives/unsafe-html.js';
+import { clamp } from '../../../../../../../contract/clamp.ts';
+import type { DesignPage, SizePreset } from '../../../../../../../contract/powerups/design.ts';
+import { icon } from '../../../../../common/icons.ts';
+import { avatar } from '../../../../../common/widgets/avatar.ts';
+import { openDialog } from '../../../../../common/widgets/dialog.ts';
+import { render as renderPage } from '../drawing/page.ts';
+
+/** How wide posts are shown, in pixels. */
+const postWidth = 470;
+
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** How much smaller something has to be to fit; it is never enlarged. Nothing while one of the two has no size. */
+export function scaleInto(preview: Size, space: Size): number | undefined {
+  if ([preview.width, preview.height, space.width, space.height].some((length) => !(length > 0))) return undefined;
+  return Math.min(1, space.width / preview.width, space.height / preview.height);
+}
+
+/** Between these two, however high the window is. */
+export const previewHeight = (windowHeight: number): number => clamp(windowHeight - 160, 400, 660);
+
+interface Given {
+  readonly page: DesignPage;
+  readonly title: string;
+  readonly format: SizePreset | undefined;
+  /** Who would post it. */
+  readonly name: string;
+}
+
+/** Shows a design as others will see it: a post among others, anything else as a sheet. */
+export async function openPreview(given: Given): Promise<void> {
+  const stage = Object.assign(document.createElement('div'), { className: 'design-preview' });
+  stage.style.height = `${previewHeight(innerHeight)}px`;
+  const wrapper = stage.appendChild(document.createElement('div'));
+  const preview = wrapper.appendChild(document.createElement('div'));
+  render(given.format?.group === 'Posts' && given.format.key !== 'story' ? post(given) : sheet(given), preview);
+  const fit = () => {
+    const size = { width: preview.offsetWidth, height: preview.offsetHeight };
+    const scale = scaleInto(size, { width: stage.clientWidth, height: stage.clientHeight });
+    if (scale === undefined) return;
+    preview.style.scale = scale === 1 ? '' : String(scale);
+    Object.assign(wrapper.style, { width: `${size.width * scale}px`, height: `${size.height * scale}px` });
+  };
+  const observer = new ResizeObserver(fit);
+  observer.observe(stage);
+  observer.observe(preview);
+  await openDialog({ title: 'Preview', width: 720, body: () => stage });
+  observer.disconnect();
+}
+
+const picture = (page: DesignPage, title: string, width = page.w): TemplateResult =>
+  html`<div role="img" aria-label=${title}>${unsafeHTML(renderPage(page, { scale: width / page.w, fontLinks: false, prefix: 'preview' }))}</div>`;
+
+const sheet = ({ page, title }: Given) => html`<div class="design-sheet">${picture(page, title)}</div>`;
+
+const post = ({ page, title, name }: Given) => html`<article class="design-post">
+  <header>${avatar({ name, id: name })}<div><b>${name}</b><br /><span class="qz-quiet">Just now</span></div></header>
+  ${picture(page, title, postWidth)}
+  <footer aria-hidden="true">${icon('heart')}${icon('message-circle')}${icon('send')}</footer>
+</article>`;

@@ -1,0 +1,101 @@
+import { possibleScale } from '../../../../../../../contract/main/sheets.ts';
+import type { DesignPage } from '../../../../../../../contract/powerups/design.ts';
+import { fetchPictures, type Picture } from '../../base/fetch-pictures.ts';
+import { getIcons } from '../drawing/icons.ts';
+import { render } from '../drawing/page.ts';
+import { getWorld } from '../drawing/world.ts';
+import { fontCss } from './font-css.ts';
+
+/** In milliseconds: icons and maps that come later are left out. */
+const patience = 5000;
+const picturePatience = 30_000;
+
+export interface SvgOptions {
+  /** Leaves out the ground of the page, and the picture on it. */
+  readonly transparent?: boolean;
+  readonly scale?: number;
+  readonly title?: string;
+}
+
+export interface MadeSvg {
+  /** It needs nothing from elsewhere. */
+  readonly svg: string;
+  /** The addresses of pictures that could not be had, and are left out. */
+  readonly missing: readonly string[];
+}
+
+/** A page as a picture of its own, with its fonts and pictures in it. */
+export async function makeSvg(page: DesignPage, { transparent = false, scale = 1, title = '' }: SvgOptions = {}): Promise<MadeSvg> {
+  const { bgImg, ...rest } = page;
+  const shown: DesignPage = transparent ? { ...rest, bg: 'none' } : page;
+  const [css, { map, missing }] = await Promise.all([fontCss(shown), images(shown), loadAssets(shown)]);
+  return { svg: String(render(shown, { scale, title, fontCss: css, fontLinks: false, previews: map, prefix: 'x' })), missing };
+}
+
+/** All pictures of a page, by their stored addresses, as addresses that hold them. */
+export async function images({ bgImg, els }: DesignPage): Promise<{ map: Map<string, string>; missing: string[] }> {
+  const shown = els.filter(({ hidden }) => !hidden);
+  const stored = [
+    bgImg?.src,
+    ...shown.map((element) => (element.type === 'clip' ? element.poster : element.type === 'image' ? element.src : '')),
+  ];
+  const addresses = [...new Set(stored.flatMap((address) => address || []))];
+  const pictures: Map<string, Picture> = await fetchPictures(addresses, 'dzexport', picturePatience);
+  const missing = addresses.filter((address) => !pictures.has(address));
+  return { map: new Map(addresses.map((address) => [address, pictures.get(address)?.src ?? ''])), missing };
+}
+
+/** The set of icons and the outlines of countries, where the page has some. */
+async function loadAssets({ els }: DesignPage): Promise<void> {
+  const has = (type: string) => els.some((element) => element.type === type);
+  const loading = Promise.allSettled([has('icon') && getIcons(), has('map') && getWorld()]);
+  await Promise.race([loading, new Promise((resolve) => setTimeout(resolve, patience))]);
+}
+
+/** Draws an SVG in so many pixels. Rejects with "draw" or "empty". */
+export async function raster(svg: string, w: number, h: number, type: 'image/png' | 'image/jpeg'): Promise<Blob> {
+  const address = URL.createObjectURL(new Blob([svg], { type: 'image/svg+xml;charset=utf-8' }));
+  try {
+    const picture = Object.assign(new Image(), { src: address });
+    await picture.decode().catch(() => {
+      throw new Error('draw');
+    });
+    const canvas = new OffscreenCanvas(w, h);
+    const pen = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+    if (type === 'image/jpeg') {
+      pen.fillStyle = '#ffffff';
+      pen.fillRect(0, 0, w, h);
+    }
+    pen.drawImage(picture, 0, 0, w, h);
+    const file = await canvas.convertToBlob({ type, quality: 0.92 });
+    if (file.size === 0) throw new Error('empty');
+    return file;
+  } finally {
+    URL.revokeObjectURL(address);
+  }
+}
+
+/** The wanted scale, or the largest that a canvas can hold. */
+export const fitScale = ({ w, h }: Pick<DesignPage, 'w' | 'h'>, wanted: number): number => possibleScale({ width: w, height: h }, wanted);
+
+/** In pixels. */
+export function outSize(page: Pick<DesignPage, 'w' | 'h'>, scale: number): { w: number; h: number } {
+  const fitted = fitScale(page, scale);
+  return { w: Math.max(1, Math.round(page.w * fitted)), h: Math.max(1, Math.round(page.h * fitted)) };
+}
+
+/** The name of a file without its ending. */
+export const fileBase = (title: string): string => fileName(title).replace(/^\.+/, '').slice(0, 80).trim() || 'design';
+
+/** A name that every system takes. */
+export const fileName = (name: string): string => name.replaceAll(/[\\/:*?"<>|]+/g, '-').slice(0, 120);
+
+/** One page, which the picture covers: 96 of its pixels are an inch. */
+export async function makePdf(jpeg: Blob, { w, h }: Pick<DesignPage, 'w' | 'h'>): Promise<Blob> {
+  const { PDFDocument } = await import('@cantoo/pdf-lib');
+  const document = await PDFDocument.create();
+  const picture = await document.embedJpg(await jpeg.arrayBuffer());
+  const [width, height] = [w * 0.75, h * 0.75];
+  document.addPage([width, height]).drawImage(picture, { x: 0, y: 0, width, height });
+  return new Blob([(await document.save()) as Uint8Array<ArrayBuffer>], { type: 'application/pdf' });
+}

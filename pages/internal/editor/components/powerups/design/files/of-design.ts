@@ -1,0 +1,55 @@
+import { QZ_Permission } from '../../../../../common/QZ_Permission.ts';
+import { QZ_UserSession } from '../../../../../common/QZ_UserSession.ts';
+import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
+import type { QZ_Design_ID } from '../QZ_Design_ID.ts';
+import { ExportDialog } from './ExportDialog.ts';
+import { fileName } from './file-maker.ts';
+import { openPreview } from './PreviewDialog.ts';
+
+/** A file that a dialog has made. */
+export interface MadeFile {
+  readonly blob: Blob;
+  readonly mime?: string;
+  readonly name?: string;
+}
+
+const placed: readonly string[] = [
+  ...['video/mp4', 'video/webm', 'image/png', 'image/gif', 'image/jpeg', 'image/svg+xml', 'application/pdf'],
+];
+
+/** What is put on the board goes through the library, which not everybody may add to. */
+export const canPlaceFile = ({ isReadonly, editor }: QZ_Design_ID): boolean =>
+  !isReadonly && !QZ_Permission.deny(editor.projectObj, 'canUploadImage');
+
+export async function placeExportFile(design: QZ_Design_ID, file: MadeFile | undefined): Promise<void> {
+  if (!canPlaceFile(design) || !(file?.blob instanceof Blob)) return;
+  const type = file.mime || file.blob.type;
+  if (!placed.includes(type)) return;
+  const library = await design.editor.use('imageController');
+  await library?.placeFileBeside(new File([file.blob], fileName(file.name || 'export'), { type }), design);
+}
+
+/** Also for who may only look, as far as the owner lets anything be exported. */
+export async function exportDesign(design: QZ_Design_ID): Promise<void> {
+  const { editor } = design;
+  design.stage?.writing.end();
+  const { page } = design;
+  const exports = await editor.use('exportController');
+  if (!exports?.mayExport()) return;
+  const place = canPlaceFile(design) ? (file: File) => placeExportFile(design, { blob: file, name: file.name }) : undefined;
+  const answer = page ? await new ExportDialog({ page, title: design.getFrameTitle(), place }).open() : 'image';
+  if (answer !== 'image') return;
+  editor.selectItems([design]);
+  exports.exportComponentAsImageModal();
+}
+
+export async function previewDesign(design: QZ_Design_ID): Promise<void> {
+  design.stage?.writing.end();
+  const { page, format } = design;
+  if (!page) {
+    display_ActionIndicator('Pick a size or generate a design first');
+    return;
+  }
+  const { firstName = '', lastName = '' } = QZ_UserSession.isSignedIn() ? QZ_UserSession.getUser() : {};
+  await openPreview({ page, format, title: design.getFrameTitle(), name: `${firstName} ${lastName}`.trim() || 'Your brand' });
+}

@@ -1,0 +1,166 @@
+import { type DesignPage, type ElementOf, type ElementType, guid } from '../../../../../../../contract/powerups/design.ts';
+import { textHeight, textWidth } from '../drawing/text/layout.ts';
+
+type FieldsOf<Type extends ElementType> = Partial<Omit<ElementOf<Type>, 'type'>>;
+
+/** An element as a piece makes it: the reader of documents adds what it leaves out. */
+export type Draft = { [Type in ElementType]: { readonly type: Type } & FieldsOf<Type> }[ElementType] & Hints;
+
+/** Where a follower lies against the first element of its piece: in its middle unless they say otherwise. */
+interface Hints {
+  /** Its left edge, from the left edge of the first. */
+  readonly _dx?: number;
+  /** Its middle, from the top of the first. */
+  readonly _cy?: number;
+}
+
+export type Size = Readonly<Pick<DesignPage, 'w' | 'h'>>;
+
+/** Something ready to go onto a page, in sizes that suit that page. It reads nothing else of it. */
+export interface Piece {
+  /** It is kept for what is used often. */
+  readonly key: string;
+  readonly label: string;
+  readonly group?: string;
+  els(page: Size): readonly Draft[];
+  /** Its elements have places of their own. Of other pieces the rest follows the first one. */
+  readonly local?: true;
+  /** It fills a page: all of it, or with empty places for pictures. */
+  readonly fills?: 'page' | 'grid';
+}
+
+/** `s` is the shorter side of the page, so a piece has the same proportions on each. */
+type Layout = (s: number, page: Size) => readonly Draft[];
+
+const shorter = ({ w, h }: Size) => Math.min(w, h);
+
+function inOneGroup(els: readonly Draft[]): readonly Draft[] {
+  const g = guid();
+  return els.length > 1 ? els.map((element) => ({ ...element, g })) : els;
+}
+
+export const localItem = (key: string, label: string, layout: Layout): Piece => ({
+  ...{ key, label, local: true },
+  els: (page) => inOneGroup(layout(shorter(page), page)),
+});
+
+export const anchoredItem = (key: string, label: string, layout: Layout): Piece => ({
+  ...{ key, label },
+  els: (page) => inOneGroup(layout(shorter(page), page)),
+});
+
+/** A whole page. All sizes on it follow `u`, and its column stands in by `m`. */
+export const pageItem = (key: string, label: string, layout: (W: number, H: number, u: number, m: number) => readonly Draft[]): Piece => ({
+  ...{ key, label, fills: 'page' },
+  els({ w, h }) {
+    const u = Math.min(w, h);
+    return layout(w, h, u, 0.07 * u);
+  },
+});
+
+type TextFields = FieldsOf<'text'> & Hints;
+export type Words = { readonly type: 'text' } & TextFields & Required<Pick<TextFields, 'text' | 'x' | 'y' | 'w' | 'size'>>;
+
+/** Without a colour it takes one that is read well on its page. */
+export const T = (
+  text: string,
+  x: number,
+  y: number,
+  w: number,
+  size: number,
+  weight: number,
+  color?: string,
+  more: TextFields = {},
+): Words => ({
+  ...{ type: 'text', text, x, y, w, size, weight, font: 'Inter', align: 'left', lh: 1.25 },
+  ...(color && { color }),
+  ...more,
+});
+
+/** With the lines that it has in its box. */
+export const heightOf = (words: Words): number => textHeight({ id: '', h: 0, ...words } as ElementOf<'text'>);
+
+/** Of its longest line, without a box that breaks it. */
+export const lengthOf = (words: Words): number => textWidth({ id: '', h: 0, ...words } as ElementOf<'text'>);
+
+export const centred = { align: 'center' } as const;
+export const toRight = { align: 'right' } as const;
+
+interface Band {
+  readonly y: number;
+  readonly h: number;
+}
+
+/** Puts a text into the vertical middle of a box, or of so much of it from the top. */
+export const on = (words: Words, { y, h }: Band, share = 1): Words => ({ ...words, y: y + (h * share - heightOf(words)) / 2 });
+
+type Shape = { readonly type: 'shape' } & FieldsOf<'shape'> & {
+    readonly x: number;
+    readonly y: number;
+    readonly w: number;
+    readonly h: number;
+  };
+
+/** A shape of this kind. */
+export const shape = (
+  kind: string,
+  x: number,
+  y: number,
+  w: number,
+  h: number,
+  fill: FieldsOf<'shape'>['fill'] & {},
+  more: FieldsOf<'shape'> = {},
+): Shape => ({ type: 'shape', shape: kind, x, y, w, h, fill, ...more });
+
+export const tile = (x: number, y: number, w: number, h: number, fill: FieldsOf<'shape'>['fill'] & {}, more?: FieldsOf<'shape'>): Shape =>
+  shape('rect', x, y, w, h, fill, more);
+
+export const disc = (x: number, y: number, d: number, fill: string, more?: FieldsOf<'shape'>): Shape =>
+  shape('ellipse', x, y, d, d, fill, more);
+
+/** An empty place for a picture. */
+export const slot = (x: number, y: number, w: number, h: number, more: FieldsOf<'image'> = {}): Draft => ({
+  ...{ type: 'image', x, y, w, h },
+  ...more,
+});
+
+export const glyph = (icon: string, x: number, y: number, side: number, color: string): Draft => ({
+  ...{ type: 'icon', icon, x, y, w: side, h: side, color },
+});
+
+/** A line from left to right at this height. */
+export const rule = (x: number, y: number, w: number, sw: number, color: string, more: FieldsOf<'line'> = {}): Draft => ({
+  ...{ type: 'line', x, y: y - 6, w, h: 12, sw, color },
+  ...more,
+});
+
+export const vline = (x: number, y0: number, y1: number, sw: number, color: string): Draft =>
+  rule(x - (y1 - y0) / 2, (y0 + y1) / 2, y1 - y0, sw, color, { rot: 90 });
+
+/** A line that follows the two elements with these ids. */
+export const link = (from: string, to: string, s: number, color = '#94a3b8'): Draft => ({
+  ...{ type: 'line', from, to, color, sw: Math.max(2, 0.003 * s) },
+});
+
+/** A word on a ground with round ends. */
+export function pill(
+  id: string,
+  [x, y, w, h]: readonly [x: number, y: number, w: number, h: number],
+  [fill, ink]: readonly [fill: string, ink: string],
+  label: string,
+  s: number,
+  more: FieldsOf<'shape'> = {},
+): Draft[] {
+  const ground = tile(x, y, w, h, fill, { id, radius: h / 2, ...more });
+  return [ground, on(T(label, x, y, w, 0.022 * s, 700, ink, { ...centred, lh: 1.1 }), ground)];
+}
+
+/** What charts, rows and cards of a piece share: the i-th part of it has accent i. */
+export const INFO = {
+  ink: '#111827',
+  muted: '#6b7280',
+  soft: '#e2e8f0',
+  accents: ['#1668c7', '#c2410c', '#0f766e', '#7c3aed'],
+} as const;
+
+export const accent = (index: number): string => INFO.accents[index % INFO.accents.length] as string;

@@ -1,0 +1,19 @@
+import { iconCategory, iconNames, iconSlug } from '../drawing/icons.ts';
+import { anchoredItem, type Piece } from './builders.ts';
+
+export function iconItem(name: string): Piece {
+  const icon = iconSlug(name);
+  const { els } = anchoredItem('', '', (s) => {
+    const side = Math.round(0.14 * s);
+    return [{ type: 'icon', icon, w: side, h: side, color: '#111111' }];
+  });
+  return { key: `icon:${icon}`, label: icon.replaceAll('-', ' '), group: iconCategory(icon), els };
+}
+
+let icons: readonly Piece[] = [];
+
+/** There are none until the set of icons has loaded. */
+export function iconItems(): readonly Piece[] {
+  if (icons.length === 0) icons = iconNames().map(iconItem);
+  return icons;
+}

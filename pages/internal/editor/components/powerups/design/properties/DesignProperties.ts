@@ -1,0 +1,190 @@
+import { html, nothing } from 'lit';
+import {
+  type changes,
+  type DesignElement,
+  type DesignPage,
+  docColors,
+  type ElementType,
+} from '../../../../../../../contract/powerups/design.ts';
+import { icon } from '../../../../../common/icons.ts';
+import { toolButton } from '../../../../../common/widgets/controls.ts';
+import { commonColors } from '../../../../../common/widgets/fields/color-picker.ts';
+import { busyLine } from '../../../../../common/widgets/progress.ts';
+import { placeFields } from '../../stage/place-section.ts';
+import { type Section, Sections } from '../../stage/Sections.ts';
+import { sizeText } from '../formats.ts';
+import type { QZ_Design_ID } from '../QZ_Design_ID.ts';
+import { chartSections, mapSections, qrSections, tableSections } from './data.ts';
+import { backOf, effectsSection, opacityControl, shadowControls } from './effects.ts';
+import { Part } from './Part.ts';
+import { pageSections } from './page.ts';
+import { pictureSections } from './pictures.ts';
+import { iconSections, lineSections, shapeSections } from './shapes.ts';
+import { textSections } from './texts.ts';
+
+export const TYPE_LABELS: Readonly<Record<ElementType, string>> = {
+  ...{ text: 'Text', shape: 'Shape', image: 'Picture', line: 'Line', icon: 'Icon' },
+  ...{ chart: 'Chart', table: 'Table', qr: 'QR code', map: 'Map', clip: 'Recording' },
+};
+
+/** Of a mixed selection, each of these is changed by sections of its own. */
+const PART_KINDS = ['shape', 'text', 'icon', 'line'] as const;
+
+const folds = new WeakMap<QZ_Design_ID, Sections>();
+
+/** What the user has folded stays so for this design. */
+export function foldsOf(design: QZ_Design_ID): Sections {
+  const sections = folds.get(design) ?? new Sections();
+  folds.set(design, sections);
+  sections.redraw = () => design.stage?.redraw();
+  return sections;
+}
+
+/** What the properties of a design show: of what is selected, or else of the page. */
+export class DesignProperties {
+  private readonly sections: Sections;
+  /** Pictures whose background is being removed. */
+  private readonly cut = new Set<string>();
+
+  constructor(private readonly design: QZ_Design_ID) {
+    this.sections = foldsOf(design);
+  }
+
+  /** What they are about, and what more there is to say of it. */
+  get title(): readonly [string, string] {
+    const { page, selected } = this;
+    const [first, other] = selected;
+    if (!first) return ['Page', page ? sizeText(page) : ''];
+    if (!other) return [first.name || TYPE_LABELS[first.type], ''];
+    const isGroup = first.g !== undefined && selected.every(({ g }) => g === first.g);
+    const kinds = PART_KINDS.filter((kind) => selected.some(({ type }) => type === kind)).map((kind) => TYPE_LABELS[kind]);
+    return [isGroup ? 'Group' : `${selected.length} selected`, kinds.join(', ')];
+  }
+
+  tool(): unknown {
+    return this.sections.tool();
+  }
+
+  draw(): unknown {
+    const { design, page, selected } = this;
+    const { stage } = design;
+    if (!page || !stage) return nothing;
+    const palette = [...docColors(page), ...commonColors];
+    const [first, other] = selected;
+    if (!first) return this.sections.draw([...design.moreSections([]), ...pageSections(design, page, palette)]);
+    const own = other ? this.partsOf(selected, page, palette) : this.sectionsOf(selected, page, palette);
+    const isLocked = stage.commands.haveFlag('locked');
+    const rested = ([id, title, controls]: Section): Section => [id, title, html`<div class="design-locked" inert>${controls}</div>`];
+    const drawn = this.sections.draw([
+      ...[...design.moreSections(selected), ...own].map((each) => (isLocked ? rested(each) : each)),
+      this.layout(selected),
+    ]);
+    const rest = selected.some(({ type }) => !(PART_KINDS as readonly string[]).includes(type));
+    return [
+      isLocked ? html`<p class="qz-quiet stage-panel-note">Unlock it to change it.</p>` : nothing,
+      drawn,
+      other && rest
+        ? html`<p class="qz-quiet stage-panel-note">Click a picture, chart or table in it to change it on its own.</p>`
+        : nothing,
+    ];
+  }
+
+  /** Of elements of one type. */
+  private sectionsOf(elements: readonly DesignElement[], page: DesignPage, palette: readonly string[]): Section[] {
+    const part = this.part(elements);
+    return [...this.ownSections(elements, palette), effectsSection(part, page, palette)];
+  }
+
+  private ownSections(elements: readonly DesignElement[], palette: readonly string[]): Section[] {
+    const { design } = this;
+    // They are all of the type that its case says.
+    const part = this.part(elements) as never;
+    const fonts = [...new Set(design.document?.pages.flatMap(({ els }) => els.flatMap((each) => ('font' in each ? each.font : []))))];
+    switch (elements[0]?.type) {
+      case 'text':
+        return textSections(part, palette, fonts);
+      case 'shape':
+        return shapeSections(part, palette);
+      case 'image':
+        return pictureSections(part, palette, this.cutting(elements[0]));
+      case 'line':
+        return lineSections(part, palette, (ids) => void design.stage?.change<typeof changes, 'detach'>('detach', { ids }));
+      case 'icon':
+        return iconSections(part, palette);
+      case 'chart':
+        return chartSections(part, palette, fonts);
+      case 'table':
+        return tableSections(part, palette, fonts);
+      case 'qr':
+        return qrSections(part, palette);
+      case 'map':
+        return mapSections(part, palette);
+      default:
+        return [];
+    }
+  }
+
+  private cutting(picture: DesignElement): unknown {
+    const { design } = this;
+    if (picture.type !== 'image' || !picture.src) return nothing;
+    const { id, src } = picture;
+    const isBusy = this.cut.has(id);
+    const remove = async () => {
+      this.cut.add(id);
+      design.stage?.redraw();
+      await design.removePictureBackground(id, src);
+      this.cut.delete(id);
+      design.stage?.redraw();
+    };
+    return isBusy
+      ? html`<div class="is-wide">${busyLine('Removing the background')}</div>`
+      : html`<button type="button" class="qz-btn is-wide" @click=${remove}>${icon('scissors')}Remove the background</button>`;
+  }
+
+  /** Each kind by itself; the shadow belongs to the shape that the others lie on, and the opacity to all. */
+  private partsOf(selected: readonly DesignElement[], page: DesignPage, palette: readonly string[]): Section[] {
+    const kinds = PART_KINDS.map((kind) => selected.filter(({ type }) => type === kind)).filter(({ length }) => length > 0);
+    const back = backOf(selected.filter((element) => element.type === 'shape'));
+    const effects = [back ? shadowControls(this.part([back]), page, palette) : nothing, opacityControl(this.part(selected))];
+    return [...kinds.flatMap((elements) => this.ownSections(elements, palette)), ['effects', 'Effects', effects]];
+  }
+
+  private layout(selected: readonly DesignElement[]): Section {
+    const { stage } = this.design;
+    const [only, other] = selected;
+    const isLocked = stage?.commands.haveFlag('locked');
+    const flip = (key: 'flipX' | 'flipY') =>
+      this.part(selected)
+        .property(
+          () => true,
+          (_, element) => ({ [key]: !Reflect.get(element, key) || undefined }),
+        )
+        .write(true);
+    const canFlip = !other && (only?.type === 'image' || only?.type === 'shape' || only?.type === 'icon');
+    return [
+      'layout',
+      'Layout',
+      [
+        stage ? placeFields(stage, !other && (only?.type === 'text' || only?.type === 'line') ? ['height'] : []) : nothing,
+        canFlip
+          ? html`<div class="qz-line" ?inert=${isLocked}>
+              ${toolButton('Flip horizontal', 'flip-horizontal', () => flip('flipX'))}${toolButton('Flip vertical', 'flip-vertical', () => flip('flipY'))}
+            </div>`
+          : nothing,
+        html`<button type="button" class="qz-btn is-wide" @click=${() => stage?.commands.toggleFlag('locked')}>${icon(isLocked ? 'lock-open' : 'lock')}${isLocked ? 'Unlock' : 'Lock'}</button>`,
+      ],
+    ];
+  }
+
+  private part<Element extends DesignElement>(elements: readonly Element[]): Part<Element> {
+    return new Part(this.design.stage as NonNullable<QZ_Design_ID['stage']>, elements);
+  }
+
+  private get page(): DesignPage | undefined {
+    return this.design.page;
+  }
+
+  private get selected(): readonly DesignElement[] {
+    return this.design.selected;
+  }
+}

@@ -1,0 +1,172 @@
+import { html, nothing } from 'lit';
+import { contrast, type ElementOf, type Fill } from '../../../../../../../contract/powerups/design.ts';
+import { choice, colorBox, dropDown, numberBox, switchBox, textArea, textField } from '../../../../../common/widgets/controls.ts';
+import { parseDelimited } from '../../csv.ts';
+import type { Section } from '../../stage/Sections.ts';
+import { chartSingle } from '../drawing/charts/chart.ts';
+import { colorsOf, seriesCount } from '../drawing/charts/parts.ts';
+import { countries } from '../drawing/world.ts';
+import { fillControls } from './fill-controls.ts';
+import type { Part } from './Part.ts';
+import { labelled } from './shapes.ts';
+import { aligns, fontControl } from './texts.ts';
+
+const wide = { width: 'wide' } as const;
+const leastContrast = 4;
+
+const chartKinds = {
+  ...{ bar: 'Bars', column: 'Columns', area: 'Area', pie: 'Pie', donut: 'Donut', ring: 'Ring', progress: 'Progress', waffle: 'Waffle' },
+  ...{
+    grouped: 'Grouped columns',
+    stacked: 'Stacked columns',
+    scatter: 'Scatter',
+    heatmap: 'Heat map',
+    treemap: 'Tree map',
+    radar: 'Radar',
+  },
+} as const;
+
+/** A row for each line, its cells with commas between them. */
+export const writeRows = (rows: readonly (readonly string[])[]): string =>
+  rows.map((cells) => cells.map((cell, index) => (index > 0 && !isQuoted(cell) ? ` ${cell}` : quoted(cell))).join()).join('\n');
+
+const isQuoted = (cell: string) => /[",\n]|^\s|\s$/.test(cell);
+const quoted = (cell: string) => (isQuoted(cell) ? `"${cell.replaceAll('"', '""')}"` : cell);
+
+/** What a spreadsheet copies has tabs. */
+export function readRows(text: string): string[][] {
+  const rows = parseDelimited(text, text.includes('\t') ? '\t' : ',');
+  return rows.map((cells) => cells.map((cell) => cell.trim())).filter(([first, second]) => first || second !== undefined);
+}
+
+/** With a currency before it or a unit behind it. */
+function numberIn(text = ''): number | undefined {
+  const number = Number.parseFloat(text.replaceAll(/[\s']/g, '').replace(/^[^\d.+-]+/, ''));
+  return Number.isFinite(number) ? number : undefined;
+}
+
+export function chartSections(part: Part<ElementOf<'chart'>>, palette: readonly string[], fonts: readonly string[]): Section[] {
+  const data = part.words(
+    ({ data }) => writeRows(data.map(({ label, value }) => [label, ...[value].flat().map(String)])),
+    (text) => ({
+      data: readRows(text).map(([label, ...values]) => {
+        const numbers = values.map((value) => numberIn(value) ?? 0);
+        return { label, value: numbers.length > 1 ? numbers : (numbers[0] ?? 0) };
+      }),
+    }),
+  );
+  const series = part.words(
+    ({ series = [] }) => series.join(', '),
+    (text) => ({ series: readRows(text)[0] }),
+  );
+  const shows = (key: 'values' | 'labels') =>
+    part.property(
+      (element) => element[key] !== false,
+      (isOn) => ({ [key]: isOn ? undefined : false }),
+    );
+  const [chart] = part.elements;
+  const hasSeries = chart?.data.some(({ value }) => Array.isArray(value));
+  const used = chart ? colorsOf(chart).slice(0, Math.max(seriesCount(chart), chart.data.length, 1)) : [];
+  const color = (index: number) =>
+    part.property(
+      (chart) => colorsOf(chart)[index] ?? '',
+      (value, chart) => ({ colors: colorsOf(chart).with(index, value) }),
+    );
+  const controls = [
+    labelled('Kind', dropDown('Kind', part.field<keyof typeof chartKinds>('kind'), chartKinds, wide)),
+    textArea('Data', data, { rows: 5, placeholder: 'Spring, 34', ...wide }),
+    hasSeries ? textField('Series', series, { placeholder: 'Last year, This year', ...wide }) : nothing,
+    labelled(
+      'Colours',
+      html`<div class="design-colors">${used.map((_, index) => colorBox(`Colour ${index + 1}`, color(index), { palette }))}</div>`,
+    ),
+    labelled('Letters', colorBox('Letters', part.field<string>('color'), { palette })),
+    fontControl(part, fonts),
+    numberBox('Size', part.field<number>('size'), { min: 1, max: 1000, icon: 'letter-t' }),
+    textField('Unit', part.field('unit', ''), { maxLength: 12, isBare: true, placeholder: 'Unit' }),
+    chart && chartSingle(chart.kind) ? numberBox('Whole', part.field('max', 0), { max: 1e12, ...wide }) : nothing,
+    switchBox('Values', shows('values')),
+    switchBox('Labels', shows('labels')),
+  ];
+  return [['chart', 'Chart', controls]];
+}
+
+export function tableSections(part: Part<ElementOf<'table'>>, palette: readonly string[], fonts: readonly string[]): Section[] {
+  const rows = part.words(
+    ({ rows }) => writeRows(rows),
+    (text) => ({ rows: readRows(text) }),
+  );
+  const header = part.property(
+    (element) => element.header !== false,
+    (isOn) => ({ header: isOn ? undefined : false }),
+  );
+  const controls = [
+    textArea('Cells', rows, { rows: 5, placeholder: 'Name, Team', ...wide }),
+    switchBox('The first row is a head', header, wide),
+    choice('Align', part.field<keyof typeof aligns>('align'), aligns, wide),
+    fontControl(part, fonts),
+    numberBox('Size', part.field<number>('size'), { min: 1, max: 1000, icon: 'letter-t' }),
+    colorBox('Text colour', part.field<string>('color'), { palette }),
+    fillControls('Ground', part.field<Fill>('fill'), { palette }),
+    labelled('Every other row', colorBox('Every other row', part.field('stripe', ''), { palette, whenEmpty: 'None' })),
+    part.elements.some(({ header }) => header !== false)
+      ? [
+          fillControls('Ground of the head', part.field<Fill>('headFill'), { palette }),
+          labelled('Text of the head', colorBox('Text of the head', part.field<string>('headColor'), { palette })),
+        ]
+      : nothing,
+    labelled('Lines', colorBox('Lines', part.field('stroke', ''), { palette, whenEmpty: 'None' }), false),
+    labelled('Weight', numberBox('Weight', part.field('sw', 1), { max: 200, icon: 'border-style-2' }), false),
+  ];
+  return [['table', 'Table', controls]];
+}
+
+export function qrSections(part: Part<ElementOf<'qr'>>, palette: readonly string[]): Section[] {
+  // An empty text is no code.
+  const data = part.words(
+    ({ data }) => data,
+    (text) => (text.trim() ? { data: text.trim() } : {}),
+  );
+  const isPale = part.elements.some(({ color, bg }) => contrast(color, bg) < leastContrast);
+  const controls = [
+    textField('Link or text', data, { placeholder: 'https://...', ...wide }),
+    labelled('Colour', colorBox('Colour', part.field<string>('color'), { palette }), false),
+    labelled('Background', colorBox('Background', part.field<string>('bg'), { palette }), false),
+    isPale ? html`<p class="design-warning is-wide" role="status">Low contrast: phones may not scan it.</p>` : nothing,
+  ];
+  return [['qr', 'QR code', controls]];
+}
+
+/** Countries are written by their names, or their two letters. */
+export function mapSections(part: Part<ElementOf<'map'>>, palette: readonly string[]): Section[] {
+  const all = countries();
+  const nameOf = (code: string) => all.find(({ id }) => id === code)?.name ?? code;
+  const codeOf = (name = '') => all.find((country) => country.name.toLowerCase() === name.toLowerCase())?.id ?? name;
+  const focus = part.words(
+    ({ focus = [] }) => focus.map(nameOf).join(', '),
+    (text) => ({ focus: readRows(text).flat().filter(Boolean).map(codeOf) }),
+  );
+  const regions = part.words(
+    ({ regions = [] }) => writeRows(regions.map(({ id, value }) => [nameOf(id), ...(value === undefined ? [] : [String(value)])])),
+    (text, { regions: before = [] }) => ({
+      regions: readRows(text).map(([name, value]) => {
+        const id = codeOf(name);
+        const number = numberIn(value);
+        return { ...before.find((region) => region.id === id), id, value: number };
+      }),
+    }),
+  );
+  const dots = part.property(
+    ({ style }) => style === 'dots',
+    (isOn) => ({ style: isOn ? 'dots' : undefined }),
+  );
+  const controls = [
+    textField('Shown part', focus, { placeholder: 'The whole world', ...wide }),
+    textArea('Marked countries', regions, { rows: 4, placeholder: 'Spain, 10', ...wide }),
+    labelled('Land', colorBox('Land', part.field<string>('land'), { palette }), false),
+    labelled('Marked', colorBox('Marked', part.field<string>('color'), { palette }), false),
+    labelled('Lowest value', colorBox('Lowest value', part.field('low', ''), { palette, whenEmpty: 'Paler' })),
+    switchBox('As dots', dots, wide),
+  ];
+  return [['map', 'Map', controls]];
+}

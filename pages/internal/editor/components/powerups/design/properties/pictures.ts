@@ -1,0 +1,59 @@
+import { html, nothing } from 'lit';
+import type { ElementOf } from '../../../../../../../contract/powerups/design.ts';
+import { dropDown, numberBox, slider, switchBox } from '../../../../../common/widgets/controls.ts';
+import type { Section } from '../../stage/Sections.ts';
+import { SHAPES } from '../drawing/shapes.ts';
+import type { Part } from './Part.ts';
+import { borderSection, labelled } from './shapes.ts';
+
+type Picture = ElementOf<'image'>;
+
+const masks = {
+  none: 'Rectangle',
+  ...Object.fromEntries(Object.entries(SHAPES).flatMap(([key, { label }]) => (key === 'rect' ? [] : [[key, label]]))),
+};
+
+export const filters = {
+  none: 'Original',
+  grayscale: 'Mono',
+  noir: 'Noir',
+  sepia: 'Sepia',
+  warm: 'Warm',
+  cool: 'Cool',
+  vivid: 'Vivid',
+  fade: 'Faded',
+} as const;
+
+const signed = (value: number) => (value > 0 ? `+${value}` : String(value));
+
+/** `tools` are what else can be done to the picture. */
+export function pictureSections(part: Part<Picture>, palette: readonly string[], tools: unknown): Section[] {
+  const isWhole = part.property(
+    ({ fit }) => fit === 'contain',
+    (isOn) => ({ fit: isOn ? 'contain' : undefined }),
+  );
+  const picture = [
+    labelled('Shape', dropDown('Shape', part.choice<string>('mask', 'none'), masks, { width: 'wide' })),
+    part.elements.every(({ mask }) => !mask || mask === 'rect')
+      ? numberBox('Corner radius', part.field('radius', 0), { max: 2000, step: 2, icon: 'border-radius', width: 'wide' })
+      : nothing,
+    switchBox('Show all of it', isWhole, { width: 'wide' }),
+    tools,
+  ];
+  return [['image', 'Picture', picture], borderSection(part, palette), adjustSection(part)];
+}
+
+function adjustSection(part: Part<Picture>): Section {
+  const adjustment = (label: string, key: 'b' | 'c' | 's' | 'blur', min: number) =>
+    slider(label, part.inner('adj', key, 0), { min, max: 100, step: 1, toText: min < 0 ? signed : String });
+  const reset = () => part.field<unknown>('adj').write(undefined);
+  const controls = [
+    labelled('Filter', dropDown('Filter', part.choice<keyof typeof filters>('filter', 'none'), filters, { width: 'wide' })),
+    adjustment('Brightness', 'b', -100),
+    adjustment('Contrast', 'c', -100),
+    adjustment('Saturation', 's', -100),
+    adjustment('Blur', 'blur', 0),
+    part.elements.some(({ adj }) => adj) ? html`<button type="button" class="qz-btn is-wide" @click=${reset}>Reset</button>` : nothing,
+  ];
+  return ['adjust', 'Adjust', controls];
+}

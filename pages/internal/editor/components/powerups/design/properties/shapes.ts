@@ -1,0 +1,106 @@
+import { html, nothing } from 'lit';
+import { type ElementOf, type Fill, LINE_STYLES } from '../../../../../../../contract/powerups/design.ts';
+import { icon } from '../../../../../common/icons.ts';
+import { choice, colorBox, dropDown, numberBox, slider } from '../../../../../common/widgets/controls.ts';
+import type { Section } from '../../stage/Sections.ts';
+import { SHAPES } from '../drawing/shapes.ts';
+import { fillControls } from './fill-controls.ts';
+import type { Part } from './Part.ts';
+
+const wide = { width: 'wide' } as const;
+
+const shapeNames = Object.fromEntries(Object.entries(SHAPES).map(([key, { label }]) => [key, label]));
+const dashes = { solid: 'Solid', dashed: 'Dashed', dotted: 'Dotted' } as const;
+const borders = { none: 'None', ...dashes } as const;
+const pictureBorders = { none: 'None', solid: 'Solid' } as const;
+const CAPS = {
+  none: 'None',
+  arrow: 'Arrow',
+  open: 'Open arrow',
+  diamond: 'Diamond',
+  bar: 'Bar',
+  circle: 'Circle',
+  round: 'Round',
+} as const;
+
+export function shapeSections(part: Part<ElementOf<'shape'>>, palette: readonly string[]): Section[] {
+  const controls = [
+    dropDown('Shape', part.field<string>('shape'), shapeNames, wide),
+    fillControls('Fill', part.field<Fill>('fill'), { palette }),
+    part.elements.every(({ shape }) => shape === 'rect')
+      ? numberBox('Corner radius', part.field('radius', 0), { max: 2000, step: 2, icon: 'border-radius', ...wide })
+      : nothing,
+  ];
+  return [['shape', 'Shape', controls], borderSection(part, palette)];
+}
+
+/** A picture has no other border than a solid one. */
+export function borderSection<Element extends ElementOf<'shape'> | ElementOf<'image'>>(
+  part: Part<Element>,
+  palette: readonly string[],
+): Section {
+  const isPicture = part.elements.some(({ type }) => type === 'image');
+  const style = part.property<keyof typeof borders>(
+    (element) => (element.stroke ? ('dash' in element && element.dash) || 'solid' : 'none'),
+    (dash, { type, stroke }) => ({
+      stroke: dash === 'none' ? undefined : (stroke ?? (type === 'image' ? '#ffffff' : '#111111')),
+      ...(type === 'shape' && dash !== 'none' && { dash: dash === 'solid' ? undefined : dash }),
+    }),
+  );
+  const hasBorder = part.elements.some(({ stroke }) => stroke);
+  const controls = [
+    choice('Style', style, (isPicture ? pictureBorders : borders) as typeof borders, wide),
+    hasBorder
+      ? [
+          numberBox('Weight', part.field('sw', 2), { min: 0.5, max: 200, icon: 'border-style-2' }),
+          colorBox('Border colour', part.field<string>('stroke'), { palette }),
+        ]
+      : nothing,
+  ];
+  return ['border', 'Border', controls];
+}
+
+export function lineSections(
+  part: Part<ElementOf<'line'>>,
+  palette: readonly string[],
+  detach: (ids: readonly string[]) => void,
+): Section[] {
+  const { elements } = part;
+  const dash = part.choice<keyof typeof dashes>('dash', 'solid');
+  const isBent = elements.every(({ style }) => style === 'curve' || style === 'elbow');
+  const joined = elements.filter(({ from, to }) => from || to).map(({ id }) => id);
+  const controls = [
+    colorBox('Colour', part.field<string>('color'), { palette }),
+    numberBox('Weight', part.field<number>('sw'), { min: 0.5, max: 200, icon: 'line' }),
+    choice('Style', dash, dashes, wide),
+    labelled('Path', dropDown('Path', part.choice<keyof typeof LINE_STYLES>('style', 'straight'), LINE_STYLES, wide)),
+    isBent ? slider('Bend', part.field('bend', 30), { min: -100, max: 100, step: 1, toText: String }) : nothing,
+    labelled('Start', dropDown('Start', part.choice<keyof typeof CAPS>('cap1', 'none'), CAPS, wide), false),
+    labelled('End', dropDown('End', part.choice<keyof typeof CAPS>('cap2', 'none'), CAPS, wide), false),
+    joined.length > 0
+      ? html`<p class="qz-quiet is-wide">Joined: it follows the two elements it connects.</p>
+          <button type="button" class="qz-btn is-wide" @click=${() => detach(joined)}>${icon('unlink')}Detach</button>`
+      : nothing,
+  ];
+  return [['line', 'Line', controls]];
+}
+
+const plates = { none: 'None', circle: 'Circle', rounded: 'Square' } as const;
+
+export function iconSections(part: Part<ElementOf<'icon'>>, palette: readonly string[]): Section[] {
+  const plate = part.property<keyof typeof plates>(
+    ({ bg }) => (bg?.shape as 'circle' | undefined) ?? 'none',
+    (shape, { bg }) => ({ bg: shape === 'none' ? undefined : { color: '#e5e7eb', ...bg, shape } }),
+  );
+  const controls = [
+    colorBox('Colour', part.field<string>('color'), { palette }),
+    numberBox('Weight', part.field('sw', 2), { min: 0.25, max: 4, step: 0.25, icon: 'line' }),
+    labelled('Plate', choice('Plate', plate, plates, wide)),
+    part.elements.some(({ bg }) => bg) ? colorBox('Plate colour', part.inner('bg', 'color', '#e5e7eb'), { palette, ...wide }) : nothing,
+  ];
+  return [['icon', 'Icon', controls]];
+}
+
+/** A control below its name. */
+export const labelled = (label: string, control: unknown, isWide = true): unknown =>
+  html`<div class="qz-label ${isWide ? 'is-wide' : ''}">${label}${control}</div>`;
