@@ -36,6 +36,7 @@ export async function start(boot: Boot): Promise<void> {
   void findLeftDrafts();
   receiveScriptedAnswers();
   shell.bridge.share('flavour', { QZ_ISMAS: settings.isStoreBuild, QZ_ISWAS: settings.isSecondStore, QZ_MODE: settings.storeMode });
+  if (settings.bridgePort) shell.bridge.share('bridgePort', settings.bridgePort);
   shell.once('closed', end);
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => end(0));
   // The windows hold unsaved work: a background task that fails must not close them.

@@ -17,6 +17,8 @@ export const settings = {
   serviceHosts: readHosts(env.QZ_SERVICE_HOSTS ?? ''),
   /** Where other programs of this machine reach an open board; 0 for nowhere. */
   agentPort: Number(env.QZ_AGENT_PORT || 3001),
+  /** Where boards reach the program that brings the user's own agent; the usual port without it. */
+  bridgePort: Number(env.QZ_BRIDGE_PORT),
   /** The build for an App Store: it has no account, and the store updates it. */
   isStoreBuild: !!(env.QZ_ISMAS || import.meta.env.VITE_ISMAS),
   isSecondStore: !!env.QZ_ISWAS,

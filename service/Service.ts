@@ -37,12 +37,13 @@ export class Service {
   declare meetingSockets: MeetingSockets;
   /** Where the service listens, with a slash at its end. */
   url = '';
+  readonly #life = new AbortController();
   readonly #lock;
   readonly #used = new Map<unknown, unknown>();
 
   /** `report` gets each sentence that the person who runs the service should read. */
   constructor(
-    folder: string,
+    readonly folder: string,
     readonly report: (sentence: string) => void,
     readonly registry: Registry,
     /** The folder of the built pages. */
@@ -61,6 +62,11 @@ export class Service {
     this.pages = new Pages(this.database);
     this.files = new Files(this.database, join(folder, 'files'));
     this.edits = new EditLog(this.database);
+  }
+
+  /** Ends before the data is closed. */
+  get lifetime(): AbortSignal {
+    return this.#life.signal;
   }
 
   /** This service's one object of a class, made when it is first used. */
@@ -82,6 +88,7 @@ export class Service {
   }
 
   close(): void {
+    this.#life.abort();
     this.files.close();
     this.database.close();
     this.#lock.release();

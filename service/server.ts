@@ -1,7 +1,8 @@
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type Server } from 'node:http';
 import type { AddressInfo, ListenOptions } from 'node:net';
-import fastify, { type FastifyError, type FastifyInstance } from 'fastify';
-import { embedRoute, isEmbedHost } from './base/embed-hosts.ts';
+import fastify, { type FastifyError, type FastifyInstance, type FastifyRequest } from 'fastify';
+import { clipPaths } from '../contract/clips.ts';
+import { isEmbedHost, isEmbedRoute } from './base/embed-hosts.ts';
 import { application } from './base/origins.ts';
 import { addPaths } from './base/paths.ts';
 import { registry } from './base/Registry.ts';
@@ -85,6 +86,7 @@ export async function startService({ data, port, sockets, pages, report, onDamag
   addPaths(server, service);
   try {
     service.url = `http://localhost:${await listen(server, second, port, sockets)}/`;
+    for (const manager of registry.managers) manager.start?.(service);
     return { url: service.url, service, close: () => server.close() };
   } catch (error) {
     await server.close();
@@ -113,9 +115,9 @@ async function listen(server: FastifyInstance, second: Server, wanted: number, s
 function guardOrigin(server: FastifyInstance): void {
   server.addHook('onRequest', async (request, reply) => {
     const { headers } = request;
-    if (isEmbedHost(request.hostname) && request.routeOptions.url === embedRoute) return;
+    if (isEmbedHost(request.hostname) && isEmbedRoute(request.routeOptions.url)) return;
     if (!isKnownHost(headers)) return reply.code(403).send('This address is not known here.');
-    if (!isKnownOrigin(headers)) return reply.code(403).send('This page may not use the service.');
+    if (!isKnownOrigin(headers) && !isFromExtension(request)) return reply.code(403).send('This page may not use the service.');
     // What an `img` has fetched without an origin must not come from the cache for a script.
     reply.header('Vary', 'Origin');
     if (headers.origin !== application) return;
@@ -123,6 +125,10 @@ function guardOrigin(server: FastifyInstance): void {
     if (request.method === 'OPTIONS') return reply.code(204).headers(preflight).send();
   });
 }
+
+/** Any browser extension may ask these, since each request has to bring a key. */
+const isFromExtension = ({ headers, routeOptions }: FastifyRequest) =>
+  /^chrome-extension:/.test(headers.origin ?? '') && Object.values(clipPaths).some((path) => routeOptions.url === `/${path}`);
 
 const isKnownHost = ({ host = '' }: IncomingHttpHeaders) => hosts.includes(host.replace(/:\d+$/, ''));
 

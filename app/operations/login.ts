@@ -1,5 +1,6 @@
 import type { LoginOperations } from '../../contract/main/login.ts';
 import { askProvider, cancelProvider } from '../login/ask-provider.ts';
+import { awaitBrowser, browserCameBack, forgetBrowser } from '../login/await-browser.ts';
 import { findStartPage, forgetLogin, isProviderLogin, keepLogin, signedInUser, takeWaitingLogin } from '../login/login.ts';
 import type { Implementation } from './asker.ts';
 
@@ -11,6 +12,9 @@ export const loginOperations: Implementation<LoginOperations> = {
   takeWaitingLogin,
   askProvider: ({ window }, attempt, username) => askProvider(window, attempt, username),
   cancelProvider,
+  awaitBrowser: ({ window }, state) => awaitBrowser(window, state),
+  browserCameBack: ({ window }, state) => browserCameBack(window, state),
+  forgetBrowser: (_asker, state) => forgetBrowser(state),
   async forgetLogin({ shell, window }) {
     await forgetLogin(shell.bridge.values.service.url);
     await window.clearStorage().catch((error) => console.error(error));

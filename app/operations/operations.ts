@@ -1,6 +1,7 @@
 import type { MainOperations } from '../../contract/main/main-operations.ts';
 import type { Shell } from '../shell/shell.ts';
 import type { Asker, Implementation } from './asker.ts';
+import { automationOperations } from './automations.ts';
 import { dialogOperations } from './dialogs.ts';
 import { fileOperations } from './files.ts';
 import { loginOperations } from './login.ts';
@@ -12,6 +13,7 @@ import { updateOperations } from './updates.ts';
 import { windowOperations } from './windows.ts';
 
 const operations: Implementation<MainOperations> = {
+  ...automationOperations,
   ...dialogOperations,
   ...fileOperations,
   ...loginOperations,

@@ -5,6 +5,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { extname, join, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { readRange } from '../../contract/byte-range.ts';
 import type { BridgeSnapshot } from '../../contract/main/bridge.ts';
 import { pagePolicy } from '../../contract/page-policy.ts';
 import { pageOrigin, refusal } from './guard.ts';
@@ -82,8 +83,7 @@ export class PageServer {
     if (!file.startsWith(this.pagesFolder)) response.setHeader('content-security-policy', 'sandbox');
     // The build names these files after their content.
     response.setHeader('cache-control', address.pathname.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache');
-    response.setHeader('content-length', (await stat(file)).size);
-    await pipeline(createReadStream(file), response);
+    await sendContent(file, request, response);
   }
 
   private async answerGate({ searchParams }: URL, response: ServerResponse): Promise<void> {
@@ -113,11 +113,26 @@ export class PageServer {
   }
 }
 
+/** All of it, or the range that a player asks for: only so can one jump in a long video. */
+async function sendContent(file: string, { headers }: IncomingMessage, response: ServerResponse): Promise<void> {
+  const { size } = await stat(file);
+  response.setHeader('accept-ranges', 'bytes');
+  const range = readRange(headers.range, size);
+  if (range && range.start > range.end) return void response.writeHead(416, { 'content-range': `bytes */${size}` }).end();
+  if (range) {
+    response.statusCode = 206;
+    response.setHeader('content-range', `bytes ${range.start}-${range.end}/${size}`);
+  }
+  response.setHeader('content-length', range ? range.end - range.start + 1 : size);
+  await pipeline(createReadStream(file, range), response);
+}
+
 const contentSecurityPolicy = `${pagePolicy}; frame-ancestors 'self'`;
 
 const types: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
   '.gif': 'image/gif',
+  '.glb': 'model/gltf-binary',
   '.html': 'text/html; charset=utf-8',
   '.ico': 'image/x-icon',
   '.jpeg': 'image/jpeg',
@@ -125,6 +140,7 @@ const types: Record<string, string> = {
   '.js': 'text/javascript; charset=utf-8',
   '.json': 'application/json',
   '.mjs': 'text/javascript; charset=utf-8',
+  '.mov': 'video/quicktime',
   '.mp3': 'audio/mpeg',
   '.mp4': 'video/mp4',
   '.pdf': 'application/pdf',

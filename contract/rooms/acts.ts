@@ -51,4 +51,4 @@ type AnyAct = z.output<typeof act>;
 export type Act<Type extends AnyAct['type'] = AnyAct['type']> = Extract<AnyAct, { type: Type }>;
 
 /** The properties that those who may not edit take part in. */
-export const openProperties: readonly string[] = ['votesJson', 'spinsJson', 'handsJson', 'ideasJson'];
+export const openProperties: readonly string[] = ['votesJson', 'spinsJson', 'handsJson', 'ideasJson', 'tableData'];

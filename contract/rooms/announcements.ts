@@ -39,6 +39,12 @@ export const editorAnnouncements = {
   moveworkflowItem: board.extend({ srcBoardID: text, dstBoardID: text }),
   /** What the sender is dragging or resizing; nothing once it is released. */
   heldComponents: z.object({ cids: z.array(text).max(1000) }),
+  /** A power-up has changed what it keeps for the project; `data` is its own affair. */
+  refreshPowerup: z.object({ powerupId: text, data: z.unknown() }),
+  /** A power-up has something to tell. */
+  powerupNotification: z.object({ powerupId: text, powerupName: text, messageStr: text, data: z.unknown() }),
+  /** The project has other power-ups, or in another order. */
+  installedPowerups: nothing,
   /** The service has new pictures of these pages. */
   pagePictures: z.object({ pages: z.array(text) }),
 };

@@ -69,8 +69,9 @@ export const changeShapes = {
   presenterZoom: z.object({ zoomData: view }),
   showAllLayers: z.object({ repeats }),
   loadScripts: z.object({ scripts: z.array(text) }),
-  showCursor: cursor.extend({ isPresenter: flag, inFrame: flag.optional() }),
-  hideCursor: anyObject,
+  /** `isPilot` is an addition, here and in `hideCursor`: the cursor is that of the assistant, which works beside the user. */
+  showCursor: cursor.extend({ isPresenter: flag, inFrame: flag.optional(), isPilot: flag.optional() }),
+  hideCursor: z.custom<{ isPilot?: boolean }>((value) => typeof value === 'object' && value !== null),
   chatCursor: cursor.extend({ text, isPresenter: flag }),
   /** `userid` is an addition: the members of a team have the same `clientid`. */
   locateCursor: z.object({ to: z.object({ clientid: text.optional(), userid: text.optional() }), reqid: text }),

@@ -32,6 +32,8 @@ export const editShapes = {
   updatePageParent: treeEntry.extend({ pos: z.int(), places: places.optional() }),
   /** One element of the project XML, by its name in lower case; an empty text takes it away. */
   projectSection: z.object({ section: text, xml: longText }),
+  /** One persona of the sidebar. The fields that it names change, and the others stay. */
+  sidebarConceptBuilder: z.object({ op: z.enum(['upsert', 'delete']), record: z.object({ cid: text.min(1) }).catchall(longText) }),
 };
 
 export type EditFields = { [Command in keyof typeof editShapes]: z.output<(typeof editShapes)[Command]> } & {

@@ -1,6 +1,8 @@
 import type { MemberRecord, Role } from '../records/ProjectRecord.ts';
 import type { SharePermRecord } from '../records/SharingRecord.ts';
+import type { ServiceReplies } from './agent-calls.ts';
 import type { NumberedEdit } from './edits.ts';
+import type { PersonaEvents } from './personas.ts';
 import type { QueryEvents, QueryReplies } from './queries.ts';
 
 /** Every message of a window, sent as `sendmsg`. Some commands name their sender, which the service checks; `userOf` the connection's name always tells. */
@@ -28,8 +30,14 @@ export interface Presence {
   sessions: string[];
 }
 
-/** What the user may do in the project, or why not even join. */
-export type JoinReply = { role: Role; sharePerm?: SharePermRecord | null } | { refused: string };
+/** What the user may do in the project. */
+export interface JoinedRight {
+  role: Role;
+  sharePerm?: SharePermRecord | null;
+}
+
+/** The user's right, or why they may not even join. */
+export type JoinReply = JoinedRight | { refused: string };
 
 /** What the service answers a message that it takes; an edit has its number, unless the service had it already. */
 export type MessageReply = { seq?: number } | { refused: string } | { failed: string };
@@ -45,9 +53,20 @@ export interface AIFeedback {
   readonly cid: string;
   /** The class of the component. */
   readonly comptype: string;
-  /** Where it was asked for: "veka". */
+  /** Where it was asked for: "veka", or "conceptbuilder" for a persona. */
   readonly surface: string;
   readonly rating: 1 | -1;
+}
+
+/** Something that a persona has made. */
+export interface AIGeneration extends Omit<AIFeedback, 'rating'> {
+  readonly mode: string;
+}
+
+export interface IceServer {
+  urls: string[];
+  username?: string;
+  credential?: string;
 }
 
 /** The events that the service answers. */
@@ -56,13 +75,20 @@ export interface ClientEvents extends QueryReplies {
   sendmsg(message: RoomMessage, answer?: (reply: MessageReply) => void): void;
   /** What the user thinks of something that the assistant has made. */
   'qz-ai-mindcove-feedback'(feedback: AIFeedback): void;
+  'qz-ai-mindcove-gen'(generation: AIGeneration): void;
+  /** Answers the time of the service, in milliseconds since the epoch. */
+  timesync(answer: (time: number) => void): void;
+  /** Answers the servers by which windows may reach each other directly. */
+  iceservers(answer: (servers: IceServer[]) => void): void;
   /** Asks for the edits after `seq`; from now on the service knows the writer of this connection. */
   missededits(seq: number, writer: string, answer: (missed: MissedEdits | { refused: string }) => void): void;
 }
 
-export interface ServerEvents extends QueryEvents {
+export interface ServerEvents extends QueryEvents, PersonaEvents, ServiceReplies {
   updatemsg(handshakeName: string, message: RoomMessage): void;
   presence(presence: Presence): void;
+  /** The user may do more or less than when the window joined. */
+  rights(right: JoinedRight): void;
 }
 
 /** Reasons to refuse a connection for good. */

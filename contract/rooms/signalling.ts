@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { flag, id, text } from '../shapes.ts';
+import type { IceServer } from './room.ts';
 
 const kind = z.enum(['audio', 'video']);
 export type MediaKind = z.output<typeof kind>;
@@ -67,7 +68,7 @@ export interface JoinReply {
   clientid: string;
   roster: Roster;
   rtpCapabilities: { codecs: Codec[] };
-  iceServers: { urls: string[]; username?: string; credential?: string }[];
+  iceServers: IceServer[];
   producers: { producerId: string }[];
   recordingAvailable?: boolean;
 }

@@ -1,3 +1,4 @@
+import { tableAfterVote } from '../powerups/boardtable/votes.ts';
 import type { Act, Voter, Votes } from './acts.ts';
 
 /** Who has voted for what, in the order in which the votes came. */
@@ -15,6 +16,8 @@ export interface TallyRules {
   readonly list?: string;
   /** Nobody votes before `startPoll` is set. */
   readonly isStartedByOwner?: boolean;
+  /** Its votes lie in the cells of a table, which says how many each user may give. */
+  readonly isTable?: boolean;
 }
 
 /** The kinds that collect votes. Windows and service count alike. */
@@ -23,6 +26,7 @@ export const tallyRules = {
   QZ_UpvoteIdeas_ID: { name: 'votesJson', isMultiple: true },
   QZ_SpinningWheel_ID: { name: 'spinsJson', list: 'wheelDataJson' },
   QZ_AllHandsMeeting_ID: { name: 'handsJson', keys: ['up', 'down'], isStartedByOwner: true },
+  QZ_BoardTable_ID: { name: 'tableData', isTable: true },
 } satisfies Record<string, TallyRules>;
 
 /** The properties that only the owner of such a widget writes. */
@@ -54,6 +58,7 @@ export const choiceOf = (tally: Tally, userId?: string): string | undefined =>
   votesOf(tally).find(([, voter]) => idOf(voter) === userId)?.[0];
 
 export function tallyAfter(text: string, act: Act<'vote' | 'recount'>, rules: TallyRules): string {
+  if (rules.isTable) return act.type === 'vote' ? tableAfterVote(text, act) : text;
   const tally = act.type === 'vote' ? afterVote(readTally(text, rules), act, rules) : recount(text, act, rules).tally;
   return JSON.stringify(Object.fromEntries(tally));
 }

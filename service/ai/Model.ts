@@ -224,7 +224,8 @@ function isEndless(text: string): boolean {
   return Array.from({ length: 20 }, (_, index) => end.slice(index + 1)).some((later) => end.startsWith(later));
 }
 
-function check<Answer>(shape: z.ZodType<Answer>, text: string): { answer: Answer } | { reason: string } {
+/** The answer in a text, or why there is none. */
+export function check<Answer>(shape: z.ZodType<Answer>, text: string): { answer: Answer } | { reason: string } {
   try {
     const { data, error } = shape.safeParse(JSON.parse(text));
     return error ? { reason: z.prettifyError(error) } : { answer: data };

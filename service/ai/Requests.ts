@@ -1,9 +1,13 @@
+import type { ArtifactFiles, ArtifactVersion } from '../../contract/ai/agent-frames.ts';
 import type { AIAnswer, RequestData } from '../../contract/ai/requests.ts';
 import type { Caller } from '../base/Caller.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { Credits } from './Credits.ts';
 import { Model } from './Model.ts';
+
+/** In the place of a reason: nobody waits for the answer any more. */
+export const cancelled = 'cancelled';
 
 /** So many of a user's requests run at a time; the rest wait their turn. */
 const mostAtOnce = 3;
@@ -22,14 +26,46 @@ export function tellWindow<Message extends { readonly cmd: string }>(socket: Ask
   socket.emit('updatemsg', '', { ...message, sessionID: '' });
 }
 
-/** A request of a window, with what answers it. */
-export interface Asking {
-  readonly caller: Caller;
-  readonly projectId: string;
+interface Request {
   readonly model: Model;
   readonly data: RequestData;
   readonly signal: AbortSignal;
 }
+
+/** A request of a window, with what answers it. */
+export interface Asking extends Request {
+  readonly caller: Caller;
+  readonly projectId: string;
+  readonly desk?: undefined;
+  /** Lets the window hear how many letters of something long are written. */
+  tellProgress?(letters: number): void;
+}
+
+/** The same, answered by the user's own agent, which knows no projects. */
+export interface AgentAsking extends Request {
+  readonly desk: Desk;
+  readonly tellProgress?: undefined;
+}
+
+/** What an agent has the board do. Each refuses where that cannot be had. */
+export interface Desk extends PictureDesk {
+  readArtifact(version: ArtifactVersion): Promise<ArtifactFiles>;
+  /** Answers the fields of its tile. */
+  storeArtifact(stored: { version: ArtifactVersion; merge: boolean; files: ArtifactFiles }): Promise<Record<string, unknown>>;
+}
+
+/** The same with pictures. */
+export interface PictureDesk {
+  require(): void;
+  /** Has one drawn into the library of the project. Answers its fields for a component. */
+  draw(data: RequestData): Promise<Record<string, unknown>>;
+  /** Answers one as a data address. */
+  sketch(data: RequestData): Promise<string>;
+  read(address: string): Promise<Uint8Array>;
+}
+
+/** What writes content needs no more. */
+export type Writing = Asking | AgentAsking;
 
 /** What windows have asked of the AI. A request ends with its answer, its cancel, or its window's place in the project. */
 export class Requests {
@@ -55,6 +91,15 @@ export class Requests {
     data: RequestData,
     work: (asking: Asking) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>,
   ): Promise<void> {
+    tellWindow(socket, { cmd, reqid: data.reqid, ...(await this.run(socket, data, work)) });
+  }
+
+  /** Does the work in its turn. Answers what came of it, or in a word why nothing did. */
+  async run<Result>(
+    socket: AskingSocket,
+    data: RequestData,
+    work: (asking: Asking) => Promise<Result>,
+  ): Promise<Result | { error: string }> {
     const { model } = this;
     const { reqid } = data;
     const { caller, projectId } = socket.data;
@@ -64,15 +109,14 @@ export class Requests {
     const abort = () => controller.abort();
     this.running.set(key, controller);
     socket.once('disconnect', abort);
-    const answer = await this.turnsOf(username)
-      .run(() => {
-        signal.throwIfAborted();
-        return this.credits.spend(username, () => work({ caller, projectId, model, data, signal }));
-      })
-      .catch((error: Error) => ({ error: signal.aborted ? 'cancelled' : this.explain(error) }));
+    const tellProgress = (letters: number) => tellWindow(socket, { cmd: 'aiprogress', reqid, letters });
+    const answer = await this.inTurn(username, () => {
+      signal.throwIfAborted();
+      return this.credits.spend(username, () => work({ caller, projectId, model, data, signal, tellProgress }));
+    }).catch((error: Error) => ({ error: signal.aborted ? cancelled : this.explain(error) }));
     socket.off('disconnect', abort);
     this.running.delete(key);
-    tellWindow(socket, { cmd, reqid, ...answer });
+    return answer;
   }
 
   cancel(socket: AskingSocket, reqid: string): void {
@@ -84,10 +128,11 @@ export class Requests {
     return sentenceOf(error);
   }
 
-  private turnsOf(username: string): Turns {
+  /** Starts the work once fewer of the user's requests run. */
+  inTurn<Result>(username: string, work: () => Promise<Result>): Promise<Result> {
     const turns = this.turns.get(username) ?? new Turns();
     this.turns.set(username, turns);
-    return turns;
+    return turns.run(work);
   }
 }
 

@@ -7,6 +7,7 @@ import { layOutPoster } from './poster.ts';
 
 /** For each kind what a user may ask, and a wish for what came. */
 const wishes: Record<string, readonly [string, string?][]> = {
+  colleague: [['a puzzle game for kids'], ['Somebody who helps us open a café'], ['Wer prüft unsere Verträge?']],
   chart: [
     ['Rainfall in Norwich for each month of last year', 'only the first half of the year'],
     ['Income and costs of a bakery in four quarters', 'add a series with the profit'],
@@ -18,6 +19,12 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['A packing list for a week at the sea with who brings what'],
     ['The longest rivers'],
   ],
+  boardtable: [
+    ['Tasks for moving to another flat', 'add a field for the costs'],
+    ['Books that our team has read, with a rating'],
+    ['Wochenplan für die Küche'],
+  ],
+  cells: [],
   spreadsheet: [
     ['Household budget for a family', 'add a row for the gym'],
     ['Working hours of three people this week, with their pay'],
@@ -46,6 +53,11 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['History of the bicycle', 'remove the first event'],
     ['The life of a butterfly'],
     ['Our company since 2015: founded, first office, 50 people'],
+  ],
+  simulation: [
+    ['Growth of a newsletter with people who leave', 'twice as many readers at the start'],
+    ['Rabbits and foxes on a meadow'],
+    ['Wie lange reicht unser Geld?', 'add a card for the costs'],
   ],
   journey: [
     ['Renting a bike in our city', 'add a stage for the way home'],
@@ -86,6 +98,8 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['Ordering a pizza by phone'],
     ['Browser, server and database load a page'],
   ],
+  mindmap: [['Climate change', 'add a branch about food'], ['What we need for a flea market'], ['Ein Hund zieht ein']],
+  graph: [['Coffee, from the plant to the cup', 'add the barista'], ['The planets and their moons'], ['Wer gehört zu einem Theater?']],
   tree: [
     ['The team of a small theatre', 'add a sound engineer below the stage manager'],
     ['Building a tree house with two children'],

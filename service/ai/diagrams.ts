@@ -1,6 +1,6 @@
 import { formWanted } from '../../contract/ai/board.ts';
 import type { Diagram, DiagramKind } from '../../contract/diagram.ts';
-import type { Asking } from './Requests.ts';
+import type { Writing } from './Requests.ts';
 
 /** What a window reads. */
 export const diagramReply = (diagram: Diagram): Record<string, unknown> => ({ generateddiagram: JSON.stringify(diagram) });
@@ -30,7 +30,7 @@ const forms = {
 } as const;
 
 /** The form that fits the words. Where they do not name it, a first, tiny request asks the model. */
-export async function formFor(words: string, { model, data, signal }: Asking, isDiagram = false): Promise<Form> {
+export async function formFor(words: string, { model, data, signal }: Writing, isDiagram = false): Promise<Form> {
   const isOffered = (form: Form) => !isDiagram || !['board', 'screen', 'design', 'mood'].includes(form);
   const [known] = named.find(([form, pattern]) => isOffered(form) && pattern.test(words)) ?? [];
   if (known) return known;

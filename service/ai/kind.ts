@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import { functionList } from '../../contract/powerups/simulator/functions.ts';
 import type { Brand } from './brand.ts';
 import { dayOf } from './lines.ts';
 import type { Example } from './Model.ts';
@@ -68,7 +69,7 @@ export interface Instructions {
 /**
  * A quoted paragraph holds what was asked, the code after it the answer; a sentence between them says what changes. Before the first
  * stand the instructions. `{{today}}`, `{{today+3}}`, `{{days}}`, the next two weeks by their names, `{{months}}`, the next six, and
- * `{{first}}` and `{{last}}`, the ends of the next one, become dates.
+ * `{{first}}` and `{{last}}`, the ends of the next one, become dates; `{{functions}}` the functions of a simulation.
  */
 export function readInstructions(markdown: string, now: Date): Instructions {
   const dayAfter = (days: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + days, 12);
@@ -79,6 +80,7 @@ export function readInstructions(markdown: string, now: Date): Instructions {
   const filled = markdown
     .replaceAll('{{first}}', dayOf(firstOf(1)))
     .replaceAll('{{last}}', dayOf(lastOf(1)))
+    .replaceAll('{{functions}}', () => functionList)
     .replaceAll('{{months}}', () =>
       Array.from({ length: 6 }, (_, months) => `${month(months)} ${dayOf(firstOf(months))} to ${dayOf(lastOf(months))}`).join(', '),
     )

@@ -30,3 +30,6 @@ function answerOf(error: unknown): { status: number; said: string } {
   const { statusCode = 0, responseBody = '', message = '', lastError } = Object(error);
   return lastError ? answerOf(lastError) : { status: Number(statusCode), said: `${message} ${responseBody}` };
 }
+
+/** What only the service can do, an agent cannot do for a file of this machine. */
+export const needsProject = 'This needs a cloud project.';

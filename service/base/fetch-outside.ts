@@ -112,6 +112,16 @@ const lookUpPublic: LookupFunction = (host, options, answer) =>
     return options.all ? answer(null, found) : answer(null, address, family);
   });
 
+/** An address of a host that a user names, to connect to under the same rule. */
+export async function addressOf(host: string): Promise<string> {
+  return new Promise((resolve, reject) =>
+    lookUpPublic(host, {}, (error, address) => {
+      if (!error) resolve(String(address));
+      else reject(error instanceof Refusal ? error : new Refusal(`${host} cannot be found.`));
+    }),
+  );
+}
+
 const notPublic = 'This address is not public.';
 const familyOf = (address: string) => (isIP(address) === 6 ? 'ipv6' : 'ipv4');
 const mayReach = (address: string) => process.env.QZ_FETCH_PRIVATE === 'true' || !reserved.check(address, familyOf(address));

@@ -3,6 +3,7 @@ import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
 import { hashSecret } from '../store/secrets.ts';
 import { Caller } from './Caller.ts';
+import { isEmbedHost, powerupHostOf } from './embed-hosts.ts';
 import { application } from './origins.ts';
 
 // An `img` or a `video` sends no header. So every answer to a batch leaves a cookie that reads files, and does nothing else,
@@ -13,11 +14,12 @@ export function giveFileKey(reply: FastifyReply, { credentials }: Caller): void 
   reply.header('Set-Cookie', `fileKey=${hashSecret(credentials.password)}; Path=/files/; HttpOnly; Secure; SameSite=None; Partitioned`);
 }
 
-export function readerOfFiles(service: Service, { method, routeOptions, headers }: FastifyRequest): Caller | undefined {
+export function readerOfFiles(service: Service, { method, routeOptions, headers, url }: FastifyRequest): Caller | undefined {
   // An embed can leave out the address of its page, but cannot show one of ours.
   const { referer = '' } = headers;
   const page = URL.canParse(referer) ? new URL(referer).origin : '';
-  if (page !== application && page !== `http://${headers.host}`) return undefined;
+  const isOurs = page === application || page === `http://${headers.host}`;
+  if (!isOurs && !isOwnFile(service, page, url)) return undefined;
   const [, key] = /(?:^|; )fileKey=([\w-]+)/.exec(headers.cookie ?? '') ?? [];
   if (!key || !['GET', 'HEAD'].includes(method) || !routeOptions.url?.startsWith('/files/')) return undefined;
   const user = service.database.get<UserRow>(
@@ -25,4 +27,21 @@ export function readerOfFiles(service: Service, { method, routeOptions, headers 
     key,
   );
   return user && new Caller(service, user, { username: user.username, password: '' });
+}
+
+/** The page of a power-up shows the files in its own folder of its own project, and what it had exported of that. */
+function isOwnFile({ database }: Service, page: string, url: string): boolean {
+  const { hostname } = new URL(page || 'http://none');
+  if (!isEmbedHost(hostname)) return false;
+  const isOf = ({ installationid }: { installationid: string }) => hostname === powerupHostOf(installationid);
+  const [, key] = /^\/files\/(app\/lattico\/fileexport\/[\w.-]+)$/.exec(url) ?? [];
+  if (key)
+    return database
+      .all<never>('SELECT installationid FROM installedPowerups JOIN exports ON source = projectid WHERE key = ?', key)
+      .some(isOf);
+  const [, projectid, powerupid] = /^\/files\/app\/lattico\/company\/[\w-]+\/projects\/([\w-]+)\/powerup\/([\w-]+)\//.exec(url) ?? [];
+  if (!projectid) return false;
+  return database
+    .all<never>('SELECT installationid FROM installedPowerups WHERE projectid = ? AND powerupid = ?', projectid, powerupid)
+    .some(isOf);
 }

@@ -21,6 +21,8 @@ export interface Manager {
   commands?: Record<string, RoomCommand>;
   /** Gives the copy of a project what these tables hold of the original. */
   copyProject?(service: Service, from: ProjectRecord, to: ProjectRecord): void;
+  /** Begins what runs by itself, once the service listens. */
+  start?(service: Service): void;
   /** Removes what has expired: when the service starts, and then every hour. */
   tidy?(service: Service): void;
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { Refusal } from '../Refusal.ts';
 import { inTurns } from './one-at-a-time.ts';
 
 const eve = (name: (number: number) => string) => Array.from({ length: 40 }, (_, number) => name(number));
@@ -47,4 +48,18 @@ test('what one asks for is done in its order', async () => {
   const numbers = Array.from({ length: 9 }, (_, number) => number);
   await Promise.all(numbers.map((number) => taking(async () => done.push(number), 'ada')));
   expect(done).toEqual(numbers);
+});
+
+test('of more than may wait those are refused who asked for most; who came first or last has a turn', async () => {
+  const [done, taking] = [[] as string[], inTurns(2, 10)];
+  const ask = (asker: string) =>
+    taking(async () => done.push(asker), asker).catch((error) => {
+      expect(error).toBeInstanceOf(Refusal);
+    });
+  const strangers = Array.from({ length: 30 }, (_, number) => `stranger ${number}`);
+  await Promise.all(['ada', ...eve(() => 'eve'), 'bert'].map(ask));
+  expect([done.length, done.includes('ada'), done.includes('bert')]).toEqual([12, true, true]);
+  done.length = 0;
+  await Promise.all(strangers.map(ask));
+  expect([done.length, done.includes('stranger 2'), done.includes('stranger 29')]).toEqual([12, true, true]);
 });

@@ -1,5 +1,8 @@
+import { Refusal } from '../Refusal.ts';
+
 interface Work {
   run(): Promise<void>;
+  refuse(): void;
   asker: unknown;
   /** How many of the same asker come before it; one less for who is known. */
   place: number;
@@ -13,15 +16,23 @@ export const oneAtATime = (): InTurns => inTurns(1);
 /**
  * Runs so many works at once. Every third turn is for who came first, the others are for who came last and has asked for least:
  * whoever asks for much, be it under a new name each time, keeps nobody waiting who comes before or after.
- * Where strangers never stop asking, it is those who are known that do not wait.
+ * Where strangers never stop asking, it is those who are known that do not wait. Whoever asks and goes away leaves their work here:
+ * where more than `mostWaiting` have gathered, one is refused.
  */
-export function inTurns(mostAtOnce: number): InTurns {
+export function inTurns(mostAtOnce: number, mostWaiting = Number.POSITIVE_INFINITY): InTurns {
   const waiting: Work[] = [];
   let [running, turn] = [0, 0];
   const takeNext = () => {
     let next = 0;
     if (turn++ % 3) for (const [index, { place }] of waiting.entries()) if (place <= (waiting[next]?.place ?? 0)) next = index;
     return waiting.splice(next, 1)[0];
+  };
+  /** Of whoever has asked for most, and neither who came first nor who came last: they have their turn soon. */
+  const refuseOne = () => {
+    const last = Math.max(...waiting.map(({ place }) => place));
+    const refused = waiting.filter(({ place }) => place === last);
+    const [work] = waiting.splice(waiting.indexOf(refused[refused.length >> 1] as Work), 1);
+    work?.refuse();
   };
   const run = async () => {
     running++;
@@ -31,8 +42,10 @@ export function inTurns(mostAtOnce: number): InTurns {
   return (work, asker, isKnown = false) =>
     new Promise((resolve, reject) => {
       const place = (waiting.findLast((other) => other.asker === asker)?.place ?? (isKnown ? -2 : -1)) + 1;
-      waiting.push({ run: () => Promise.resolve().then(work).then(resolve, reject), asker, place });
+      const refuse = () => reject(new Refusal('The service has too much to do. Please try again in a minute.', 503));
+      waiting.push({ run: () => Promise.resolve().then(work).then(resolve, reject), refuse, asker, place });
       if (running < mostAtOnce) void run();
+      else if (waiting.length > mostWaiting) refuseOne();
     });
 }
 

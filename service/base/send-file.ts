@@ -1,4 +1,5 @@
 import type { FastifyReply } from 'fastify';
+import { readRange } from '../../contract/byte-range.ts';
 import { Refusal } from '../Refusal.ts';
 import type { StoredFile } from '../store/Files.ts';
 
@@ -23,13 +24,6 @@ export function sendFile(reply: FastifyReply, file: StoredFile | undefined): Fas
   if (start > end) return reply.code(416).header('Content-Range', `bytes */${file.size}`).send();
   reply.code(206).headers({ 'Content-Range': `bytes ${start}-${end}/${file.size}`, 'Content-Length': end - start + 1 });
   return reply.type(file.type).send(file.read(range));
-}
-
-/** Nothing for several ranges, which get the whole file. */
-function readRange(header: string | undefined, size: number): { start: number; end: number } | undefined {
-  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
-  if (first) return { start: Number(first), end: last ? Math.min(Number(last), size - 1) : size - 1 };
-  return last ? { start: Math.max(size - Number(last), 0), end: size - 1 } : undefined;
 }
 
 /** Answers what is the same for everybody and changes only with the service, such as an icon or a font. */

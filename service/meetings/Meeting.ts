@@ -13,6 +13,9 @@ const speechLevel = -50;
 export class Meeting {
   readonly id = randomUUID();
   readonly participants = new Set<Participant>();
+  /** The names of all who have been there. */
+  readonly guests = new Set<string>();
+  readonly start = Date.now();
   presenter: Participant | undefined;
   currentPageId: string | null = null;
   isOver = false;
@@ -57,6 +60,7 @@ export class Meeting {
     if (former) this.drop(former);
     clearTimeout(this.emptyTimer);
     this.participants.add(participant);
+    this.guests.add(participant.peer.displayName);
     participant.socket.data.participant = participant;
     this.tellRoster(participant);
     participant.socket.emit('meeting:activeSpeaker', { clientid: this.speaker?.peer.clientid ?? null });

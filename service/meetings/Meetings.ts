@@ -1,5 +1,8 @@
 import { meetingTag, meetingTitle } from '../../contract/notices/push.ts';
 import type { LiveMeeting, MeetingState } from '../../contract/rooms/meetings.ts';
+import { Happenings } from '../automations/Happenings.ts';
+import { Chats } from '../managers/chat/Chats.ts';
+import { textOf } from '../managers/chat/Mentions.ts';
 import { Pushes } from '../managers/push/Pushes.ts';
 import type { RoomSocket } from '../rooms/Rooms.ts';
 import type { Service } from '../Service.ts';
@@ -47,11 +50,13 @@ export class Meetings {
   }
 
   close(): void {
-    for (const meeting of this.byProject.values()) meeting.end();
+    const meetings = [...this.byProject.values()];
+    this.byProject.clear();
+    for (const meeting of meetings) meeting.end();
   }
 
   private announce(meeting: Meeting, isNew = false): void {
-    if (meeting.isOver) this.byProject.delete(meeting.projectId);
+    if (meeting.isOver && this.byProject.delete(meeting.projectId) && meeting.guests.size > 0) this.noteEnd(meeting);
     for (const socket of this.service.rooms.joined) {
       const isHere = socket.data.projectId === meeting.projectId;
       const live = !isHere && this.describe(meeting, socket.data.caller.user);
@@ -69,6 +74,16 @@ export class Meetings {
       ...{ startuser: nameOf(meeting.starter), presentmode: meeting.presentmode },
       ...{ projectid: project.id, title: project.title, stamp: project.drawingType === 'mindcove' ? 'mindcove' : '' },
     };
+  }
+
+  /** For the automations that wait for it, with what was written meanwhile. */
+  private noteEnd({ projectId, guests, start }: Meeting): void {
+    const minutes = Math.max(1, Math.round((Date.now() - start) / 60_000));
+    const { messages } = this.service.use(Chats).history(projectId);
+    const written = messages.filter(({ createDate }) => Date.parse(createDate) >= start);
+    const chat = written.map(({ creatorFirstName, message }) => `${creatorFirstName}: ${textOf(message)}`).join('\n');
+    const words = `A meeting of ${[...guests].join(', ')} has ended after ${minutes} min.${chat && `\nThey wrote:\n${chat}`}`;
+    this.service.use(Happenings).noteMeeting(projectId, words);
   }
 
   private push({ projectId, starter, presentmode }: Meeting): void {

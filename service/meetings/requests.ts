@@ -1,4 +1,5 @@
 import type { Codec, JoinReply, MediaKind, MeetingRequest, ReplyTo, RequestOf } from '../../contract/rooms/signalling.ts';
+import { iceServers } from '../base/ice-servers.ts';
 import { Refusal } from '../Refusal.ts';
 import { Meetings } from './Meetings.ts';
 import { type MeetingSocket, Participant } from './Participant.ts';
@@ -178,11 +179,6 @@ function noRecording(): never {
 function presentedBy(participant: Participant): Participant['meeting'] {
   if (participant.meeting.presenter !== participant) throw new Refusal('not_presenter');
   return participant.meeting;
-}
-
-function iceServers(): JoinReply['iceServers'] {
-  const { QZ_RELAY_SERVERS: urls, QZ_RELAY_USER: username, QZ_RELAY_PASSWORD: credential } = process.env;
-  return urls ? [{ urls: urls.split(',').map((url) => url.trim()), username, credential }] : [];
 }
 
 const mean = (values: number[]) => values.reduce((sum, value) => sum + value, 0) / (values.length || 1);

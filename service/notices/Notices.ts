@@ -4,6 +4,7 @@ import { assistantCall } from '../../contract/ai/assistant.ts';
 import { type Notice, type NoticeClientEvents, type NoticeServerEvents, noticePath } from '../../contract/notices/channel.ts';
 import { Assistant } from '../ai/assistant/Assistant.ts';
 import { Credits } from '../ai/Credits.ts';
+import { Runner } from '../automations/Runner.ts';
 import { Caller } from '../base/Caller.ts';
 import { checkShape } from '../base/rights.ts';
 import { limitStrangers } from '../base/sockets.ts';
@@ -113,6 +114,7 @@ const roomOf = (username: string) => `user ${username.toLowerCase()}`;
 /** What a window asks the service itself. Wireframes and boards have the same credits. */
 const questions = new Map<unknown, (caller: Caller) => object>([
   ['getaicredits', ({ service, user }) => service.use(Credits).of(user.username)],
+  ['automationdrawings', (caller) => ({ isWaiting: caller.service.use(Runner).hasDrawings(caller) })],
   [
     'getmindcoveaicredits',
     ({ service, user }) => {

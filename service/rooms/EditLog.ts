@@ -13,6 +13,12 @@ export class EditLog {
     return this.database.get<{ seq: number }>('SELECT seq FROM rooms WHERE projectid = ?', projectId)?.seq ?? 0;
   }
 
+  /** Whether a window has changed any page, be it by an edit or by a saved text. */
+  hasPagesOf(projectId: string, writer: string): boolean {
+    const sql = "SELECT 1 FROM roomWriters WHERE projectid = ? AND writer = ? AND document <> ''";
+    return this.database.get(sql, projectId, writer) !== undefined;
+  }
+
   /** Nothing for an edit that came before, or that a saved text already held. */
   append(projectId: string, edit: Edit): NumberedEdit | undefined {
     const { document, writer, number } = edit;

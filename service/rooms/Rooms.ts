@@ -4,6 +4,7 @@ import { Server, type Socket } from 'socket.io';
 import type { Edit, SavedPosition } from '../../contract/rooms/edits.ts';
 import {
   type ClientEvents,
+  type JoinedRight,
   type JoinReply,
   joinString,
   largestMessage,
@@ -12,8 +13,9 @@ import {
   type ServerEvents,
 } from '../../contract/rooms/room.ts';
 import { count, text } from '../../contract/shapes.ts';
-import { feedback, Ratings } from '../ai/Ratings.ts';
+import { feedback, generation, Ratings } from '../ai/Ratings.ts';
 import { Caller, signInAgain } from '../base/Caller.ts';
+import { iceServers } from '../base/ice-servers.ts';
 import { checkShape } from '../base/rights.ts';
 import { limitStrangers } from '../base/sockets.ts';
 import { isDiskFull, Refusal, sentenceOf } from '../Refusal.ts';
@@ -26,14 +28,12 @@ export interface Connection {
   limit: MessageLimit;
   /** Empty until it has joined the room of a project. */
   projectId: string;
-  /** What the user could do there when the connection joined. */
+  /** What the user can do there, as the window knows it. */
   right: JoinedRight;
   sessionID: string;
   /** The window, as it signs its edits. */
   writer: string;
 }
-
-type JoinedRight = Exclude<JoinReply, { refused: string }>;
 
 export type RoomSocket = Socket<ClientEvents, ServerEvents, object, Connection>;
 
@@ -141,8 +141,13 @@ export class Rooms {
         return { seq: this.service.edits.last(projectId), edits: this.service.edits.after(projectId, checkShape(count, seq)) };
       }),
     );
+    socket.on('timesync', (answer) => reply(answer, () => Date.now()));
+    socket.on('iceservers', (answer) => reply(answer, () => iceServers()));
     socket.on('qz-ai-mindcove-feedback', (given) =>
       reply(undefined, () => this.service.use(Ratings).take(socket, checkShape(feedback, given))),
+    );
+    socket.on('qz-ai-mindcove-gen', (given) =>
+      reply(undefined, () => this.service.use(Ratings).note(socket, checkShape(generation, given))),
     );
     socket.on('disconnect', () => this.tellPresence(socket.data.projectId));
   }
@@ -199,10 +204,20 @@ export class Rooms {
     return [...ids].flatMap((id) => this.server.sockets.sockets.get(id) ?? []);
   }
 
-  /** Whoever was signed out, or may do more or less than before, has to join again. */
+  /**
+   * Tells each window what its user may do now. The connection ends for who was signed out or may not be there any more, and for an
+   * Editor who may only look now: what they have asked of the AI would still change the project.
+   */
   checkRights(): void {
     for (const socket of this.server.sockets.sockets.values()) {
-      if (!this.isUpToDate(socket.data)) socket.disconnect(true);
+      const { projectId, right: before } = socket.data;
+      const right = this.rightNow(socket.data);
+      if (!right || (right.role === 'Reviewer' && before.role !== 'Reviewer')) socket.disconnect(true);
+      else if (!isDeepStrictEqual(right, before)) {
+        socket.data.right = right;
+        socket.emit('rights', right);
+        this.tellPresence(projectId);
+      }
     }
   }
 
@@ -213,12 +228,12 @@ export class Rooms {
     return { role: isClosed ? 'Reviewer' : project.permissionType, sharePerm: project.sharePerm };
   }
 
-  private isUpToDate({ caller, projectId, right }: Connection): boolean {
+  private rightNow({ caller, projectId, right }: Connection): JoinedRight | undefined {
     try {
-      if (!Caller.find(this.service, caller.credentials)) return false;
-      return !projectId || isDeepStrictEqual(this.rightOf(caller, projectId), right);
+      if (!Caller.find(this.service, caller.credentials)) return undefined;
+      return projectId ? this.rightOf(caller, projectId) : right;
     } catch {
-      return false;
+      return undefined;
     }
   }
 }

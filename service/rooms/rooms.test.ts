@@ -74,6 +74,37 @@ test('who may only review hears of edits and makes none', async () => {
   expect(editor.heard).toEqual([]);
 });
 
+test('a window hears what its user may do now, and stays connected unless they may not edit any more, or not be there', async () => {
+  await projects.create(ada, { id: 'ruled', ...options });
+  await projects.addCollaborator(ada, 'ruled', grace.username, 'Reviewer');
+  const [owner, { socket, send }] = [await join(ada, 'ruled'), await join(grace, 'ruled')];
+  const told: unknown[] = [];
+  const roles: unknown[] = [];
+  socket.on('rights', ({ role, sharePerm }) => told.push([role, sharePerm?.canUploadImage]));
+  owner.socket.on('presence', ({ members }) => roles.push(members.find(({ userid }) => userid === grace.username)?.type));
+  const rename = { cmd: 'renamePage', ...entry };
+
+  await projects.updateCollaborator(ada, 'ruled', grace.username, 'Editor');
+  expect(await send('', rename)).toEqual({ seq: 1 });
+  await projects.updateCollaborator(ada, 'ruled', grace.username, 'Editor', { canUploadImage: false, canChangeSiteMap: false });
+  expect(await send('', rename)).toEqual({ refused: 'You may not change the site map in this project.' });
+  expect(await send('drawn')).toEqual({ seq: 2 });
+  expect(told).toEqual([
+    ['Editor', undefined],
+    ['Editor', false],
+  ]);
+  await vi.waitFor(() => expect(roles.at(-1)).toBe('Editor'));
+
+  const end = (window: Client) => new Promise((resolve) => window.once('disconnect', resolve));
+  const hasEnded = end(socket);
+  await projects.updateCollaborator(ada, 'ruled', grace.username, 'Reviewer');
+  expect(await hasEnded).toBe('io server disconnect');
+  const reviewer = await join(grace, 'ruled');
+  const isGone = end(reviewer.socket);
+  await projects.removeCollaborator(ada, 'ruled', grace.username);
+  expect(await isGone).toBe('io server disconnect');
+});
+
 test('edits are numbered and reach the others of the room only, from the sender whom the service knows', async () => {
   const [one, two, elsewhere] = [await join(ada, 'shared'), await join(ada, 'shared'), await join(ada, 'other')];
   const first = await one.send('first', { sender: ada.username, senderName: 'Grace', sessionID: 'forged' });

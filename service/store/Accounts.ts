@@ -67,9 +67,9 @@ export class Accounts {
 
   /** `guest` tells apart who guesses. */
   checkPassword(username: string, password: string, guest?: string): Promise<UserRow | null> {
-    return this.#guesses.guess(username.toLowerCase(), guest, async () => {
+    return this.#guesses.guess(username.toLowerCase(), guest, async (isKnown) => {
       const hash = this.find(username)?.passwordHash;
-      const isRight = await isPassword(password, hash, guest);
+      const isRight = await isPassword(password, hash, guest, isKnown);
       // Checking takes time, in which the password may have been changed to shut out this very guest.
       const user = this.find(username);
       return isRight && user && user.passwordHash === hash ? user : null;

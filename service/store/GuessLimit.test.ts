@@ -11,3 +11,11 @@ test('ten wrong guesses stop one guest, a hundred all strangers, and none who wa
   for (let index = 0; index < 90; index++) expect(await guess(index % 2 ? undefined : `eve ${index}`)).toBe(null);
   expect([await guess(undefined, true), await guess('new', true), await guess('dora', true)]).toEqual(['stopped', 'stopped', true]);
 });
+
+test('a guess that nobody could hear is none', async () => {
+  const limit = new GuessLimit();
+  const fail = () => Promise.reject(new Error('Busy.'));
+  for (let index = 0; index < 120; index++) await expect(limit.guess('door', 'ada', fail)).rejects.toThrow('Busy.');
+  expect(await limit.guess('door', 'ada', (isKnown) => !isKnown || null)).toBe(true);
+  expect(await limit.guess('door', 'ada', (isKnown) => isKnown || null)).toBe(true);
+});

@@ -11,11 +11,14 @@ export class GuessLimit {
   readonly #ofAll = new Guesses(100, 60);
   readonly #known = new Set<string>();
 
-  /** Runs one guess at `door`. It counts as wrong until it has answered something, so that parallel guesses count too. */
+  /**
+   * Runs one guess at `door`, and tells it whether the guest was right there before. It counts as wrong until it has answered something,
+   * so that parallel guesses count too.
+   */
   async guess<Answer>(
     door: string,
     guest: string | undefined,
-    guess: () => Answer | null | Promise<Answer | null>,
+    guess: (isKnown: boolean) => Answer | null | Promise<Answer | null>,
   ): Promise<Answer | null> {
     const name = JSON.stringify([door, guest]);
     const isKnown = guest !== undefined && this.#known.has(name);
@@ -23,12 +26,19 @@ export class GuessLimit {
       throw new Refusal(tooManyAttempts);
     this.#ofAll.count(door, 1);
     this.#ofGuests.count(name, 1);
-    const answer = await guess();
-    if (!answer) return null;
-    this.#ofAll.count(door, -1);
-    this.#ofGuests.forget(name);
-    if (guest !== undefined) this.#known.add(name);
-    return answer;
+    try {
+      const answer = await guess(isKnown);
+      if (!answer) return null;
+      this.#ofGuests.forget(name);
+      if (guest !== undefined) this.#known.add(name);
+      this.#ofAll.count(door, -1);
+      return answer;
+    } catch (error) {
+      // Nobody has heard it.
+      this.#ofAll.count(door, -1);
+      this.#ofGuests.count(name, -1);
+      throw error;
+    }
   }
 }
 
@@ -50,9 +60,9 @@ class Guesses {
   }
 
   count(key: string, change: 1 | -1): void {
-    const count = Math.max((this.#wrong.get(key)?.count ?? 0) + change, 0);
+    const count = (this.#wrong.get(key)?.count ?? 0) + change;
     this.forget(key);
-    this.#wrong.set(key, { count, until: Date.now() + this.minutes * 60_000 });
+    if (count > 0) this.#wrong.set(key, { count, until: Date.now() + this.minutes * 60_000 });
   }
 
   forget(key: string): void {

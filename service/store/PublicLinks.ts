@@ -1,6 +1,7 @@
 import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
 import type { LinkPermissions, PublicSpace } from '../../contract/records/SharingRecord.ts';
 import type { LinkSettings } from '../../contract/sharing.ts';
+import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { Tables } from './Database.ts';
 import { GuessLimit } from './GuessLimit.ts';
@@ -27,6 +28,9 @@ export class PublicLinks {
   /** Turns a link on or off. Its options and its key stay, but the key has to be given again. */
   publish(table: 'projects' | 'spaces', id: string, share: boolean, slug: string | null): 'success' | 'exist' {
     const { database } = this.service;
+    const closed = `SELECT 1 FROM projects JOIN powerups ON powerups.id = powerupId
+      WHERE projects.id = ? AND projectType IN ('powerup', 'powerupproject') AND NOT isPublic`;
+    if (share && table === 'projects' && database.get(closed, id)) throw new Refusal('Powerup is not enabled for public');
     const publicURL = share ? (slug ?? id) : '';
     const taken = `SELECT 1 FROM ${table} WHERE id != $id AND (id = $publicURL OR (share AND publicURL = $publicURL COLLATE NOCASE))`;
     if (share && database.get(taken, { id, publicURL })) return 'exist';
@@ -62,6 +66,11 @@ export class PublicLinks {
   find(slug: string): VisitedProject | undefined {
     const row = this.service.database.get<{ id: string }>('SELECT id FROM projects WHERE share AND publicURL = ? COLLATE NOCASE', slug);
     return row && this.#live(row.id);
+  }
+
+  /** The same by its own id. */
+  findById(id: string): VisitedProject | undefined {
+    return this.#live(id);
   }
 
   /** The project, when a browser with these cookies may look at it. */

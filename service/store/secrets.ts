@@ -4,9 +4,7 @@ import { inTurns } from '../base/one-at-a-time.ts';
 
 const derive = promisify<string, Buffer, number, { N: number; r: number; p: number }, Buffer>(scrypt);
 // Four hashes at once would take every thread that reads files.
-const hashing = inTurns(2);
-/** Guests who were right before. */
-const known = new Set<unknown>();
+const hashing = inTurns(2, 1000);
 const cost = { N: 2 ** 14, r: 8, p: 5 };
 
 /** Holds the cost and the salt too, so that the cost can grow while old hashes stay valid. Guests take turns; who has no name is a new one. */
@@ -16,14 +14,20 @@ export async function hashPassword(password: string, guest: unknown = Symbol()):
   return ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64url'), hash.toString('base64url')].join('$');
 }
 
-/** Without a hash it takes as long and says no, so that time does not tell whether an account exists. */
-export async function isPassword(password: string, stored: string | undefined, guest: unknown = Symbol()): Promise<boolean> {
+/**
+ * Without a hash it takes as long and says no, so that time does not tell whether an account exists. A guest who is known does not wait for
+ * strangers.
+ */
+export async function isPassword(
+  password: string,
+  stored: string | undefined,
+  guest: unknown = Symbol(),
+  isKnown = false,
+): Promise<boolean> {
   const [, N, r, p, salt = '', hash = ''] = (stored || noPassword).split('$');
   const costs = { N: Number(N), r: Number(r), p: Number(p) };
   const work = () => derive(password.normalize(), Buffer.from(salt, 'base64url'), 32, costs);
-  const isRight = timingSafeEqual(await hashing(work, guest, known.has(guest)), Buffer.from(hash, 'base64url')) && Boolean(stored);
-  if (isRight && typeof guest === 'string') known.add(guest);
-  return isRight;
+  return timingSafeEqual(await hashing(work, guest, isKnown), Buffer.from(hash, 'base64url')) && Boolean(stored);
 }
 
 const noPassword = ['scrypt', cost.N, cost.r, cost.p, 'AAAA', Buffer.alloc(32).toString('base64url')].join('$');

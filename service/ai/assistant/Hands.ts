@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import type { AssistantReply, AssistantStep, Question } from '../../../contract/ai/assistant.ts';
 import { asking, creating, finding, type Material, planning, type WindowCalls, type Wish, wishes } from '../../../contract/ai/hands.ts';
@@ -18,7 +19,18 @@ export interface Window {
   tell(step: AssistantStep & { phase: 'start' | 'end' }): void;
   /** What the user has sent along, if anything. */
   picture?(): Promise<Uint8Array | undefined>;
+  /** Whether pictures can be drawn for it, where that does not follow from the settings here. */
+  readonly canDraw?: boolean;
+  /** Something larger is planned without quick questions before. */
+  readonly asksNothing?: boolean;
+  /** The pictures of a web page, where another program reads that. */
+  picturesOf?(address: string): ReturnType<typeof picturesOf>;
 }
+
+/** Of a wish that is asked about first, in characters. A longer one has said enough. */
+const longestAsked = 1000;
+/** So long the questions may take, in milliseconds. */
+const patience = 60_000;
 
 /** What a question comes to when it is about more than words. `found` is what the answer is to be about. */
 export type Done = Pick<AssistantReply, 'answer' | 'functions'> & { readonly found?: string };
@@ -29,7 +41,7 @@ export type Done = Pick<AssistantReply, 'answer' | 'functions'> & { readonly fou
  */
 export class Hands {
   constructor(
-    private readonly asked: Asking,
+    private readonly asked: Pick<Asking, 'model' | 'signal'>,
     private readonly query: Question,
     private readonly window: Window,
     /** For what the model reads, in tokens. */
@@ -46,6 +58,11 @@ export class Hands {
     if (address) return this.showPictures(address);
     const artwork = canOffer && artworkWanted(words);
     if (artwork) return { answer: 'Press one to place it.', functions: [call('artwork', artwork)] };
+    if (canOffer && can.includes('create') && applicationWanted.test(words))
+      return {
+        answer: 'I can build that as a small application that everybody here uses together.',
+        functions: [call('artifact', { brief: words })],
+      };
     if (!this.query.skipIntake && isQuestion.test(words)) return undefined;
     const { makes, reference } = this.query;
     const kind = makes && !reference && !this.query.skipIntake && can.includes('create') && thingFor(makes);
@@ -111,19 +128,32 @@ export class Hands {
     plan: async (words, content) => {
       const { skipIntake, imageChoice, attachedImageUrl } = this.query;
       // Who brings a file or a picture, or has made a choice already, has said what there is to say.
-      if (!skipIntake && imageChoice === undefined && !content && !attachedImageUrl) {
-        const { questions } = await this.step('Preparing', 'quick questions', () => this.fill(asking, 'asking', words));
-        return { functions: [call('ask', { questions, words })] };
+      const isSettled = skipIntake || this.window.asksNothing;
+      if (!isSettled && imageChoice === undefined && !content && !attachedImageUrl && words.length <= longestAsked) {
+        const asked = await this.step('Preparing', 'quick questions', () => this.questionsFor(words)).catch((error) => {
+          // Nobody is kept from the plan by the questions before it.
+          if (this.asked.signal.aborted) throw error;
+        });
+        if (asked) return { functions: [call('ask', { ...asked, words })] };
       }
       const { title, items } = await this.fill(planning, 'planning', words, cutTo(this.room * 0.5, content));
-      return { functions: [call('plan', { title, items, canDraw: new Pictures().isThere, ...this.materialOf(content) })] };
+      return { functions: [call('plan', { title, items, canDraw: this.canDraw, ...this.materialOf(content) })] };
     },
   };
 
+  private questionsFor(words: string) {
+    const signal = AbortSignal.any([this.asked.signal, AbortSignal.timeout(patience)]);
+    return new Hands({ ...this.asked, signal }, this.query, this.window, this.room).fill(asking, 'asking', words);
+  }
+
   private create(items: WindowCalls['create']['items'], content: string): Done {
     // In the team chat nobody can be asked.
-    const canDraw = new Pictures().isThere && this.query.can?.includes('plan') === true;
+    const canDraw = this.canDraw && this.query.can?.includes('plan') === true;
     return { functions: [call('create', { items, canDraw, ...this.materialOf(content) })] };
+  }
+
+  private get canDraw(): boolean {
+    return this.window.canDraw ?? new Pictures().isThere;
   }
 
   private materialOf(content: string): Material {
@@ -132,7 +162,7 @@ export class Hands {
   }
 
   private async showPictures(address: string): Promise<Done> {
-    const images = await this.step('Looking at', address, () => picturesOf(address));
+    const images = await this.step('Looking at', address, () => (this.window.picturesOf ?? picturesOf)(address));
     if (images.length === 0) return { answer: 'There are no pictures on this page that I can take.' };
     return { answer: 'Press a picture to import it.', functions: [call('webimages', { images })] };
   }
@@ -160,18 +190,27 @@ export class Hands {
     return (await model.fill(shape, asked)).answer;
   }
 
-  /** Shows some of the work while it goes on. */
-  async step<Result>(label: string, detail: string, work: () => Promise<Result>): Promise<Result> {
-    const [step, start] = [{ stepId: label, label, detail }, performance.now()];
-    this.window.tell({ phase: 'start', ...step });
-    let ok = false;
-    try {
-      const result = await work();
-      ok = Object(result).ok !== false;
-      return result;
-    } finally {
-      this.window.tell({ phase: 'end', ...step, ok, elapsedMs: performance.now() - start });
-    }
+  private step<Result>(label: string, detail: string, work: () => Promise<Result>): Promise<Result> {
+    return showStep(this.window, label, detail, work);
+  }
+}
+
+/** Shows some of the work while it goes on. */
+export async function showStep<Result>(
+  window: Pick<Window, 'tell'>,
+  label: string,
+  detail: string,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  const [step, start] = [{ stepId: `${label} ${randomUUID()}`, label, detail }, performance.now()];
+  window.tell({ phase: 'start', ...step });
+  let ok = false;
+  try {
+    const result = await work();
+    ok = Object(result).ok !== false;
+    return result;
+  } finally {
+    window.tell({ phase: 'end', ...step, ok, elapsedMs: performance.now() - start });
   }
 }
 
@@ -186,7 +225,7 @@ const isByTopic = /\b(?:by|topics?|themes?|groups|categor\w+|cluster\w*)\b/i;
 const searchIn = (words: string) => /^Search this (?:page|board): (.+)/s.exec(words)?.[1]?.trim();
 
 /** Nothing is to be done, which a small model overhears in "How do I start a meeting?". */
-const isQuestion =
+export const isQuestion =
   /^\s*(?:how (?:do|can|could|should|does|to|much|many|long)|why|who|which|when|what(?:'s| is| are| does| do| did| was| should| would| can| could))\b/i;
 
 /** "An icon of a dog", "find illustrations about travelling": the libraries have them ready. */
@@ -197,6 +236,10 @@ function artworkWanted(words: string): WindowCalls['artwork'] | undefined {
     ) ?? [];
   return about ? { kind: `${kind.toLowerCase()}s` as ArtworkKind, words: about.trim() } : undefined;
 }
+
+/** "A lottery for our stand-up", "build us a quiz about bees": something to use, not to look at. */
+const applicationWanted =
+  /^\s*(?:(?:please|make|build|create|give|me|us|i need|we need|an?|the|small|simple|little|quick|interactive)\s+)+(?:artifact|mini-?app|game|lottery|quiz|calculator|stopwatch|countdown)\b/i;
 
 const call = <Name extends keyof WindowCalls>(name: Name, result: WindowCalls[Name]) => ({ name, result });
 

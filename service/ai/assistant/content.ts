@@ -7,7 +7,7 @@ import { cutTo } from './Memory.ts';
  * A small model takes whatever it is told for what is meant, so the page stays away where something closer is there.
  */
 export function contentOf(query: Question & { web?: string | undefined }, document: string, tokens: number): string {
-  const { question, userPrompt = question, reference, style, page, content, web } = query;
+  const { question, userPrompt = question, reference, style, page, content, chat, web } = query;
   const isAboutLook = /colou?r|font|look|style|design/i.test(userPrompt);
   const isAboutPlaces =
     /\b(?:wide|width|height|how (?:high|tall|large|big|small)|sizes?|where|positions?|above|below|under|beside|align|distance|pixels?)/i.test(
@@ -20,7 +20,8 @@ export function contentOf(query: Question & { web?: string | undefined }, docume
     ['Colours and fonts', styleLine(style ?? (isAboutLook ? reference?.styleData : undefined))],
     ['Found on the web, with the addresses of the pages', web],
     ['From a connected app', content],
-    ['On the open page', reference || document ? '' : page],
+    ['', chat],
+    ['On the open page', reference || document || content ? '' : page],
   ];
   return cutTo(tokens, parts.flatMap(([title, text]) => (text ? `${title && `${title}:\n`}${text}` : [])).join('\n\n'));
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { z } from 'zod';
+import { Refusal } from '../../Refusal.ts';
 import { Hands, type Window } from './Hands.ts';
 
 const items = ['Release plan', 'Risks', 'Budget'].map((title) => ({ kind: 'tree', title, brief: title }));
@@ -28,4 +29,24 @@ test.each([
   );
   const done = await hands.work(words, 'The whole document');
   expect(Object(done?.functions?.[0]?.result).items).toHaveLength(count);
+});
+
+test('questions that cannot be had keep nobody from a plan, and none come where there is nothing to ask', async () => {
+  const steps: string[] = [];
+  const planner = {
+    async fill(shape: z.ZodType) {
+      const answer = [{ wish: 'plan' }, { title: 'Trip', items }].find((each) => shape.safeParse(each).success);
+      if (!answer) throw new Refusal('The answer of the model could not be used.');
+      return { answer };
+    },
+  };
+  const plan = (own: Partial<Window>) => {
+    const window = { tell: ({ label = '' }) => steps.push(label), ...own } as unknown as Window;
+    const query = { reqid: 'r', sessionid: 's', question: '', can: ['plan' as const] };
+    return new Hands({ model: planner, signal: AbortSignal.timeout(5000) } as never, query, window, 1000).work('Plan a trip', '');
+  };
+  expect((await plan({}))?.functions?.[0]).toMatchObject({ name: 'plan', result: { title: 'Trip' } });
+  expect(steps.splice(0)).toEqual(['Preparing', 'Preparing']);
+  expect((await plan({ asksNothing: true }))?.functions?.[0]).toMatchObject({ name: 'plan' });
+  expect(steps).toEqual([]);
 });

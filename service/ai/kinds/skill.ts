@@ -1,7 +1,5 @@
 import { skill } from '../../../contract/ai/skill.ts';
-import { assetPath } from '../../../contract/artwork.ts';
-import { matchArtwork } from '../../../contract/match-artwork.ts';
-import { readPack } from '../../managers/artwork/sources.ts';
+import { emojiFor } from '../emoji-for.ts';
 import { kind } from '../kind.ts';
 
 /** The instructions of a skill, from a few words about it. Its icon is a picture of the libraries. */
@@ -12,8 +10,5 @@ export default kind({
     ...{ name, description, systemPrompt: instructions, placeholderText: question, tags: tags.join(', ') },
     titleIcon: picture,
   }),
-  async finish(draft) {
-    const found = matchArtwork(String(draft.titleIcon), (await readPack('emoji')).entries);
-    return { ...draft, titleIcon: found ? assetPath('illustrations', 'emoji', found.n) : '' };
-  },
+  finish: async (draft) => ({ ...draft, titleIcon: await emojiFor(String(draft.titleIcon)) }),
 });

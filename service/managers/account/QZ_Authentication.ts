@@ -29,7 +29,8 @@ export default {
         return start;
       }),
       addSecureKeyHashAIStart: signedIn(async ({ service, credentials }, { publicId, start }) => {
-        await service.use(Requests).check(credentials.username);
+        // A persona and a dialog open in any case: nobody is asked yet.
+        if (!start.persona && !start.dialog) await service.use(Requests).check(credentials.username);
         service.accounts.addWindowKey(credentials, publicId, writeStart(start));
       }),
       verifyOTP: anybody(({ accounts }, { username, publicId, code }) => accounts.verifyCode(username, publicId, code)),

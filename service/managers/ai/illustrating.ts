@@ -1,22 +1,27 @@
 import { marked } from 'marked';
 import { z } from 'zod';
 import type { ScreenStep, WireframeAnswer } from '../../../contract/ai/wireframe.ts';
+import { isRecord } from '../../../contract/plain-data.ts';
+import { cleanPage } from '../../../contract/powerups/design.ts';
 import { longText, text } from '../../../contract/shapes.ts';
 import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
 import { findKind, writeKind } from '../../ai/kinds.ts';
 import { Pictures } from '../../ai/Pictures.ts';
-import type { Asking } from '../../ai/Requests.ts';
+import type { Writing } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
 import { drawing, drawPicture, sketchPicture } from './pictures.ts';
 
 /** Refuses where no picture could be drawn, before somebody waits for the text. */
-export function requirePictures({ caller, projectId }: Asking): void {
-  caller.project(projectId, 'Editor', drawing);
-  new Pictures().require();
+export function requirePictures(asking: Writing): void {
+  if (asking.desk) asking.desk.require();
+  else {
+    asking.caller.project(asking.projectId, 'Editor', drawing);
+    new Pictures().require();
+  }
 }
 
 /** What a component of these kinds gets pictures into, once its fields are written. */
-export const illustrators: Readonly<Record<string, (asking: Asking, written: Fields) => Promise<Fields>>> = {
+export const illustrators: Readonly<Record<string, (asking: Writing, written: Fields) => Promise<Fields>>> = {
   QZ_Markdown2_ID: illustrateDocument,
   QZ_Document_ID: illustrateDocument,
   gendesigner2: illustrateLayout,
@@ -39,7 +44,7 @@ export const illustrators: Readonly<Record<string, (asking: Asking, written: Fie
 type Fields = Record<string, unknown>;
 
 /** A new screen names what its pictures show. */
-async function illustrateWireframe(asking: Asking, written: Fields): Promise<Fields> {
+async function illustrateWireframe(asking: Writing, written: Fields): Promise<Fields> {
   const answer = JSON.parse(String(written.generatedwireframe)) as Partial<WireframeAnswer>;
   const pictures = (answer.sections ?? []).flatMap(({ rows }) => rows.flat().filter(({ widget, text }) => widget === 'image' && text));
   for (const picture of pictures.slice(0, mostPictures))
@@ -48,29 +53,65 @@ async function illustrateWireframe(asking: Asking, written: Fields): Promise<Fie
 }
 
 /** Has the empty pictures of a wireframe drawn, whose window says what each of them could show. */
-export async function fillWireframe(asking: Asking): Promise<Fields> {
+export async function fillWireframe(asking: Writing): Promise<Fields> {
   const { userPrompt: wish, pictures } = asking.data;
+  const empty = z.array(emptyPicture).parse(pictures);
+  const { drawn, problem } = await drawEach(
+    asking,
+    empty.map(({ id, shows }) => ({ id, shows: [shows, wish].filter(Boolean).join('. ') })),
+    'This wireframe has no empty pictures.',
+  );
+  const steps = drawn.map(({ id, imageID }): ScreenStep => ({ do: 'picture', id, image: String(imageID) }));
+  return { generatedwireframe: JSON.stringify({ steps }), ...problem };
+}
+
+const emptyPicture = z.object({ id: text, shows: longText });
+
+/** The same for a page of a design, whose pictures match: its look says what they have in common, and who comes back in them. */
+export async function fillDesign(asking: Writing): Promise<Fields> {
+  const { userPrompt: wish, designDoc } = asking.data;
+  const { els, look } = cleanPage(designDoc);
+  const words = els.flatMap((element) => (element.type === 'text' && !element.hidden ? element : []));
+  const heading = words.toSorted((one, other) => other.size - one.size)[0]?.text;
+  const title = isRecord(designDoc) ? designDoc.title : undefined;
+  const empty = els.filter((element) => element.type === 'image').filter(({ src, hidden, lock }) => !src && !hidden && !lock);
+  const told = ({ prompt, name }: (typeof empty)[number]) => {
+    const shows = prompt || name || [heading, title].filter(Boolean).join(', ') || 'A picture that suits a design';
+    const cast = look?.cast?.map(({ id, description }) => `${id}: ${description}`) ?? [];
+    const how = [wish, look?.style && `Style: ${look.style}`, ...cast, 'No letters in the picture'].filter(Boolean).join('. ');
+    return { shows, how };
+  };
+  const slots = empty.map((slot) => ({ id: slot.id, ...told(slot) }));
+  const { drawn, problem } = await drawEach(asking, slots, 'This design has no empty pictures.');
+  return { generateddesign: JSON.stringify({ pictures: drawn }), ...problem };
+}
+
+interface Slot {
+  readonly id: string;
+  /** The picture is named by it. */
+  readonly shows: string;
+  readonly how?: string;
+}
+
+/** Those that cannot be had are missing, as long as there is one. */
+async function drawEach(asking: Writing, slots: readonly Slot[], none: string) {
   requirePictures(asking);
-  const steps: ScreenStep[] = [];
+  const drawn: (Fields & { readonly id: string })[] = [];
   let failure: unknown;
-  for (const { id, shows } of z.array(emptyPicture).parse(pictures).slice(0, mostCovers)) {
+  for (const { id, shows, how } of slots.slice(0, mostCovers)) {
     try {
-      const { imageID } = await drawFor(asking, [shows, wish].filter(Boolean).join('. '));
-      steps.push({ do: 'picture', id, image: String(imageID) });
+      drawn.push({ ...(await drawFor(asking, shows, how)), id });
     } catch (error) {
       asking.signal.throwIfAborted();
       failure = error;
     }
   }
-  if (steps.length === 0) throw failure ?? new Refusal('This wireframe has no empty pictures.');
-  const problem = failure instanceof Refusal ? `Some pictures are missing. ${failure.message}` : undefined;
-  return { generatedwireframe: JSON.stringify({ steps }), ...(problem && { problem }) };
+  if (drawn.length === 0) throw failure ?? new Refusal(none);
+  return { drawn, problem: failure instanceof Refusal ? { problem: `Some pictures are missing. ${failure.message}` } : {} };
 }
 
-const emptyPicture = z.object({ id: text, shows: longText });
-
 /** Has the empty pictures of a layout drawn. Each says what it is to show, also when it alone cannot be had. */
-async function illustrateLayout(asking: Asking, written: Fields): Promise<Fields> {
+async function illustrateLayout(asking: Writing, written: Fields): Promise<Fields> {
   const layout = JSON.parse(String(written.generatedui));
   const slots = piecesIn(layout).filter(({ t, iid }) => t === 'QZ_ImageComp' && !iid);
   let failure: unknown;
@@ -89,12 +130,12 @@ async function illustrateLayout(asking: Asking, written: Fields): Promise<Fields
   return { ...written, generatedui: JSON.stringify(layout) };
 }
 
-async function illustrateDocument(asking: Asking, written: Fields): Promise<Fields> {
+async function illustrateDocument(asking: Writing, written: Fields): Promise<Fields> {
   return { ...written, generatedDoc: await illustrateText(asking, String(written.generatedDoc)) };
 }
 
 /** Draws the first pictures of a screen, which name what they show. */
-export async function illustrateScreen(asking: Asking, html: string): Promise<string> {
+export async function illustrateScreen(asking: Writing, html: string): Promise<string> {
   let illustrated = html;
   for (const [image, words = ''] of [...html.matchAll(/<img alt="([^"]+)"/g)].slice(0, mostPictures))
     illustrated = illustrated.replace(image, `${image} src="${await sketchPicture(asking, words)}"`);
@@ -106,15 +147,15 @@ const mostPictures = 4;
 /** Drawing one takes a while, and a long timeline is read without them too. */
 const mostCovers = 12;
 
-const draw = async (asking: Asking, shows: string): Promise<unknown> => (await drawFor(asking, shows)).imageID;
+const draw = async (asking: Writing, shows: string): Promise<unknown> => (await drawFor(asking, shows)).imageID;
 
-function drawFor({ data, ...asking }: Asking, shows: string): Promise<Fields> {
+function drawFor({ data, ...asking }: Writing, shows: string, instructions?: string): Promise<Fields> {
   const { reqid, imagemodeltype } = data;
-  return drawPicture({ ...asking, data: { reqid, imagemodeltype, prompt: shows } });
+  return drawPicture({ ...asking, data: { reqid, imagemodeltype, prompt: shows, ...(instructions && { instructions }) } });
 }
 
 /** Has a few pictures drawn for a markdown text, and puts each where the model wants it. They are named by their ids in the library. */
-async function illustrateText(asking: Asking, text: string): Promise<string> {
+async function illustrateText(asking: Writing, text: string): Promise<string> {
   const { model, data, signal } = asking;
   const blocks = marked.lexer(text).filter(({ type }) => type !== 'space');
   const content = blocks.map(({ raw }, index) => `${index + 1} ${raw.trim().slice(0, 300)}`).join('\n');

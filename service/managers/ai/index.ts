@@ -1,20 +1,33 @@
 import { z } from 'zod';
 import { assistantCall } from '../../../contract/ai/assistant.ts';
 import { componentRequest, modelsRequest, toolRequest } from '../../../contract/ai/requests.ts';
+import { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager.ts';
 import { text } from '../../../contract/shapes.ts';
 import { Assistant } from '../../ai/assistant/Assistant.ts';
+import { Autopilot } from '../../ai/assistant/Autopilot.ts';
 import { Credits, creditTables } from '../../ai/Credits.ts';
 import { findKind } from '../../ai/kinds.ts';
 import { offeredModels } from '../../ai/offered-models.ts';
 import { ratingTables } from '../../ai/Ratings.ts';
 import { Requests } from '../../ai/Requests.ts';
-import { command, type Manager } from '../../base/manager.ts';
-import { readPicture } from './pictures.ts';
+import { answer, command, inProject, type Manager } from '../../base/manager.ts';
+import { extractWeb, fillMedia } from './agent-calls.ts';
+import { removeBackground } from './backgrounds.ts';
+import { drawing, readPicture } from './pictures.ts';
 import { fillComponent, tools, writes } from './writing.ts';
 
 /** What windows ask of the AI in the room of a project. */
 export default {
   tables: { ...creditTables, ...ratingTables },
+  calls: {
+    QZ_ImageManager: answer(QZ_ImageManager, {
+      removeBackgroundImage: inProject(
+        'Editor',
+        (caller, project, { imageId, newId }) => removeBackground(caller, project, imageId, newId),
+        drawing,
+      ),
+    }),
+  },
   commands: {
     getaicredits: command('Reviewer', z.object({}), (rooms, socket) => {
       const { username } = socket.data.caller.user;
@@ -31,7 +44,8 @@ export default {
       const { caller, projectId } = socket.data;
       // The draft of a skill changes nothing in the project.
       if (findKind(aitype) !== 'skill') caller.project(projectId, 'Editor');
-      void service.use(Requests).answer(socket, cmd, data, (asking) => tools(aitype)(asking));
+      if (aitype === 'genbridgemedia') void fillMedia(socket, data);
+      else void service.use(Requests).answer(socket, cmd, data, (asking) => tools(aitype)(asking));
       return undefined;
     }),
 
@@ -46,6 +60,8 @@ export default {
       if (call.calltype === 'getresponse') void assistant.answer(socket, call.data.query, readPicture);
       if (call.calltype === 'classifyintent') void assistant.classify(socket, call.data.reqid, call.data.text);
       if (call.calltype === 'notifycomplete') void assistant.notify(socket);
+      if (call.calltype === 'autopilot') void service.use(Autopilot).take(socket, call.data);
+      if (call.calltype === 'webextract') void extractWeb(socket, call.data);
       if (call.calltype === 'cancelrequest') assistant.cancel(socket);
       if (call.calltype === 'resetmemory') assistant.forget(socket.data.caller.user.username, call.data.sessionid);
       return undefined;

@@ -12,21 +12,33 @@ import { joinString } from '../../../contract/rooms/room.ts';
 import { startTestModel } from '../../ai/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
 
-const picture = (width: number, height: number) =>
-  sharp({ create: { width, height, channels: 3, background: 'teal' } })
+interface Drawn {
+  width: number;
+  height: number;
+  isCutOut?: boolean;
+}
+
+const picture = ({ width, height, isCutOut = false }: Drawn) =>
+  sharp({ create: { width, height, channels: 4, background: { r: 0, g: 128, b: 128, alpha: isCutOut ? 0 : 1 } } })
     .png()
     .toBuffer();
 
 /** Draws a picture of this size, and keeps what it was asked. */
-let drawn = { width: 64, height: 32 };
+let drawn: Drawn = { width: 64, height: 32 };
 let isBroken = false;
 const asked: { url?: string; body: string }[] = [];
 const server = createServer(async (request, response) => {
+  if (request.url === '/v1/sound-generation' || request.url === '/video' || request.url === '/3d/generations') {
+    asked.push({ url: request.url, body: await text(request) });
+    const made = `made by ${request.url}`;
+    const answer = request.url.startsWith('/v1') ? made : JSON.stringify({ data: [{ b64_json: Buffer.from(made).toString('base64') }] });
+    return response.end(answer);
+  }
   if (request.url === '/v1/models') return response.end('{"data":[{"id":"brush"}]}');
   asked.push({ url: request.url, body: await text(request) });
   response.setHeader('content-type', 'application/json');
   if (isBroken) return response.writeHead(400).end('{"error":{"message":"No paint"}}');
-  return response.end(JSON.stringify({ created: 1, data: [{ b64_json: (await picture(drawn.width, drawn.height)).toString('base64') }] }));
+  return response.end(JSON.stringify({ created: 1, data: [{ b64_json: (await picture(drawn)).toString('base64') }] }));
 });
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
 afterAll(() => void server.close());
@@ -94,6 +106,27 @@ test('nobody has a picture drawn who may add none, or sees one of another projec
   expect(asked).toHaveLength(before);
 });
 
+const players = [
+  ['QZ_VideoPlayer_ID', 'generatedvideoid', 'QZ_AI_VIDEO_MODEL', 'videos', '.mp4', '/video', { prompt: 'a kite' }],
+  ['QZ_AudioPlayer_ID', 'generatedaudioid', 'QZ_AI_SOUND_MODEL', 'sounds', '.mp3', '/v1/sound-generation', { text: 'a kite' }],
+  ['QZ_3DModelViewer_ID', 'generated3dmodelid', 'QZ_AI_3D_MODEL', '3D models', '.glb', '/3d/generations', { image: expect.any(String) }],
+] as const;
+
+test.each(players)('%s gets a file that a model has made, where one is set up', async (type, field, setting, plural, ending, url, sent) => {
+  expect(await draw(ada, { prompt: 'a kite' }, type)).toMatchObject({ error: `No model for ${plural} is set up.` });
+  const address = process.env.QZ_AI_PICTURES?.replace('/v1', '');
+  Object.assign(process.env, { QZ_AI_MEDIA: address, [setting]: 'maker' });
+  onTestFinished(() => {
+    delete process.env.QZ_AI_MEDIA;
+  });
+  const { data } = await draw(ada, { prompt: 'a kite' }, type);
+  expect(data).toEqual({ [field]: expect.any(String), generatedtitle: 'a kite' });
+  const id = data?.[field] + ending;
+  expect((await images.list(ada.company, 'board')).find((file) => file.id === id)).toMatchObject({ name: `a kite${ending}` });
+  const { body = '{}' } = asked.findLast((each) => each.url === url) ?? {};
+  expect(JSON.parse(body)).toMatchObject(sent);
+});
+
 test('a document has drawn pictures in it when that is asked for', async () => {
   const { data } = await draw(ada, { prompt: 'kites', enableImages: true }, 'QZ_Markdown2_ID');
   const [picture] = (await images.list(ada.company, 'board')).filter(({ name }) => name.includes('kite'));
@@ -159,4 +192,43 @@ test('a wireframe gets its pictures with the screen or later, those that can be 
   const { data } = await draw(ada, { prompt: 'in snow', wireframeDoc, renderStyle: 'dark' }, 'genwireframerender');
   for (const words of ['It says: \\"Fly\\".', 'Light words on a dark ground', 'in snow']) expect(asked.at(-1)?.body).toContain(words);
   expect(data).toMatchObject({ generatedwireframerender: expect.stringContaining(String(data?.renderImageID)), renderReferenced: false });
+});
+
+test('the empty pictures of a design are drawn in its look, and it is rendered with all that it says', async () => {
+  const look = { style: 'Soft watercolours', cast: [{ id: 'mo', description: 'A small brown dog' }] };
+  const els = [
+    { id: 'text', type: 'text', text: 'Dogs in the park', size: 60 },
+    { id: 'one', type: 'image', prompt: 'Mo runs' },
+    { id: 'two', type: 'image' },
+    { id: 'there', type: 'image', src: 'https://quazel.example/a.png' },
+    { id: 'locked', type: 'image', lock: true },
+  ];
+  const designDoc = { w: 1080, h: 1080, els, look, title: 'Sunday' };
+  const before = asked.length;
+  const { data } = await draw(ada, { prompt: 'Fill', userPrompt: 'at night', fillPictures: true, designDoc }, 'QZ_Design_ID');
+  const size = { width: expect.any(Number), height: expect.any(Number) };
+  const picture = (id: string) => ({ id, imageID: expect.stringMatching(/^[\w-]+$/), ...size });
+  expect(JSON.parse(String(data?.generateddesign))).toEqual({ pictures: [picture('one'), picture('two')] });
+  const [first = '', second = ''] = asked.slice(before).map(({ body }) => body);
+  for (const words of ['Mo runs', 'at night', 'Soft watercolours', 'A small brown dog']) expect(first).toContain(words);
+  expect(second).toContain('Dogs in the park, Sunday');
+  const names = (await images.list(ada.company, 'board')).map(({ name }) => name);
+  expect(names).toEqual(expect.arrayContaining(['Mo runs.png', 'Dogs in the park, Sunday.png']));
+  const designData = JSON.stringify({ pages: [{ els }] });
+  await draw(ada, { prompt: '', designData, designTitle: 'Sunday' }, 'gendesignrender');
+  for (const words of ['\\"Dogs in the park\\"', 'Its pictures show: Mo runs.']) expect(asked.at(-1)?.body).toContain(words);
+});
+
+test('a picture is kept without its background, unless nothing of it was cut out or somebody may add none', async () => {
+  const { data } = await draw(ada, { prompt: 'a kite' });
+  const id = String(data?.imageID);
+  const remove = (newId: string, manager = images) => manager.removeBackgroundImage('board', ada.company, id, newId, '');
+  expect(await remove('opaque')).toBe('');
+  drawn = { width: 64, height: 32, isCutOut: true };
+  expect(await remove('cut')).toBe('cut');
+  const list = await images.list(ada.company, 'board');
+  expect(list.find((image) => image.id === 'cut')).toMatchObject({ name: 'a kite without background.png' });
+  expect(list.some((image) => image.id === 'opaque')).toBe(false);
+  await expect(remove(id)).rejects.toThrow('There is a picture with this id already.');
+  await expect(remove('other', service.manager<QZ_ImageManager>('QZ_ImageManager', grace))).rejects.toThrow('You may not');
 });

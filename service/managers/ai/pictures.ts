@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { writeFile } from 'node:fs/promises';
 import { buffer } from 'node:stream/consumers';
 import { Pictures } from '../../ai/Pictures.ts';
-import type { Asking } from '../../ai/Requests.ts';
+import type { AgentAsking, Asking, Writing } from '../../ai/Requests.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
@@ -16,7 +16,8 @@ export const drawing = { needs: 'canUploadImage' } as const;
 const longestSide = 1024;
 
 /** Has a picture drawn, or the one at `imageurl` changed, and puts it into the library of the project. */
-export async function drawPicture(asking: Asking): Promise<Record<string, unknown>> {
+export async function drawPicture(asking: Writing): Promise<Record<string, unknown>> {
+  if (asking.desk) return asking.desk.draw(asking.data);
   const { caller, projectId, data, signal } = asking;
   caller.project(projectId, 'Editor', drawing);
   const { userPrompt: words = data.prompt, instructions, content: shown, imagemodeltype: model } = data;
@@ -31,7 +32,9 @@ export async function drawPicture(asking: Asking): Promise<Record<string, unknow
 }
 
 /** A picture that comes with the answer: whoever asked takes it into the library, or does not. */
-export async function sketchPicture({ caller, projectId, data, signal }: Asking, words = data.userPrompt ?? data.prompt): Promise<string> {
+export async function sketchPicture(asking: Writing, words = asking.data.userPrompt ?? asking.data.prompt): Promise<string> {
+  if (asking.desk) return asking.desk.sketch({ ...asking.data, prompt: words, userPrompt: words });
+  const { caller, projectId, data, signal } = asking;
   caller.project(projectId, 'Editor', drawing);
   const { aistyle, instructions, imagemodeltype: model } = data;
   const style = aistyle ? `Style: ${aistyle}` : '';
@@ -40,7 +43,12 @@ export async function sketchPicture({ caller, projectId, data, signal }: Asking,
 }
 
 /** What a picture shows, small enough for a model. One of this project, or sent for this once, is read from its file, any other from its address. */
-export async function readPicture({ caller, projectId }: Pick<Asking, 'caller' | 'projectId'>, address: string): Promise<Uint8Array> {
+export async function readPicture(
+  asking: Pick<Asking, 'caller' | 'projectId' | 'desk'> | Pick<AgentAsking, 'desk'>,
+  address: string,
+): Promise<Uint8Array> {
+  if (asking.desk) return asking.desk.read(address);
+  const { caller, projectId } = asking;
   const { service } = caller;
   const project = caller.project(projectId);
   const [, id = ''] = /\/projects\/[^/]+\/images\/([\w-][\w.-]*)$/.exec(address) ?? [];
@@ -49,29 +57,58 @@ export async function readPicture({ caller, projectId }: Pick<Asking, 'caller' |
   const isOwn = passing?.uploader === caller.user.username;
   const inLibrary = id && address.includes(`/projects/${projectId}/`) && service.files.find(`${projectFolder(project)}/images/${id}`);
   const own = isOwn ? passing : inLibrary;
-  const content = own ? await buffer(own.read()) : (await fetchOutside(address, { largest: 25 * 2 ** 20, accept: 'image/*' })).body;
-  const { default: sharp } = await import('sharp');
-  const size = { width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true } as const;
-  return withPicture(caller.user, () => sharp(content, { autoOrient: true }).resize(size).png().toBuffer()).catch(() => {
-    throw new Refusal('This picture cannot be read.');
-  });
+  const fetched = own ? undefined : (await fetchOutside(address, { largest: 25 * 2 ** 20, accept: 'image/*' })).body;
+  return withPicture(caller.user, async () => shrunk(own ? await buffer(own.read()) : (fetched as Uint8Array)));
 }
 
-async function store(caller: Caller, projectId: string, words: string, content: Uint8Array, type: string) {
-  const { files, database } = caller.service;
-  const [imageID, location] = [randomUUID(), files.incoming()];
+/** A picture as small as a model takes it. */
+export async function shrunk(content: Uint8Array): Promise<Uint8Array> {
+  const { default: sharp } = await import('sharp');
+  const size = { width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true } as const;
+  return sharp(content, { autoOrient: true })
+    .resize(size)
+    .png()
+    .toBuffer()
+    .catch(() => {
+      throw new Refusal('This picture cannot be read.');
+    });
+}
+
+/** Into the library of the project. */
+export async function store(
+  caller: Caller,
+  projectId: string,
+  words: string,
+  content: Uint8Array,
+  type: string,
+  imageID: string = randomUUID(),
+): Promise<Size & { readonly imageID: string }> {
+  await keepMade(caller, projectId, { id: imageID, words, content, type, ending: type.replace(/^image\//, '') });
+  const size = caller.service.database.get<Size>('SELECT width, height FROM images WHERE projectid = ? AND id = ?', projectId, imageID);
+  return { imageID, ...(size ?? { width: 0, height: 0 }) };
+}
+
+/** A file that a model has made of these words, which name it in the library. */
+interface Made {
+  readonly id: string;
+  readonly words: string;
+  readonly content: Uint8Array;
+  readonly type: string;
+  readonly ending: string;
+}
+
+export async function keepMade(caller: Caller, projectId: string, { id, words, content, type, ending }: Made): Promise<void> {
+  const location = caller.service.files.incoming();
   await writeFile(location, content, { flush: true });
   caller.project(projectId, 'Editor', drawing);
   const name = `${words
     .replaceAll(/[\s/\\]+/g, ' ')
     .trim()
-    .slice(0, 60)}.${type.replace(/^image\//, '')}`;
-  await addToLibrary(caller, projectId, imageID, name, { location, name, type, size: content.length }, true);
-  const size = database.get<Size>('SELECT width, height FROM images WHERE projectid = ? AND id = ?', projectId, imageID);
-  return { imageID, ...(size ?? { width: 0, height: 0 }) };
+    .slice(0, 60)}.${ending}`;
+  await addToLibrary(caller, projectId, id, name, { location, name, type, size: content.length }, type.startsWith('image/'));
 }
 
-interface Size {
+export interface Size {
   width: number;
   height: number;
 }

@@ -1,7 +1,9 @@
 import type { ToldScreen } from '../../../contract/ai/wireframe.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
+import { cleanDoc, pageOf } from '../../../contract/powerups/design.ts';
 import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
-import type { Asking } from '../../ai/Requests.ts';
+import { needsProject } from '../../ai/problems.ts';
+import type { Writing } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { drawPicture } from './pictures.ts';
@@ -22,7 +24,7 @@ const styles: Readonly<Record<string, string>> = {
 const longestOutline = 1200;
 
 /** Makes a finished picture of a design, after its snapshot where the server of the pictures can look at one. */
-export function renderDesign(asking: Asking): Promise<Record<string, unknown>> {
+export function renderDesign(asking: Writing): Promise<Record<string, unknown>> {
   const { designTitle, designData } = asking.data;
   return render(asking, 'generateddesignrender', String(designTitle || 'Design'), [
     'Make a finished picture of this design. Keep its layout.',
@@ -31,7 +33,7 @@ export function renderDesign(asking: Asking): Promise<Record<string, unknown>> {
 }
 
 /** The same for the screen of an application. */
-export function renderWireframe(asking: Asking): Promise<Record<string, unknown>> {
+export function renderWireframe(asking: Writing): Promise<Record<string, unknown>> {
   const { title, widgets } = (isRecord(asking.data.wireframeDoc) ? asking.data.wireframeDoc : {}) as Partial<ToldScreen>;
   const texts = (widgets ?? []).flatMap(({ text, items }) => [text, ...items]).filter(Boolean);
   return render(asking, 'generatedwireframerender', title || 'Screen', [
@@ -41,7 +43,8 @@ export function renderWireframe(asking: Asking): Promise<Record<string, unknown>
 }
 
 /** Answers where the picture lies in the field of this name. */
-async function render(asking: Asking, field: string, name: string, told: readonly string[]): Promise<Record<string, unknown>> {
+async function render(asking: Writing, field: string, name: string, told: readonly string[]): Promise<Record<string, unknown>> {
+  if (asking.desk) throw new Refusal(needsProject);
   const { data, caller, projectId, signal } = asking;
   const { prompt: wish, renderStyle, renderModel, snapshotUrl } = data;
   const instructions = [...told, styles[String(renderStyle)], wish];
@@ -63,12 +66,24 @@ async function render(asking: Asking, field: string, name: string, told: readonl
 
 /** The texts of the design, and what its pictures show. */
 function outlineOf(designData: unknown): string {
-  const pieces = piecesIn(parsed(designData)).filter(wordsOf);
-  const isPicture = ({ t }: Record<string, unknown>) => t === 'QZ_ImageComp';
-  const texts = pieces.filter((piece) => !isPicture(piece)).map((piece) => `"${wordsOf(piece)}"`);
-  const pictures = pieces.filter(isPicture).map(wordsOf);
-  const told = [texts.length > 0 && `It says: ${texts.join(', ')}.`, pictures.length > 0 && `Its pictures show: ${pictures.join('; ')}.`];
+  const { texts, pictures } = partsOf(parsed(designData));
+  const said = texts.map((text) => `"${text}"`);
+  const told = [said.length > 0 && `It says: ${said.join(', ')}.`, pictures.length > 0 && `Its pictures show: ${pictures.join('; ')}.`];
   return told.filter(Boolean).join('\n').slice(0, longestOutline);
+}
+
+/** Of a design with pages the one that shows, or the components that a frame holds. */
+function partsOf(design: unknown): Readonly<Record<'texts' | 'pictures', readonly string[]>> {
+  if (isRecord(design) && Array.isArray(design.pages)) {
+    const els = (pageOf(cleanDoc(design))?.els ?? []).filter(({ hidden }) => !hidden);
+    return {
+      texts: els.flatMap((element) => (element.type === 'text' ? element.text.replaceAll(/\s+/g, ' ') : [])),
+      pictures: els.flatMap((element) => (element.type === 'image' ? (element.prompt ?? element.name ?? []) : [])),
+    };
+  }
+  const pieces = piecesIn(design).filter(wordsOf);
+  const isPicture = ({ t }: Record<string, unknown>) => t === 'QZ_ImageComp';
+  return { texts: pieces.filter((piece) => !isPicture(piece)).map(wordsOf), pictures: pieces.filter(isPicture).map(wordsOf) };
 }
 
 function parsed(text: unknown): unknown {

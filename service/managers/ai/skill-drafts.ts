@@ -1,6 +1,6 @@
 import type { AIAnswer } from '../../../contract/ai/requests.ts';
 import { writeKind } from '../../ai/kinds.ts';
-import type { Asking } from '../../ai/Requests.ts';
+import type { Writing } from '../../ai/Requests.ts';
 import { outputTypes } from '../skills/output-types.ts';
 
 type Answer = Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
@@ -12,7 +12,7 @@ const topics = [
 ];
 
 /** For a board: one, or three to choose from. */
-export async function draftSkill(asking: Asking): Answer {
+export async function draftSkill(asking: Writing): Answer {
   const { prompt, random, outputType } = asking.data;
   const made = outputTypes()[String(outputType)]?.label;
   const about = (words: string) => draft(asking, words, made && `It makes this: ${made}`);
@@ -23,13 +23,13 @@ export async function draftSkill(asking: Asking): Answer {
 }
 
 /** For the wireframing editor, where a skill makes screens or reads them. */
-export async function draftEditorSkill(asking: Asking): Answer {
+export async function draftEditorSkill(asking: Writing): Answer {
   const skillType = asking.data.skillType === 'read' ? 'read' : 'write';
   const does = skillType === 'read' ? 'It reads a screen that the user shows, and says something about it.' : 'It makes this: Wireframe';
   return { data: { generatedltskill: JSON.stringify({ ...(await draft(asking, asking.data.prompt, does)), skillType }) } };
 }
 
-function draft({ model, data, signal }: Asking, words: string, does: string | undefined): Promise<object> {
+function draft({ model, data, signal }: Writing, words: string, does: string | undefined): Promise<object> {
   const request = { asked: 'genideaskill', words: [words, does].filter(Boolean).join('\n'), data, model: data.modeltype, signal };
   return writeKind(model, 'skill', request);
 }

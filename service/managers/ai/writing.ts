@@ -1,30 +1,44 @@
+import { z } from 'zod';
 import { drawnForms } from '../../../contract/ai/conversions.ts';
-import { creating } from '../../../contract/ai/hands.ts';
+import { asking as askingMore, creating } from '../../../contract/ai/hands.ts';
 import type { AIAnswer } from '../../../contract/ai/requests.ts';
 import type { ThingName } from '../../../contract/ai/things.ts';
 import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '../../../contract/diagram.ts';
 import { formFor } from '../../ai/diagrams.ts';
 import { describe, thingsIn } from '../../ai/kinds/selection.ts';
 import { contentOf, findKind, instructionsOf, kinds, writeKind } from '../../ai/kinds.ts';
-import type { Asking } from '../../ai/Requests.ts';
+import type { Writing } from '../../ai/Requests.ts';
 import { deviceOf } from '../../ai/screen-look.ts';
 import { Refusal } from '../../Refusal.ts';
+import { answerArtifact } from '../artifacts/answer-artifact.ts';
+import { writeArtifact } from '../artifacts/write-artifact.ts';
 import { brandOf } from '../brand-kits/brand-of.ts';
 import { askedFor, askedForThing, saysColors } from '../skills/output-types.ts';
-import { fillWireframe, illustrateScreen, illustrators, requirePictures } from './illustrating.ts';
+import { fillDesign, fillWireframe, illustrateScreen, illustrators, requirePictures } from './illustrating.ts';
+import { makeFile, playerFor } from './media.ts';
 import { drawPicture, readPicture, sketchPicture } from './pictures.ts';
 import { renderDesign, renderWireframe } from './rendering.ts';
 import { draftEditorSkill, draftSkill } from './skill-drafts.ts';
+import { writeInTable } from './tables.ts';
 import { readWebPage } from './web-page.ts';
 
-type Tool = (asking: Asking) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
+type Tool = (asking: Writing) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
 
 /** All that can be asked for, by classes of components and by `aitype`. */
-export const writes: readonly string[] = [...[...kinds.values()].flatMap(({ asked }) => asked), 'QZ_ImageComp'];
+export const writes: readonly string[] = [...[...kinds.values()].flatMap(({ asked }) => asked), 'QZ_ImageComp', 'QZ_Artifact_ID'];
+
+/** The same for the user's own agent, which draws no pictures and reads no web pages. */
+export const agentWrites = (): readonly string[] =>
+  [...writes, ...frames.keys(), 'QZ_Section', 'QZ_DiagramFrame', 'QZ_WireframeLite_ID', ...Object.keys(byType)].filter(
+    (asked) => !['QZ_ImageComp', 'genimage', 'genui4url', 'genartifacttool', 'genartifactimage'].includes(asked),
+  );
 
 /** The fields that a component of this class reads. `more` goes with the instructions of its kind. */
-export async function writeComponent(comptype: string, asking: Asking, more = ''): Promise<Record<string, unknown>> {
+export async function writeComponent(comptype: string, asking: Writing, more = ''): Promise<Record<string, unknown>> {
   if (comptype === 'QZ_ImageComp') return drawPicture(inBrand(asking));
+  if (comptype === 'QZ_Artifact_ID') return writeArtifact(asking);
+  const player = playerFor(comptype);
+  if (player) return makeFile(player, asking);
   const name = findKind(comptype);
   if (!name) throw new Refusal(unknownKind);
   const { model, data, signal } = asking;
@@ -51,7 +65,7 @@ export async function writeComponent(comptype: string, asking: Asking, more = ''
 }
 
 /** A model that draws reads the colours too. */
-function inBrand(asking: Asking): Asking {
+function inBrand(asking: Writing): Writing {
   const { words } = brandOf(asking, 'image') ?? {};
   const instructions = [asking.data.instructions, words].filter(Boolean).join('\n\n');
   return words ? { ...asking, data: { ...asking.data, instructions } } : asking;
@@ -65,13 +79,16 @@ export function tools(aitype: string): Tool {
 }
 
 /** A frame is filled by a builder, which the answer names; any other component takes its fields itself. */
-export async function fillComponent(comptype: string, asking: Asking): ReturnType<Tool> {
+export async function fillComponent(comptype: string, asking: Writing): ReturnType<Tool> {
   const aitype = frames.get(comptype);
   if (aitype) return layOut(aitype, asking);
   if (comptype === 'gendesignrender') return { data: await renderDesign(asking) };
   if (comptype === 'genwireframerender') return { data: await renderWireframe(asking) };
   if (comptype === 'QZ_Wireframe_ID' && asking.data.fillPictures === true) return { data: await fillWireframe(asking) };
+  if (comptype === 'QZ_Design_ID' && asking.data.fillPictures === true) return { data: await fillDesign(asking) };
   if (comptype === 'QZ_WireframeLite_ID') return drawWireframe(asking);
+  if (comptype === 'QZ_AIConceptBuilder_ID') return { data: await writeComponent('genpersona', asking) };
+  if (comptype === 'QZ_BoardTable_ID' && asking.data.tableOp) return { data: await writeInTable(asking, writeComponent) };
   const isSection = comptype === 'QZ_Section';
   if (comptype === 'QZ_DiagramFrame' || (isSection && asking.data.present)) return drawDiagram(asking);
   return isSection ? draw(asking) : { data: await writeComponent(comptype, asking) };
@@ -85,12 +102,12 @@ const frames: ReadonlyMap<string, string> = new Map([
 ]);
 
 /** A layout for a frame, or for the board. */
-async function layOut(aitype: string, asking: Asking): ReturnType<Tool> {
+async function layOut(aitype: string, asking: Writing): ReturnType<Tool> {
   return { aitype, data: await writeComponent(aitype, asking) };
 }
 
 /** In the form that fits the words. */
-async function draw(asking: Asking): ReturnType<Tool> {
+async function draw(asking: Writing): ReturnType<Tool> {
   const { userPrompt, prompt } = asking.data;
   const form = await formFor(userPrompt ?? prompt, asking);
   if (form === 'screen') return drawScreen(asking);
@@ -99,7 +116,7 @@ async function draw(asking: Asking): ReturnType<Tool> {
 }
 
 /** Changes the diagram that is there, or draws the kind that the words ask for. */
-async function drawDiagram(asking: Asking, wanted?: DiagramKind): ReturnType<Tool> {
+async function drawDiagram(asking: Writing, wanted?: DiagramKind): ReturnType<Tool> {
   const { userPrompt, prompt, present } = asking.data;
   const kind = present
     ? kindOfDiagram(readDiagram(present).diagramType)
@@ -109,7 +126,7 @@ async function drawDiagram(asking: Asking, wanted?: DiagramKind): ReturnType<Too
 }
 
 /** A screen for a frame of its own, for the device that a frame looks like, or what changes in one. */
-async function drawWireframe(asking: Asking): ReturnType<Tool> {
+async function drawWireframe(asking: Writing): ReturnType<Tool> {
   const known = asking.data.present || asking.data.reference ? undefined : deviceOf(asking.data);
   const more = known && `The device is "${known.device}".`;
   const { html, title, device, viewportWidth, ...changes } = await writeComponent('genwireframelite', asking, more);
@@ -118,7 +135,7 @@ async function drawWireframe(asking: Asking): ReturnType<Tool> {
 }
 
 /** The window measures the page that comes, and draws it. */
-async function drawScreen(asking: Asking): ReturnType<Tool> {
+async function drawScreen(asking: Writing): ReturnType<Tool> {
   const { includeImages } = asking.data;
   if (includeImages === true) requirePictures(asking);
   const { html, title, device } = await writeComponent('genui', asking);
@@ -127,7 +144,7 @@ async function drawScreen(asking: Asking): ReturnType<Tool> {
 }
 
 /** About a picture nobody has to say anything. */
-const about = (asking: Asking, words: string): Asking => ({
+const about = (asking: Writing, words: string): Writing => ({
   ...asking,
   data: { ...asking.data, userPrompt: asking.data.userPrompt || asking.data.prompt || words },
 });
@@ -159,6 +176,14 @@ const byType: Record<string, Tool> = {
   ...Object.fromEntries([...frames.values()].map((aitype): [string, Tool] => [aitype, (asking) => layOut(aitype, asking)])),
   genuiscreen: (asking) => drawScreen(about(asking, 'The screen in this picture, with all that stands on it.')),
   gendesigner: async (asking) => ({ aitype: 'gencomp', comp: 'QZ_Design_ID', data: await writeComponent('QZ_Design_ID', asking) }),
+  /** Further questions for the form that comes before something larger. */
+  async genintakemore({ model, data: { prompt, existing, modeltype }, signal }) {
+    const known = z.array(z.string()).parse(existing ?? []);
+    const words = `${prompt}\n\nI have been asked already about: ${known.join(', ')}. Ask about other things.`;
+    const request = { ...(await instructionsOf('asking')), words, signal, ...(modeltype && { model: modeltype }) };
+    return { data: { questions: (await model.fill(askingMore, request)).answer.questions } };
+  },
+
   genideaskill: draftSkill,
   genltskill: draftEditorSkill,
   genbyoc: async (asking) => {
@@ -166,6 +191,9 @@ const byType: Record<string, Tool> = {
     const userPrompt = `${prompt}\nAbout ${Math.min(500, Math.max(1, Math.floor(Number(textLength)) || 50))} words.`;
     return { data: await writeComponent('genbyoc', { ...asking, data: { ...asking.data, userPrompt } }) };
   },
+  /** What a running artifact asks for. */
+  genartifacttool: answerArtifact,
+  genartifactimage: async (asking) => ({ data: await drawPicture(asking) }),
   gencolors: async (asking) => ({ data: await writeComponent('gencolors', asking) }),
   genimage: async (asking) => ({ data: { generatedimage: await sketchPicture(asking) } }),
   genreview: async (asking) => ({ data: await writeComponent('genreview', about(asking, 'Review this screen.')) }),
@@ -218,13 +246,13 @@ const byType: Record<string, Tool> = {
   },
 };
 
-async function makeComponent(comp: string, asking: Asking): ReturnType<Tool> {
+async function makeComponent(comp: string, asking: Writing): ReturnType<Tool> {
   const written = await writeComponent(comp, asking);
-  return { aitype: 'gencomp', comp, charts: 'generatedcharts' in written, data: written };
+  return { aitype: comp === 'QZ_Artifact_ID' ? 'genartifact' : 'gencomp', comp, charts: 'generatedcharts' in written, data: written };
 }
 
 /** A picture or a text that came along may say what is wanted, too. */
-async function thingWanted({ model, data, signal }: Asking): Promise<ThingName> {
+async function thingWanted({ model, data, signal }: Writing): Promise<ThingName> {
   const { userPrompt: words = data.prompt, content = '', modeltype } = data;
   const request = { words, content: content.slice(0, 2000), signal, ...(modeltype && { model: modeltype }) };
   const { answer } = await model.fill(creating, { ...(await instructionsOf('creating')), ...request });

@@ -62,7 +62,8 @@ type IconSet = {
   icons: Record<string, { body: string; width?: number; height?: number; hidden?: boolean }>;
 };
 
-const iconSet = once(async (set): Promise<Picture[]> => {
+/** The pictures of a package of Iconify. */
+export const iconSet = once(async (set): Promise<Picture[]> => {
   const { icons, ...usual } = await readJSON<IconSet>(packageFile(`@iconify-json/${set}/icons.json`));
   return Object.entries(icons).flatMap(([name, { body, width = usual.width ?? 16, height = usual.height ?? 16, hidden }]) =>
     hidden ? [] : { name, draw: () => svg(width, height, body) },

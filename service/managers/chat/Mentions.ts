@@ -38,11 +38,11 @@ export class Mentions {
         .replace(/@veka\b[,:]?\s*/gi, '')
         .trim() || 'What do you say to this?';
     const about = [context?.pointed, ...(context?.selected ?? [])].flatMap((each) => each?.label ?? []);
-    const content = [
+    const chat = [
       `Said in the team chat before:\n${this.before(projectId, id)}`,
       about.length > 0 && `The question is about: ${about.join(', ')}`,
     ];
-    const query = { reqid, question, sessionid: '', page, can, content: content.filter(Boolean).join('\n\n') };
+    const query = { reqid, question, sessionid: '', page, can, chat: chat.filter(Boolean).join('\n\n') };
     await this.service.use(Requests).answer(socket, 'teamchatagent', { reqid, prompt: question }, async (asking) => {
       tell('start');
       hand('start');
@@ -90,7 +90,7 @@ export class Mentions {
 }
 
 /** What a message of the chat says, without its links and signs. */
-const textOf = (markup: string) =>
+export const textOf = (markup: string) =>
   markup.replace(/<[^>]*>/g, '').replace(/&(?:amp|lt|gt|quot|#x27|#x60|#x3D);/g, (entity) => signs[entity] ?? entity);
 
 const signs: Record<string, string> = {

@@ -2,6 +2,7 @@ import { QZ_FeedbackManager } from '../../../contract/managers/QZ_FeedbackManage
 import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
 import type { FeedbackRecord } from '../../../contract/records/FeedbackRecord.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { commentHappenings } from '../../automations/Happenings.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -12,7 +13,7 @@ import { addAsVisitor, isOpen, shownToVisitors } from './visitors.ts';
 
 /** Every member comments, reviewers too. A copy of a project starts without comments. */
 export default {
-  tables: commentTables,
+  tables: { ...commentTables, ...commentHappenings },
   calls: {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
       getCommentData: inProjectOrPublic(

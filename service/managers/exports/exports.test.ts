@@ -28,6 +28,7 @@ test('a project file has the pages that are not deleted, and is only for who ask
   const key = newKey();
   expect(await exportAs(ada, key)).toBe('success');
   expect(await exportAs(ada, key, 'p2')).toBe('fail');
+  expect(readdirSync(join(service.data, 'files', '.incoming'))).toEqual([]);
   const files = unzipSync(new Uint8Array(await (await read(ada, key)).arrayBuffer()));
   expect(Object.keys(files)).toEqual(['p1/project.xml', 'p1/category.xml', 'p1/images.xml', 'p1/pages/kept.xml']);
   expect(strFromU8(files['p1/pages/kept.xml'] as Uint8Array)).toBe('<component>kept</component>');

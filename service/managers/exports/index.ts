@@ -1,8 +1,9 @@
+import { rmSync } from 'node:fs';
 import { exportKey, QZ_ExportManager } from '../../../contract/managers/QZ_ExportManager.ts';
 import { QZ_PackManager } from '../../../contract/managers/QZ_PackManager.ts';
 import { projectId, text } from '../../../contract/shapes.ts';
 import { answer, anybody, form, inProject, inProjectOrPublic, type Manager, upload } from '../../base/manager.ts';
-import { oneAtATime } from '../../base/one-at-a-time.ts';
+import { inTurns } from '../../base/one-at-a-time.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -58,7 +59,8 @@ export default {
         const isAllowed = isPublic
           ? service.use(PublicLinks).visit(source, request.headers.cookie)?.enableExport
           : caller && file?.uploader === caller.user.username && service.projects.find(caller.user, source);
-        return sendFile(reply, isAllowed ? file : undefined);
+        // A link to it stores it, wherever that stands.
+        return sendFile(reply.header('Content-Disposition', 'attachment'), isAllowed ? file : undefined);
       }),
     ),
   },
@@ -78,7 +80,10 @@ const find = ({ database }: Service, key: string) =>
 
 /** A key is used once: nobody puts something else under the address that another was given. */
 function keep(service: Service, key: string, source: string, file: Omit<ReceivedFile, 'name'>, user?: UserRow): string {
-  if (find(service, key)) return 'fail';
+  if (find(service, key)) {
+    rmSync(file.location, { force: true });
+    return 'fail';
+  }
   service.files.keep(key, file, user);
   service.database.run(
     'INSERT INTO exports (key, source, isPublic, createDate) VALUES (?, ?, ?, ?)',
@@ -90,7 +95,7 @@ function keep(service: Service, key: string, source: string, file: Omit<Received
   return 'success';
 }
 
-const forVisitors = oneAtATime();
+const forVisitors = inTurns(1, 1000);
 
 /** A visitor needs no account, so however many ask, the disk holds one archive of the project as it is now. */
 async function giveVisitor(service: Service, project: VisitedProject, key: string): Promise<string> {

@@ -20,12 +20,18 @@ export interface Adapter<Configuration = unknown, Kept extends Options = Options
 
 export class TokenRefused extends Refusal {}
 
+/** It may have done what it was asked. */
+export class ToolUnreachable extends Refusal {}
+
 export const itemOf = (id: string, options: Options): OutsideItem => ({
   id,
   name: options.name,
   picture: options.thumbnail_url,
   options: JSON.stringify(options),
 });
+
+/** The tool no longer has what it was asked for. */
+export class ThingGone extends Refusal {}
 
 /** Asks a tool's API; with a `body` it posts. Whatever goes wrong is a `Refusal`, which never holds the token. */
 export async function askTool<Answer>(tool: string, address: string, headers: Record<string, string>, body?: object): Promise<Answer> {
@@ -37,14 +43,17 @@ export async function askTool<Answer>(tool: string, address: string, headers: Re
     redirect: 'error',
     signal: AbortSignal.timeout(30_000),
   }).catch(() => undefined);
-  if (!response) throw new Refusal(`${tool} cannot be reached.`);
+  if (!response) throw new ToolUnreachable(`${tool} cannot be reached.`);
   const answer = await response.json().catch(() => undefined);
   const { status } = response;
   if (status === 401 || (status === 403 && /token/i.test(JSON.stringify(answer ?? ''))))
     throw new TokenRefused(`${tool} does not accept this token.`);
-  if (status === 403 || status === 404) throw new Refusal(`${tool} does not know this, or the token may not read it.`);
+  if (status === 403 || status === 404)
+    throw new (status === 404 ? ThingGone : Refusal)(`${tool} does not know this, or the token may not read it.`);
   if (status === 429) throw new Refusal(`${tool} has been asked too often. Try again in a minute.`);
-  if (!response.ok || !answer) throw new Refusal(`${tool} answers with status ${status}.`);
+  // It may have failed, or been cut off, after the work was done.
+  if (status >= 500 || (response.ok && !answer)) throw new ToolUnreachable(`${tool} answers with status ${status}.`);
+  if (!response.ok) throw new Refusal(`${tool} answers with status ${status}.`);
   return answer as Answer;
 }
 

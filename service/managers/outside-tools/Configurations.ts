@@ -50,7 +50,14 @@ export class Configurations {
         'INSERT INTO toolConfigurations (id, username, tool, spaceid, sealed) VALUES ($id, $username, $tool, $spaceid, $sealed)',
         row,
       );
+      // It is also what connected apps sign in with.
+      const sql = 'UPDATE appConnections SET isExpired = 0 WHERE username = ? AND app = ?';
+      if (owner.spaceid === null) database.run(sql, owner.username, owner.tool);
     });
+  }
+
+  delete(owner: Owner): void {
+    this.service.database.run(`DELETE FROM toolConfigurations WHERE ${isOwners}`, owner);
   }
 
   /** Tells nothing of the token, and stands for it only in the configuration that holds it. */

@@ -84,7 +84,9 @@ export default {
 function setUpOf(caller: Caller, tool: OutsideTool, spaceId: string) {
   const owner = { username: caller.user.username, tool, spaceid: caller.place(spaceId)?.id ?? null };
   const store = caller.service.use(Configurations);
-  const [adapter, stored] = [adapters[tool], store.find(owner)];
+  // Who has connected Notion for all that Quazel does need not set it up in each workspace.
+  const stored = store.find(owner) ?? (tool === 'notion' ? store.find({ ...owner, spaceid: null }) : undefined);
+  const adapter = adapters[tool];
   const tokens = new Map<string, string>();
   const note = (token: string) => {
     tokens.set(store.standIn(token), token);

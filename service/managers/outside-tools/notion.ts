@@ -50,7 +50,7 @@ export const notion: Adapter<z.output<typeof configuration>, z.output<typeof opt
   },
 };
 
-function ask<Answer>(token: string, path: string, body?: object): Promise<Answer> {
+export function ask<Answer>(token: string, path: string, body?: object): Promise<Answer> {
   const headers = { Authorization: `Bearer ${token}`, 'Notion-Version': '2025-09-03' };
   return askTool('Notion', `${process.env.QZ_NOTION_API ?? 'https://api.notion.com'}/v1/${path}`, headers, body);
 }
@@ -71,7 +71,7 @@ function treeOf(found: Found[]): OutsideItem[] {
   return top;
 }
 
-function titleOf(found: Found | DatabaseObjectResponse): string {
+export function titleOf(found: Found | DatabaseObjectResponse): string {
   const parts =
     found.object === 'page' ? Object.values(found.properties).flatMap((each) => (each.type === 'title' ? each.title : [])) : found.title;
   return parts.map(({ plain_text }) => plain_text).join('') || 'Untitled';

@@ -46,13 +46,35 @@ export class Packs {
   constructor(private readonly service: Service) {}
 
   /** A team is its company's accounts, and whoever edits in its workspaces and projects. */
-  isInTeam({ username, company: own }: UserRow, company: string): boolean {
+  isInTeam(user: UserRow, company: string): boolean {
+    return user.company === company || this.teamsOf(user).includes(company);
+  }
+
+  /** The companies of all teams that the user is in. */
+  teamsOf({ username, company }: UserRow): string[] {
     const sql = `
-      SELECT 1 FROM projectMembers JOIN projects ON projects.id = projectid
-      WHERE userid = $username AND company = $company AND projectMembers.type != 'Reviewer'
-      UNION ALL SELECT 1 FROM spaceMembers JOIN spaces ON spaces.id = spaceid
-      WHERE userid = $username AND clientid = $company AND spaceMembers.type != 'Reviewer'`;
-    return own === company || this.service.database.get(sql, { username, company }) !== undefined;
+      SELECT $company AS company
+      UNION SELECT company FROM projectMembers JOIN projects ON projects.id = projectid
+      WHERE userid = $username AND projectMembers.type != 'Reviewer'
+      UNION SELECT clientid FROM spaceMembers JOIN spaces ON spaces.id = spaceid
+      WHERE userid = $username AND spaceMembers.type != 'Reviewer'`;
+    return this.service.database.all<{ company: string }>(sql, { username, company }).map((team) => team.company);
+  }
+
+  /** Whose it is what the user makes at a place of this company. */
+  teamAt(user: UserRow, company: string | undefined): string {
+    return company !== undefined && this.isInTeam(user, company) ? company : user.company;
+  }
+
+  /** The user names of all who are. */
+  teamOf(company: string): string[] {
+    const sql = `
+      SELECT username FROM users WHERE company = $company
+      UNION SELECT userid FROM projectMembers JOIN projects ON projects.id = projectid
+      WHERE company = $company AND projectMembers.type != 'Reviewer'
+      UNION SELECT userid FROM spaceMembers JOIN spaces ON spaces.id = spaceid
+      WHERE clientid = $company AND spaceMembers.type != 'Reviewer'`;
+    return this.service.database.all<{ username: string }>(sql, { company }).map(({ username }) => username);
   }
 
   needTeam({ user }: Caller, company: string): void {
@@ -97,7 +119,7 @@ export class Packs {
   }
 
   /** Who has made it, or owns its team. */
-  mayRemove({ username }: UserRow, { creator, company }: Pack): boolean {
+  mayRemove({ username }: UserRow, { creator, company }: Pick<Pack, 'creator' | 'company'>): boolean {
     const isOwner = this.service.database.get('SELECT 1 FROM companies WHERE id = ? AND owner = ?', company, username) !== undefined;
     return isOwner || creator?.toLowerCase() === username.toLowerCase();
   }

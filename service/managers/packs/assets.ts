@@ -1,19 +1,23 @@
 import { buffer } from 'node:stream/consumers';
+import { htmlDecode } from '../../../contract/markup.ts';
+import { readArtifact } from '../../../contract/powerups/artifact/record.ts';
 import type { ImageRecord } from '../../../contract/records/ImageRecord.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
 import type { DBComponentRecord } from '../../../contract/records/SavedComponentRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
+import { Artifacts, type ArtifactVersion } from '../artifacts/Artifacts.ts';
 import { filesOf } from '../pictures/library.ts';
 
-/** The pictures and uploaded fonts that components need, each with the folder that holds it as a project would. */
+/** What components need: pictures and uploaded fonts, each with the folder that holds it as a project would, and whole applications. */
 export interface Assets {
   images: (Pick<ImageRecord, 'id' | 'name' | 'width' | 'height' | 'type'> & { folder: string })[];
   fonts: { id: string; filename: string; folder: string }[];
+  artifacts: ArtifactVersion[];
 }
 
-export const readAssets = (json: string): Assets => ({ images: [], fonts: [], ...JSON.parse(json || '{}') });
+export const readAssets = (json: string): Assets => ({ images: [], fonts: [], artifacts: [], ...JSON.parse(json || '{}') });
 
 const picture = /(<property name="imageID"[^>]*>)([\w-][\w.-]*)(?=<)/g;
 const otherFile = /(<property name="fileID"[^>]*>)([\w-][\w.-]*)(?=<)/g;
@@ -24,9 +28,11 @@ const marker = /((?:&quot;|")icon(?:&quot;|"):(?:&quot;|")(?:http[^<&"]*\/images
 /** Board widgets name a picture by its address. */
 const addressed = /(\/lattico\/company\/[^/<"]+\/projects\/[^/<"]+\/images\/)([\w-][\w.-]*)/g;
 const font = /(<property name="fontType"[^>]*>)([^<]+\.\w+)(?=<)/g;
+const artifact = /(<property name="artifactData"[^>]*>)([^<]+)(?=<)/g;
 
 /** Looks for them in the projects that the caller may read. */
-export function findAssets({ service: { database, projects }, user }: Caller, data: string): Assets {
+export function findAssets({ service, user }: Caller, data: string): Assets {
+  const { database, projects } = service;
   const namesOf = (pattern: RegExp) => [...new Set(Array.from(data.matchAll(pattern), ([, , name = '']) => name))];
   const readable = <Row extends { projectid: string }>(rows: Row[]) =>
     rows.flatMap(({ projectid, ...row }) => {
@@ -47,22 +53,24 @@ export function findAssets({ service: { database, projects }, user }: Caller, da
     const [, id] = /^[^>]*customfontid="([\w-]+)"/.exec(found?.entry ?? '') ?? [];
     return found && id ? [{ id, filename: filename.replaceAll('&amp;', '&'), folder: found.folder }] : [];
   });
-  return { images, fonts };
+  // Whoever has the token of an application may read it.
+  const artifacts = namesOf(artifact).flatMap((record) => service.use(Artifacts).named(readArtifact(htmlDecode(record)).pointer) ?? []);
+  return { images, fonts, artifacts };
 }
 
 /** Each of their files, as its folder and its name in there. */
-export const filesIn = ({ images, fonts }: Assets): string[][] => [
+export const filesIn = ({ images, fonts }: Pick<Assets, 'images' | 'fonts'>): string[][] => [
   ...images.flatMap(({ id, folder }) => filesOf(id).map((name) => [folder, name])),
   ...fonts.map(({ id, folder }) => [folder, `fonts/${id}/font`]),
 ];
 
 /** Answers them as they lie in the new folder. */
-export async function copyAssets({ files }: Service, { images, fonts }: Assets, folder: string): Promise<Assets> {
+export async function copyAssets({ files }: Service, { images, fonts, artifacts }: Assets, folder: string): Promise<Assets> {
   for (const [from, name] of filesIn({ images, fonts })) {
     const file = files.find(`${from}/${name}`);
     if (file && !files.find(`${folder}/${name}`)) await files.save(`${folder}/${name}`, file.type, await buffer(file.read()));
   }
-  return { images: images.map((image) => ({ ...image, folder })), fonts: fonts.map((font) => ({ ...font, folder })) };
+  return { images: images.map((image) => ({ ...image, folder })), fonts: fonts.map((font) => ({ ...font, folder })), artifacts };
 }
 
 /** Whether the library of a project lacks one of these pictures. */
@@ -76,8 +84,9 @@ export async function giveAssets(
   projectId: string | null | undefined,
 ): Promise<Pick<DBComponentRecord, 'images' | 'customFonts'>> {
   const { service, user } = caller;
-  if (assets.images.length + assets.fonts.length === 0) return {};
+  if (assets.images.length + assets.fonts.length + assets.artifacts.length === 0) return {};
   const project: ProjectRecord | undefined = projectId ? caller.project(projectId, 'Editor') : undefined;
+  for (const version of project ? assets.artifacts : []) service.use(Artifacts).give(String(projectId), version);
   const { images, fonts } = project ? await copyAssets(service, assets, projectFolder(project)) : assets;
   const place = { projectid: project?.id ?? '', clientid: project?.company ?? '' };
   const made = { creator: user.username, createDate: new Date() };

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { QZ_PackManager } from '../../../contract/managers/QZ_PackManager.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, signedIn } from '../../base/manager.ts';
@@ -117,6 +118,33 @@ export const packCalls = answer(QZ_PackManager, {
     const packs = caller.service.use(Packs);
     const row = packs.rowsOf(packs.read(caller, packId)).find((each) => each.id === id);
     return row ? { id, name: row.name, data: row.data, ...(await giveAssets(caller, readAssets(row.assets), project?.id)) } : null;
+  }),
+
+  copyBlock2SaveComp: inProject('Editor', async (caller, project, { blocks }) => {
+    const packs = caller.service.use(Packs);
+    const rows = blocks.flatMap(({ compid, packid }) => packs.rowsOf(packs.read(caller, packid)).filter(({ id }) => id === compid));
+    const copies = [];
+    for (const { name, data, assets } of rows) {
+      await giveAssets(caller, readAssets(assets), project.id);
+      const id = randomUUID();
+      packs.keep(symbolsOf(caller.project(project.id, 'Editor')), { id, name, data, assets: '' });
+      copies.push({ id });
+    }
+    return copies;
+  }),
+
+  copy2BlockUI: signedIn(async (caller, { compid, packid, blockid, deletecomp }) => {
+    const { service } = caller;
+    const packs = service.use(Packs);
+    const [from, to] = [packs.read(caller, packid), packs.changeTeamPack(caller, blockid)];
+    const row = packs.rowsOf(from).find(({ id }) => id === compid);
+    if (!row || to.merged !== null) return 'fail';
+    const source = deletecomp ? packs.change(caller, packid) : undefined;
+    const assets = from.isProject ? findAssets(caller, row.data) : readAssets(row.assets);
+    packs.keep(to, { ...row, id: randomUUID(), assets: JSON.stringify(await copyAssets(service, assets, packFolder(to.id))) });
+    const [table, key] = shelfOf(from);
+    if (source) service.database.run(`DELETE FROM ${table} WHERE ${key} = ? AND id = ?`, source.id, compid);
+    return 'success';
   }),
 
   loadSymbols: inProjectOrPublic(

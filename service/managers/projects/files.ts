@@ -114,9 +114,13 @@ const find = ({ files }: Service, folder: string, path: string) =>
   files.find(`${folder}/${path}`) ?? files.find(`${folder}/${path.replace(/\/thumb(nails?)?(?=\/[^/]+$)/, '')}`);
 
 /** Pictures, fonts and design files, and what belongs to a page that is not in the trash. */
-function isShownInPublic({ pages }: Service, project: VisitedProject, path: string): boolean {
+function isShownInPublic({ pages, database }: Service, project: VisitedProject, path: string): boolean {
   const [folder, eid = '', kind] = path.split('/');
+  if (folder === 'powerup') return isPublicPowerup(database, eid);
   if (folder !== 'pages')
     return ['images', 'fonts', 'designs'].includes(folder ?? '') || (folder === 'recordings' && project.enableComments);
   return (kind === 'image' || (kind === 'feedback' && project.enableComments)) && pages.find(project, eid) !== null;
 }
+
+const isPublicPowerup = (database: Service['database'], id: string) =>
+  database.get('SELECT 1 FROM powerups WHERE id = ? AND isPublic', id) !== undefined;

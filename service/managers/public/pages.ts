@@ -12,12 +12,15 @@ import { PublicLinks } from '../../store/PublicLinks.ts';
 /** The page that shows the item, whichever of the addresses was used. */
 const view = (isEmbedded: boolean) =>
   form(
-    { id: text.optional(), fileid: text.optional(), embedid: text.optional() },
+    { id: text.optional(), fileid: text.optional(), embedid: text.optional(), powerupdata: text.optional() },
     anybody((service, { request, reply, ...given }) => {
       const slug = given.id ?? given.fileid ?? given.embedid ?? '';
       const links = service.use(PublicLinks);
-      const project = links.find(slug);
+      // The link of a power-up names its project, and after a "#" itself.
+      const project = slug === 'viewpowerup' ? links.findById(given.powerupdata ?? '') : links.find(slug);
       if (!project) return show(service, reply.code(404), 'link-gone.html');
+      if (project.projectType === 'powerup')
+        return reply.redirect(`/view.jsp?id=viewpowerup&powerupdata=${project.category}#/powerup/${project.powerupId}`);
       if (!links.visit(project.id, request.headers.cookie)) {
         greet(reply, request);
         return show(service, reply, 'link-key.html');

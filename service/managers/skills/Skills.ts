@@ -8,6 +8,7 @@ import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { Packs } from '../packs/Packs.ts';
 import { isStaff } from '../packs/Store.ts';
+import { iconPath } from './icon-path.ts';
 import { outputTypes } from './output-types.ts';
 import { startingSkills } from './starting.ts';
 
@@ -50,8 +51,7 @@ export class Skills {
   /** The newest first; in the public library, those that are used most. */
   list(user: UserRow, { tab, category, outputTypes: keys, searchText }: SkillListing, start: number, count: number): SkillRecord[] {
     const { database } = this.service;
-    const companies = database.all<{ company: string }>('SELECT DISTINCT company FROM skills WHERE company IS NOT NULL');
-    const teams = companies.map(({ company }) => company).filter((company) => this.service.use(Packs).isInTeam(user, company));
+    const teams = this.service.use(Packs).teamsOf(user);
     const isIn = {
       public: '(approved OR (isOffered AND $isStaff))',
       team: 'company IN (SELECT value FROM json_each($teams))',
@@ -95,7 +95,7 @@ export class Skills {
     const row: Row = {
       ...{ id: randomUUID(), creator: user.username, company: this.companyFor(caller, projectId), downloads: 0, createDate: Date.now() },
       ...before,
-      ...{ name, description, tags, config, outputType: outputType || anything, titleIcon: pathOf(given.titleIcon) },
+      ...{ name, description, tags, config, outputType: outputType || anything, titleIcon: iconPath(given.titleIcon) },
       category: category in skillCategories ? category : categoryOf(outputType),
       isOffered: Number(given.isOffered),
       approved: Number(isStaff(user) && given.isOffered && given.approved),
@@ -133,7 +133,7 @@ export class Skills {
 
   private companyFor({ user, service }: Caller, projectId: string | null | undefined): string {
     const project = projectId ? service.projects.find(user, projectId) : undefined;
-    return project && service.use(Packs).isInTeam(user, project.company) ? project.company : user.company;
+    return service.use(Packs).teamAt(user, project?.company);
   }
 
   private write(row: Row): void {
@@ -149,11 +149,3 @@ export class Skills {
 const notYours = 'Only its author may change this skill.';
 
 const categoryOf = (outputType = anything): string => outputTypes()[outputType]?.category ?? 'general';
-
-/** The service may be reached at another address tomorrow, and no picture is fetched from anywhere else. */
-function pathOf(icon: string): string {
-  const path = icon.replace(/^https?:\/\/[^/]+\/files\//, '');
-  if (path && !/^(app\/lattico|recipes|skills)(\/[\w-][\w.-]*)+$/.test(path))
-    throw new Refusal('This icon is not one of Quazel’s pictures.');
-  return path;
-}

@@ -7,6 +7,8 @@ type Described = readonly [key: string, label: string, category: SkillCategory, 
 /** What skills call that which a kind writes. Agents on the user's machine have tools of the same names. */
 const described: Readonly<Record<string, Described>> = {
   flow: ['flowchart', 'Flowchart', 'diagrams'],
+  mindmap: ['mindmap', 'Mind map', 'diagrams'],
+  graph: ['knowledge_graph', 'Knowledge graph', 'diagrams'],
   tree: ['tree', 'Tree diagram', 'diagrams'],
   swimlane: ['swimlane', 'Swimlane', 'diagrams'],
   sequence: ['sequence_diagram', 'Sequence diagram', 'diagrams'],
@@ -30,6 +32,7 @@ const described: Readonly<Record<string, Described>> = {
   text: ['text', 'Text', 'writing'],
   code: ['code', 'Code', 'writing'],
   table: ['table', 'Table', 'data'],
+  boardtable: ['table', 'Table', 'data'],
   spreadsheet: ['spreadsheet', 'Spreadsheet', 'data'],
   chart: ['chart', 'Chart', 'data', ['colours']],
   points: ['chart', 'Chart', 'data', ['colours']],

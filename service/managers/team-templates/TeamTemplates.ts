@@ -36,14 +36,13 @@ export class TeamTemplates {
   /** Of all teams that the user is in, the newest first. */
   list(user: UserRow, { q, offset, limit }: Required<TeamFields<'list'>>): TeamTemplateRow[] {
     const { database, url, accounts } = this.service;
-    const companies = database.all<{ company: string }>('SELECT DISTINCT company FROM teamTemplates').map(({ company }) => company);
     const rows = database.all<Row>(
       `SELECT ${columns} FROM teamTemplates
        WHERE company IN (SELECT value FROM json_each($teams))
          AND NOT EXISTS (SELECT 1 FROM json_each($words) WHERE NOT instr(folded(name), value))
        ORDER BY teamTemplates.rowid DESC LIMIT $limit OFFSET $offset`,
       {
-        teams: JSON.stringify(companies.filter((company) => this.service.use(Packs).isInTeam(user, company))),
+        teams: JSON.stringify(this.service.use(Packs).teamsOf(user)),
         ...{ words: JSON.stringify(q.toLocaleLowerCase().split(/\s+/).filter(Boolean)), limit, offset },
       },
     );

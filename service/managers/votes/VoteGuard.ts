@@ -1,4 +1,5 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises';
+import { limitFor } from '../../../contract/powerups/boardtable/votes.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
 import type { Change } from '../../../contract/rooms/changes.ts';
 import { idOf, ownersOwn, readTally, type Tally, type TallyRules, tallyRules, votesOf } from '../../../contract/rooms/tally.ts';
@@ -66,11 +67,18 @@ export class VoteGuard {
   /** Refuses the change, or notes its votes. An act gets its true whole text, which versions that know no acts believe. */
   check(place: Place, change: Change): void {
     const standing = this.standing(place);
-    for (const ballot of addedBy(change)) this.admit(place, ballot, tallyOf(ballot), this.historyOf(place, ballot, standing));
+    for (const ballot of addedBy(change).filter(isOfPeople))
+      this.admit(place, ballot, tallyOf(ballot), this.historyOf(place, ballot, standing));
     if (!isProperty(change) || !guarded.has(change.propName)) return;
+    const act = change.type === 'propSingle' ? change.act : undefined;
+    // The rest of a table is its editors' own.
+    if (change.propName === tallyRules.QZ_BoardTable_ID.name && !act) return;
     const ballot = targetOf(change, standing());
     if (!ballot) return;
-    const act = change.type === 'propSingle' ? change.act : undefined;
+    if (ballot.rules.isTable) {
+      this.checkCell(ballot, change);
+      return;
+    }
     const options = ballot.properties.get(ballot.rules.list ?? '') ?? '';
     if (act && 'among' in act && act.among !== options) throw new Refusal('The options have changed meanwhile. Try again');
     const history = this.historyOf(place, ballot, standing);
@@ -86,12 +94,21 @@ export class VoteGuard {
     if (change.type === 'propSingle') Object.assign(change, { propValue: text, patch: undefined });
   }
 
+  /** A table counts the votes of each field. */
+  private checkCell(ballot: Ballot, change: PropertyChange): void {
+    const act = change.type === 'propSingle' ? change.act : undefined;
+    const before = ballot.properties.get(change.propName) ?? '';
+    const limit = act?.type === 'vote' && limitFor(before, act);
+    if (limit) throw new Refusal(`You have used all ${limit} of your votes in this column`);
+    Object.assign(change, { propValue: textAfter(ballot, change), patch: undefined });
+  }
+
   /**
    * The text of a page without votes that nobody gave. To refuse it would cost the rest of its work. A large one takes a while, in which
    * others are served, and may vote or save it too: what one part holds is checked and noted in one go.
    */
   async withoutForged(place: Place, xml: string): Promise<string> {
-    const [ballots, standing] = [await this.readAhead(xml), this.standing(place)];
+    const [ballots, standing] = [(await this.readAhead(xml)).filter(isOfPeople), this.standing(place)];
     const mends: Mend[] = [];
     let isStoredRead = false;
     for (let at = 0; at < ballots.length; at += atOnce) {
@@ -194,6 +211,9 @@ function historyIn(row: BallotRow | undefined, ballot: Ballot, standing: Standin
   const first = standing().get(ballot.cid) ?? ballot;
   return { owner: first.properties.get('ownerUserId') ?? '', votes: new Set(namesOf(tallyOf(first))), isStored: false };
 }
+
+/** Its votes are all that it holds; in a table they are a part of the cells, which editors fill as they like. */
+const isOfPeople = ({ rules }: Ballot) => !rules.isTable;
 
 /** One without an owner is everybody's. */
 const owns = ({ username }: Place, { owner }: History) => owner === '' || owner === username;

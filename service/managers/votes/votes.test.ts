@@ -50,6 +50,11 @@ async function board(xml: string) {
 const [forged, notOwner, ended] = ['You can only vote as yourself.', 'Only the owner can change this vote.', 'This vote has ended'];
 const changed = 'The options have changed meanwhile. Try again';
 const spin = (among: string) => write('spinsJson', '', { act: { type: 'vote', by: 'r@x.org', key: '0', among } });
+const tableData = JSON.stringify({ cols: [{ id: 'c', type: 'votes', limit: 1 }], rows: [{ id: 'r1' }, { id: 'r2' }] });
+const table = widget('BoardTable', { tableData });
+const cellVote = ({ username: by }: UserRecord, row: string, isWithdrawn = false) =>
+  write('tableData', '', { act: { type: 'vote', by, key: `${row} c`, isWithdrawn } });
+const notAllowed = expect.any(String) as unknown as string;
 const ideas = widget('UpvoteIdeas', { votesJson: '{"a":["r@x.org"]}' });
 type Step = [UserRecord, object, refused?: string];
 
@@ -80,13 +85,18 @@ test.each<[string, string, Step[]]>([
     [owner, recount({ restored: [['1', 'r@x.org']] })], [editor, remove], [editor, add(poll('{"2":["r@x.org"]}')), forged],
     [editor, add(poll('{"1":["r@x.org"]}'))],
   ]],
+  ['a table counts the votes of each field, and nobody votes for others', table, [
+    [reviewer, cellVote(reviewer, 'r1')], [reviewer, cellVote(reviewer, 'r2'), 'You have used all 1 of your votes in this column'],
+    [reviewer, cellVote(editor, 'r2'), forged], [reviewer, write('tableData', '{}'), notAllowed], [editor, cellVote(editor, 'r2')],
+    [reviewer, cellVote(reviewer, 'r1', true)], [reviewer, cellVote(reviewer, 'r2')], [editor, write('tableData', '{}')],
+  ]],
   ['every editor removes an idea with its votes, and takes that back', ideas, [
     [editor, recount({ moved: [['a', 'b']] }), forged], [editor, recount({ moved: [['a', null]] })],
     [editor, recount({ restored: [['a', 'r@x.org']] })], [editor, recount({ removed: 'all' }), notOwner],
   ]],
 ])('%s', async (_, xml, steps) => {
   const { send } = await board(xml);
-  for (const [user, change, refused] of steps) expect(await send(user, change), JSON.stringify(change)).toBe(refused);
+  for (const [user, change, refused] of steps) expect(await send(user, change), JSON.stringify(change)).toEqual(refused);
 });
 
 test('a vote is passed on with its true whole text, and a saved page loses the votes that nobody gave', async () => {

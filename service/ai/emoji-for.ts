@@ -1,0 +1,9 @@
+import { assetPath } from '../../contract/artwork.ts';
+import { matchArtwork } from '../../contract/match-artwork.ts';
+import { readPack } from '../managers/artwork/sources.ts';
+
+/** The path of the emoji that shows a thing; empty where none does. */
+export async function emojiFor(thing: string): Promise<string> {
+  const found = matchArtwork(thing, (await readPack('emoji')).entries);
+  return found ? assetPath('illustrations', 'emoji', found.n) : '';
+}
