@@ -27,7 +27,9 @@ export default defineConfig({
       resolveId: {
         filter: { id: /^zod$/ },
         handler(_id, importer) {
-          if (importer?.includes('/contract/')) this.error(`A page imports ${importer}, which only the service runs: use "import type".`);
+          // Windows check what they hear from a program that is not ours alone.
+          if (importer?.includes('/contract/') && !importer.endsWith('/agent-frames.ts'))
+            this.error(`A page imports ${importer}, which only the service runs: use "import type".`);
         },
       },
     },

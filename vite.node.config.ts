@@ -28,7 +28,10 @@ export default defineConfig({
     // The world of the maps loads when it is first asked for.
     chunkSizeWarningLimit: 10_000,
     rolldownOptions: {
-      input: { boot: 'app/boot.ts', main: 'app/main.ts', service: 'service/main.ts', 'write-library': 'service/write-library.ts' },
+      input: {
+        ...{ boot: 'app/boot.ts', main: 'app/main.ts' },
+        ...{ service: 'service/main.ts', 'write-library': 'service/write-library.ts', bridge: 'bridge/main.ts' },
+      },
     },
   },
 });

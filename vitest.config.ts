@@ -18,7 +18,15 @@ const env = { QZ_TRUSTED_MAIL_DOMAINS: 'example.com x.org' };
 export default defineConfig({
   test: {
     projects: [
-      { test: { name: 'node', env, testTimeout: 30_000, hookTimeout: 30_000, include: ['{contract,app,service,scripts}/**/*.test.ts'] } },
+      {
+        test: {
+          name: 'node',
+          env,
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
+          include: ['{contract,app,bridge,service,scripts}/**/*.test.ts'],
+        },
+      },
       {
         plugins: [drawingData()],
         // Found only while the tests run, it would reload those under way.

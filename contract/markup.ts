@@ -5,6 +5,15 @@ export function htmlEncode(text: string): string {
   return text.replace(/[&<>"']/g, (character) => entities[character] ?? character);
 }
 
+/** What somebody has typed, with its lines, as the markup of a text. */
+export const markupOf = (text: string): string => htmlEncode(text.trim()).replaceAll(/\r?\n/g, '<br>');
+
+/** The text that `htmlEncode` was given. */
+export function htmlDecode(markup: string): string {
+  const known = Object.entries(entities);
+  return markup.replace(/&(?:\w+|#039);/g, (entity) => known.find(([, each]) => each === entity)?.[0] ?? entity);
+}
+
 /** XML text content that reads back unchanged; control characters, which no XML may hold, are left out. */
 export function hvoEscapeXMLText(text: string): string {
   return htmlEncode(text).replace(controlCharacters, '').replaceAll('\r', '&#13;');

@@ -7,6 +7,7 @@ const root = join(import.meta.dirname, '..');
 const out = join(root, 'out');
 const sources = [
   'app',
+  'bridge',
   'contract',
   'pages',
   'service',

@@ -1,21 +1,60 @@
+/** Scripts and styles of one kind of page act by themselves, so they never come to another; those of the rooms below do not. */
+const isShared = (/** @type {string} */ id) => !/\/pages\/(?!internal\/(common|subjects|stage)\/)/.test(id);
+
+/** A file of the build with less source than this takes longer to ask for than to run in a page that has no use for it. */
+const leastSource = 20_000;
+
 /**
  * Names the file of the build for each module that some page needs at its start. Left alone, the bundler cuts a start into a
  * hundred files, one for each set of features that share a piece, and asking for them takes longer than running them.
- * Modules share a file when the same pages start with them and the same pages can come to use them, so no page runs another's code.
+ * Modules share a file when the same pages start with them and the same pages can come to use them. Where that would be a small
+ * file, shared code joins that of a few more pages, so a page runs next to nothing that it has no use for.
  * @param {string[]} pages the paths of their HTML files
  * @returns {(id: string, graph: import('vite').Rolldown.ChunkingContext) => string | undefined}
  */
 export function startChunks(pages) {
-  /** @type {{ atOnce: Set<string>, ever: Set<string> }[] | undefined} */
-  let uses;
+  /** @type {Map<string, string> | undefined} */
+  let names;
   return (id, graph) => {
-    uses ??= pages.map((page) => ({
-      atOnce: usedBy(page, graph, false),
-      ever: usedBy(page, graph, true),
-    }));
-    const pattern = uses.map(({ atOnce, ever }) => Number(atOnce.has(id)) + Number(ever.has(id))).join('');
-    return pattern.includes('2') && !pages.includes(id) ? `start-${Number.parseInt(pattern, 3).toString(36)}` : undefined;
+    names ??= nameFiles(pages, graph);
+    return names.get(id);
   };
+}
+
+/**
+ * @param {string[]} pages
+ * @param {import('vite').Rolldown.ChunkingContext} graph
+ */
+function nameFiles(pages, graph) {
+  const uses = pages.map((page) => ({ atOnce: usedBy(page, graph, false), ever: usedBy(page, graph, true) }));
+  /** @type {Map<string, string>} a digit for each page: 2 starts with the module, 1 can come to use it */
+  const patterns = new Map();
+  /** @type {Map<string, number>} */
+  const sizes = new Map();
+  for (const id of new Set(uses.flatMap(({ atOnce }) => [...atOnce]))) {
+    if (pages.includes(id)) continue;
+    const pattern = uses.map(({ atOnce, ever }) => Number(atOnce.has(id)) + Number(ever.has(id))).join('');
+    patterns.set(id, pattern);
+    sizes.set(pattern, (sizes.get(pattern) ?? 0) + (graph.getModuleInfo(id)?.code?.length ?? 0));
+  }
+  const large = [...sizes].flatMap(([pattern, size]) => (size < leastSource ? [] : [pattern]));
+  return new Map(
+    [...patterns].map(([id, pattern]) => {
+      const joined = isShared(id) ? leastAbove(pattern, large) : pattern;
+      return [id, `start-${Number.parseInt(joined, 3).toString(36)}`];
+    }),
+  );
+}
+
+/**
+ * The least use that covers the pattern and all large ones above it. What a module imports is used wherever the module is, and
+ * stays so: no two files come to import each other.
+ * @param {string} pattern
+ * @param {string[]} large
+ */
+function leastAbove(pattern, large) {
+  const above = large.filter((other) => [...pattern].every((use, page) => use <= other.charAt(page)));
+  return [...pattern].map((_, page) => Math.min(2, ...above.map((other) => Number(other.charAt(page))))).join('');
 }
 
 /**

@@ -9,6 +9,7 @@ const tools = {
   'dbus-daemon': 'dbus-daemon',
   'cmark-gfm': 'cmark-gfm',
   dot: 'graphviz',
+  dovecot: 'dovecot-imapd',
   'dbus-send': 'dbus-bin',
   ffprobe: 'ffmpeg',
   'gnome-keyring-daemon': 'gnome-keyring',

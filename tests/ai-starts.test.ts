@@ -147,6 +147,21 @@ test('without a model the wish stands in the dialog with the reason, and no proj
   await shoot(page, 'create');
 });
 
+test.each([
+  ['Your apps', 'Create a board and connect', 'Connections'],
+  ['Your own agent', 'Create a board and pair it', /agent/i],
+])('%s: a new board opens with what is to be set up, also without a model', async (card, button, opened) => {
+  const { app, page, projectsIn } = await start({ QZ_AI: 'off' });
+  await openSpace(page, 'Research');
+  await page.getByRole('button', { name: 'Start with AI' }).click();
+  await page.getByRole('button', { name: card }).click();
+  await shoot(page, 'setup');
+  await page.getByRole('button', { name: button }).click();
+  const board = await app.page('mindcove-editorview');
+  await board.getByRole('dialog', { name: opened }).first().waitFor();
+  expect(await projectsIn('Research')).toEqual(['Board']);
+});
+
 test('an answer that nobody waits for shows as dots, and comes back with its first words, also without motion', async () => {
   let speak = () => {};
   const spoken = new Promise<void>((resolve) => (speak = resolve));

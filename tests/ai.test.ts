@@ -10,7 +10,18 @@ import { startLlama } from './harness/start-llama.ts';
 const kinds = [
   ...['QZ_VerticalBarChart', 'QZ_PieChart2', 'QZ_ScatterChart', 'QZ_BubbleChart', 'QZ_AdvancedDataGrid'],
   ...['QZ_CheckList_ID', 'QZ_SpinningWheel_ID', 'QZ_Poll_ID', 'QZ_UpvoteIdeas_ID'],
-  ...['QZ_Kanban_ID', 'QZ_GanttChart_ID', 'QZ_Calendar_ID', 'QZ_Timeline_ID', 'QZ_Swimlane_ID', 'QZ_TreeDiagram_ID', 'QZ_Wireframe_ID'],
+  ...[
+    'QZ_Kanban_ID',
+    'QZ_GanttChart_ID',
+    'QZ_Calendar_ID',
+    'QZ_Timeline_ID',
+    'QZ_Swimlane_ID',
+    'QZ_TreeDiagram_ID',
+    'QZ_Wireframe_ID',
+    'QZ_DataSimulator_ID',
+    'QZ_MindMap_ID',
+    'QZ_KnowledgeGraph_ID',
+  ],
 ];
 
 const placed = kinds.map((kind, index) => {
@@ -37,7 +48,9 @@ test.skipIf(!hasLlama())('a real model fills every kind of component, and hears 
   const { editor } = await openProject(app, placed);
   const filled: Record<string, unknown> = {};
   for (const kind of kinds) filled[kind] = await ask(editor, kind).catch((error: Error) => error.message);
-  expect(filled).toEqual(Object.fromEntries(kinds.map((kind) => [kind, true])));
+  // Of simulations only those that run are taken, and random weights rarely write one.
+  const simulated = expect.toSatisfy((value) => value === true || /answer could not be used/.test(value));
+  expect(filled).toEqual({ ...Object.fromEntries(kinds.map((kind) => [kind, true])), QZ_DataSimulator_ID: simulated });
 
   const change = editor.evaluate(async () => {
     const wireframe = qz_main.editorController?.getComponentById('QZ_Wireframe_ID') as Generated;

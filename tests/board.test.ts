@@ -110,7 +110,7 @@ test('copies go from a wireframe to a board and back', async () => {
   };
   await carry(editor, board, ['QZ_Rectangle2']);
   await board.keyboard.press('Control+2');
-  await board.getByRole('searchbox').fill('table');
+  await board.getByRole('searchbox').fill('grid');
   await board.keyboard.press('Enter');
   await expect.poll(() => kinds(board), { timeout: 20_000 }).toHaveLength(2);
   await board.getByText('Ada Moreno').dblclick();

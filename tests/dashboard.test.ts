@@ -47,7 +47,7 @@ test('a new project has the name, the size and the place that the user chose', a
   await page.getByLabel('Space', { exact: true }).selectOption({ label: 'Research' });
   await page.getByRole('button', { name: 'Desktop', exact: true }).click();
   await page.getByRole('searchbox', { name: 'Search', exact: true }).fill('SITE');
-  expect(await page.getByRole('group', { name: 'Starts from' }).locator('b').allInnerTexts()).toEqual(['Website']);
+  expect(await page.getByRole('group', { name: 'Starts from' }).locator('b').allInnerTexts()).toEqual(['Website', 'Sitemap']);
   await page.keyboard.press('Enter');
   const editor = await app.page('editor');
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);

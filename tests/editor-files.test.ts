@@ -96,6 +96,7 @@ test('revisions and the trash of a file are there when it opens again; what is d
 
   await app.ask(app.pages[0] as Page, 'openWindow', `editor.html${search}`);
   const again = await app.page('editor');
+  await again.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
   const revisionText = () => app.ask(again, 'readProjectText', `revisions/${pageid}/${id}.xml`);
   await again.getByRole('button', { name: 'Revisions' }).click();
   await again.getByRole('button', { name: 'Empty' }).waitFor();

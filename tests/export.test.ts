@@ -222,7 +222,10 @@ test('a project file opens again with its pictures, and exports without the serv
 
   const asked: string[] = [];
   const service = await app.serviceUrl();
-  local.context().on('request', (request) => request.url().startsWith(service) && asked.push(request.url()));
+  local.context().on('request', (request) => {
+    // A window that has just opened looks whether clips wait.
+    if (request.url().startsWith(service) && !request.url().includes('QZ_ClipManager.detect')) asked.push(request.url());
+  });
   const save = async (entry: string, name: string, hasAll = false) => {
     app.answer('showSaveDialog', join(app.profileFolder, name));
     await choose(local, entry, hasAll);

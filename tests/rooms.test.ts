@@ -14,7 +14,7 @@ for (const line of sectionOf('Rooms')) {
 test('every file lies in a room of the architecture and imports only from where that allows', () => {
   const wrong: string[] = [];
   const seen = new Set<string>();
-  for (const top of ['contract', 'app', 'pages', 'service']) {
+  for (const top of ['contract', 'app', 'bridge', 'pages', 'service', 'extension']) {
     for (const name of readdirSync(join(root, top), { recursive: true, encoding: 'utf8' })) {
       const file = join(top, name);
       if (!file.endsWith('.ts')) continue;

@@ -54,6 +54,11 @@ test('members are invited, restricted and removed, and an open editor follows at
   await show(editor, 'members');
   await manage(editor, 'grace@', 'Reviewer');
   await hers.waitForFunction(() => !qz_main.editorController?.EDITOR);
+  const connection = () => hers.evaluate(() => qz_main.rtc?.socket?.id);
+  const before = await connection();
+  await manage(editor, 'grace@', 'Editor');
+  await hers.getByText('You can edit this project now.').waitFor();
+  expect(await connection()).toBe(before);
   await manage(editor, 'grace@', 'Remove');
   await press(editor, 'Remove');
   await hers.getByText('You have no access to this project.').first().waitFor();

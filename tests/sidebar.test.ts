@@ -72,7 +72,17 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
   await page.keyboard.type('Map');
   await page.keyboard.press('Enter');
   await expect.poll(stored).toEqual(['Schedule', 'Map', 'Themes']);
-  await row(page, research, 'Schedule').dragTo(row(page, research, 'Themes'), { targetPosition: { x: 40, y: 24 }, steps: 12 });
+  await row(page, research, 'Schedule').hover();
+  await page.mouse.down();
+  const { x, y } = (await row(page, research, 'Themes').boundingBox()) as { x: number; y: number };
+  await page.mouse.move(x + 40, y + 24, { steps: 12 });
+  // While rows give way to it, the list takes no notice of the pointer, and on a busy machine that lasts: a hand waits for its row too.
+  const holdStill = async () => {
+    await page.mouse.move(x + 40, y + 24);
+    return titles(page, research);
+  };
+  await expect.poll(holdStill).toEqual(['Map', 'Themes', 'Schedule']);
+  await page.mouse.up();
   await expect.poll(stored).toEqual(['Map', 'Themes', 'Schedule']);
   expect(page.url()).toContain('project=Themes');
 

@@ -1,10 +1,8 @@
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import type { Page } from 'playwright';
-import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import { startTestModel, type TestRequest } from '../service/ai/startTestModel.ts';
 import { openTogether } from './harness/open-together.ts';
+import { startPainter } from './harness/start-painter.ts';
 
 const widget = (widget: string, text: string, items: readonly string[] = []) => ({ widget, text, items, icon: '' });
 const form = {
@@ -26,22 +24,6 @@ const answerFor =
     await changed;
     return JSON.stringify(fieldAdded);
   };
-
-/** Draws green pictures. */
-async function startPainter(): Promise<string> {
-  const picture = await sharp({ create: { width: 300, height: 200, channels: 3, background: '#2f6b4f' } })
-    .png()
-    .toBuffer();
-  const server = createServer((request, response) => {
-    const body = request.url?.endsWith('/models')
-      ? { data: [{ id: 'brush' }] }
-      : { created: 1, data: [{ b64_json: picture.toString('base64') }] };
-    response.setHeader('content-type', 'application/json').end(JSON.stringify(body));
-  });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  onTestFinished(() => void server.close());
-  return `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`;
-}
 
 interface Drawn {
   readonly document: { readonly nodes: readonly { id: string; type: string; y: number; props: Record<string, string> }[] };

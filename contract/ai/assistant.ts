@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { flag, longText, text } from '../shapes.ts';
+import { pilotCall } from './autopilot.ts';
 import { type WindowCall, wishes } from './hands.ts';
 import { appliedBrand } from './requests.ts';
 
@@ -29,7 +30,7 @@ const reference = z.object({
 });
 export type ReferenceData = z.output<typeof reference>;
 
-const question = z.looseObject({
+export const question = z.looseObject({
   /** Names the turn: all that comes of it carries it too. */
   reqid: text,
   /** The conversation that it belongs to. */
@@ -50,9 +51,13 @@ const question = z.looseObject({
   makes: text.optional(),
   /** From a connected app. */
   content: longText.optional(),
+  /** What was said before, where several people talk. */
+  chat: longText.optional(),
   modeltype: text.optional(),
   /** What the window can do for this user, besides showing an answer. */
   can: z.array(z.enum(wishes)).max(20).optional(),
+  /** The window can show how something is done in it. */
+  canShow: flag.optional(),
   /** The user has answered the quick questions already. */
   skipIntake: flag.optional(),
   /** Whether to draw pictures, where the user has said that. */
@@ -67,8 +72,14 @@ export const assistantCall = z.discriminatedUnion('calltype', [
   z.looseObject({ calltype: z.literal('classifyintent'), data: z.object({ reqid: text, text: longText }) }),
   z.looseObject({ calltype: z.literal('cancelrequest') }),
   z.looseObject({ calltype: z.literal('resetmemory'), data: z.object({ sessionid: text }) }),
+  /** Reads a web page for the user's own agent. */
+  z.looseObject({
+    calltype: z.literal('webextract'),
+    data: z.object({ reqid: text, op: z.enum(['fetch', 'styles', 'images']), url: text }),
+  }),
   /** The last answer has come while its user was looking elsewhere. */
   z.looseObject({ calltype: z.literal('notifycomplete') }),
+  z.looseObject({ calltype: z.literal('autopilot'), data: z.intersection(z.object({ reqid: text }), pilotCall) }),
 ]);
 
 /** One thing that the assistant does on the way to its answer. */

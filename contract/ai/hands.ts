@@ -61,14 +61,18 @@ export interface WindowCalls {
   plan: Material & { readonly title: string; readonly items: readonly PlannedItem[]; readonly canDraw: boolean };
   /** With `canDraw` there is a model for pictures, and somebody to ask whether they are wanted. */
   create: Material & { readonly items: readonly PlannedItem[]; readonly canDraw?: boolean };
-  /** What is selected changes as the words say. */
-  change: Pick<Material, 'instructions' | 'brand'> & { readonly words: string };
+  /** What is selected changes as the words say, or these components. */
+  change: Pick<Material, 'instructions' | 'brand'> & { readonly words: string; readonly cids?: readonly string[] };
   /** Places on the board that the answer is about. */
   show: { readonly components: readonly { readonly cid: string; readonly label?: string; readonly type?: string }[] };
   /** What the answer speaks of, to press. */
   actions: { readonly actions: readonly WindowAction[] };
+  /** The answer explains how something is done here, which the window can show. */
+  showme: { readonly goal: string };
   /** Pictures of the libraries to choose from. */
   artwork: { readonly kind: ArtworkKind; readonly words: string };
+  /** Something to use together, such as a game, which the user can have built. */
+  artifact: { readonly brief: string };
   /** Pictures of web pages, from which the user may take some. */
   webimages: { readonly images: readonly { readonly url: string; readonly title?: string }[] };
 }

@@ -2,12 +2,24 @@ import { z } from 'zod';
 import { id, longText, text } from '../shapes.ts';
 
 /** A brand kit that the user has applied. Its logos come beside it as pictures of the project: `brandLogoUrl`, `…Id`, `…W` and `…H`. */
-export const appliedBrand = z.object({ id: text, name: text, instructions: longText });
+export const appliedBrand = z.object({
+  ...{ id: text, name: text, instructions: longText },
+  /** What it is made of, for the user's own agent, which cannot look it up. */
+  look: z
+    .object({
+      colors: z.array(z.object({ name: text, hex: text })).max(100),
+      headingFont: text,
+      bodyFont: text,
+      notes: longText,
+    })
+    .optional(),
+});
 
 const data = z.looseObject({
   /** Names the request: its answer and its cancel carry it too. */
   reqid: text,
-  prompt: longText,
+  /** Empty for what is made of a picture alone. */
+  prompt: longText.default(''),
   /** The user's own words, where the prompt has more. */
   userPrompt: longText.optional(),
   /** What the component holds that is to be changed, or made into another one. */

@@ -2,7 +2,19 @@ import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { readStart, writeStart } from './start-prompt.ts';
 
-const forms = ['prompt-cached**', 'fileai::', 'textai::', 'opendialog::', '\n', '"', '<b>&amp;', '🚀', '\u2028', '\r\n'];
+const forms = [
+  'prompt-cached**',
+  'fileai::',
+  'textai::',
+  'conceptbuilder::',
+  'opendialog::',
+  '\n',
+  '"',
+  '<b>&amp;',
+  '🚀',
+  '\u2028',
+  '\r\n',
+];
 const typed = fc.array(fc.oneof(fc.constantFrom(...forms), fc.string({ unit: 'grapheme' }))).map((parts) => parts.join(''));
 
 test('whatever somebody types arrives as it was typed, alone and beside a file', () => {
@@ -11,6 +23,8 @@ test('whatever somebody types arrives as it was typed, alone and beside a file',
     fc.record({ words: typed }),
     fc.record({ words: typed, picture: fc.uuid() }),
     fc.record({ words: typed, document }),
+    fc.record({ words: typed, persona: fc.uuid() }),
+    fc.record({ words: typed, dialog: fc.constant('conceptbuildergen' as const) }),
   );
   fc.assert(fc.property(start, (given) => void expect(readStart(writeStart(given))).toEqual(given)));
 });

@@ -1,7 +1,7 @@
 import type { AIStart } from './start.ts';
 
-/** What a new window is opened for: the first turn of its assistant, unless it begins with a template or a dialog. */
-export interface ProjectStart extends AIStart {
+/** What a new window is opened for: the first turn of its assistant, unless it begins with a template, a persona or a dialog. */
+export interface ProjectStart extends Omit<AIStart, 'dialog'> {
   /** Of the store; empty where the service knows of none after all. */
   readonly template?: string;
   readonly dialog?: string;
@@ -11,9 +11,14 @@ export interface ProjectStart extends AIStart {
  * As the key of the window answers it. Its first line says what comes along, and is empty for words alone: so nothing that somebody types can
  * be taken for one of the forms below.
  */
-export function writeStart({ words, picture, document }: AIStart): string {
-  const brought = picture ? `fileai::${picture}` : document ? `textai::${JSON.stringify(document)}` : '';
-  return `${brought}\n${words}`;
+export function writeStart({ words, picture, document, persona, dialog }: AIStart): string {
+  const forms = [
+    picture && `fileai::${picture}`,
+    document && `textai::${JSON.stringify(document)}`,
+    persona && `conceptbuilder::${persona}`,
+    dialog && `opendialog::${dialog}`,
+  ];
+  return `${forms.find(Boolean) ?? ''}\n${words}`;
 }
 
 /** Another service than ours may answer the bare words, the id of a template, or the name of a dialog. Nothing for a window that only opens. */
@@ -21,9 +26,10 @@ export function readStart(answer: string): ProjectStart | undefined {
   if (!answer) return undefined;
   const end = answer.indexOf('\n');
   const [first, words] = end < 0 ? [answer, ''] : [answer.slice(0, end), answer.slice(end + 1)];
-  const [, form, value = ''] = /^(fileai::|textai::|opendialog::|prompt-cached\*\*)(.*)$/s.exec(first) ?? [];
+  const [, form, value = ''] = /^(fileai::|textai::|conceptbuilder::|opendialog::|prompt-cached\*\*)(.*)$/s.exec(first) ?? [];
   if (form === 'fileai::') return { words, picture: value.trim() };
   if (form === 'textai::') return { words, document: JSON.parse(value) };
+  if (form === 'conceptbuilder::') return { words, persona: value.trim() };
   if (form === 'opendialog::') return { words, dialog: value.trim() };
   if (form) return { words, template: value.trim() };
   return { words: first ? answer : words };

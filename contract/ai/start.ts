@@ -1,11 +1,18 @@
 import { z } from 'zod';
 import { id, longText, text } from '../shapes.ts';
 
-/** What somebody asks of the AI before there is a project: it goes with the key of the new window. */
+/** What a new board can open with: the draft of a persona, the apps of the user, or the pairing with their own agent. */
+export const startDialogs = ['conceptbuildergen', 'connectors', 'localagent'] as const;
+
+/** What a new window begins with, as the dashboard says before there is a project: it goes with the key of that window. */
 export const aiStart = z.object({
   words: longText,
   /** Of a picture that was sent for this once. */
   picture: id.optional(),
   document: z.object({ name: text, text: longText }).optional(),
+  /** Of a persona of the library, who works on the new board. */
+  persona: id.optional(),
+  /** The window opens this, with the words, and asks nobody. */
+  dialog: z.enum(startDialogs).optional(),
 });
 export type AIStart = z.output<typeof aiStart>;

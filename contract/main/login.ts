@@ -17,6 +17,11 @@ export interface LoginOperations {
   /** Lets the user sign in with a provider in their own browser. Answers its token about them; undefined when they gave up. */
   askProvider(attempt: ProviderAttempt, username?: string): Promise<string | undefined>;
   cancelProvider(): Promise<void>;
+  /** Waits on this machine for the user's own browser to come back with `state`. Answers where it is to go. */
+  awaitBrowser(state: string): Promise<string>;
+  /** The address that it came back with; undefined when that was given up. */
+  browserCameBack(state: string): Promise<string | undefined>;
+  forgetBrowser(state: string): Promise<void>;
   /** Signs out: removes the login and all that the pages have stored in the browser. */
   forgetLogin(): Promise<void>;
 }

@@ -11,6 +11,8 @@ export interface MainMessages {
   'show-page': { pageId: string; feedbackId?: string };
   /** An editor window opens its team chat. */
   'show-chat': null;
+  /** An editor window opens the power-up behind an item of a workspace. */
+  'powerup-window-data': { referenceId: string };
   /** The service has new pictures of these pages. */
   'pictures-taken': PictureRequest;
   'qz-autoupdate-status': UpdateState;

@@ -1,3 +1,4 @@
+import type { AutomationOperations } from './automations.ts';
 import type { DialogOperations, DialogPageOperations } from './dialogs.ts';
 import type { FileOperations } from './files.ts';
 import type { LoginOperations } from './login.ts';
@@ -13,7 +14,8 @@ import type { WindowOperations } from './windows.ts';
  * Each topic is one interface here and one object in `app/operations/`, and each operation is as narrow as its use.
  */
 export interface MainOperations
-  extends WindowOperations,
+  extends AutomationOperations,
+    WindowOperations,
     DialogOperations,
     DialogPageOperations,
     FileOperations,

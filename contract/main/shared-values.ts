@@ -18,6 +18,8 @@ export interface SharedValues {
   release: Release;
   /** Where agents of this machine reach an open board, with a slash at the end; or why they do not. Both are empty where they may not. */
   agents: { url: string; problem: string };
+  /** Where the program listens on this machine that brings the user's own agent to boards. */
+  bridgePort: number;
   /** The window that a power-up window belongs to. */
   remoteWindowId: { id: string | null };
 }
@@ -40,6 +42,7 @@ export const initialSharedValues: SharedValues = {
   qzota: {},
   release: { version: '', platform: '', arch: '', feeds: [], downloadHost: '' },
   agents: { url: '', problem: '' },
+  bridgePort: 3002,
   remoteWindowId: { id: null },
 };
 

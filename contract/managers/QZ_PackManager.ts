@@ -9,6 +9,8 @@ const item = z.object({ n: id });
 const filter = z.object({ id, name, sort: count });
 const mergedPacks = jsonOf(z.array(z.object({ id })).max(200));
 const newPack = z.object({ id, name, clientid: id });
+/** A component of a pack. */
+const block = z.object({ compid: id, packid: id });
 /** Null for a project in a file. */
 const openProject = z.object({ id: text.nullable() }).nullable();
 const thumbnail = z
@@ -67,6 +69,17 @@ export const QZ_PackManager = {
   sortComponents: call({ items: z.array(item.extend({ sort: count })) }, { packId }).answers(),
   /** Null for one that is gone. */
   loadPackComponent: call({ id }, { packId }, { project: openProject }).answers<DBComponentRecord | null>(),
+  /** Copies components of packs into the project, and answers the copies. */
+  copyBlock2SaveComp: call({ user }, { projectId }, { company }, { blocks: z.array(block).max(100) }).answers<{ id: string }[]>(),
+  /** Copies a component from one pack into another, or moves it there. */
+  copy2BlockUI: call(
+    { user },
+    { compid: id },
+    { packid: id },
+    { blockid: id },
+    { clientid: unread<string>() },
+    { deletecomp: flag },
+  ).answers<string>(),
   /** The masters of symbols, which are kept under their ids. One that is gone is left out. */
   loadSymbols: call({ ids: z.array(id) }, { projectId }, { company }).answers<{ id: string; data: string }[]>(),
 

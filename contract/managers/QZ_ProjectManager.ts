@@ -74,6 +74,10 @@ export const QZ_ProjectManager = {
   exportFlashAsHTML5: call({ title: text }, { key: text }, { fileName: text }, { project }, { user }).answers<string>(),
   /** What another program has stored for a board, to be shown when it opens. The local service has none. */
   getGPTActionObj: call({ actionId: text }, { projectId }).answers<StoredAction | null>(),
+  /** The text of one clip of the caller, compressed by "deflate", as base64; null for one that is not there. */
+  getChromeData: call({ clip: text }).answers<string | null>(),
+  /** Takes an item of a power-up from its workspace, and answers its names as JSON. */
+  unpinPowerupData: call({ user }, { projectId }).answers<string>(),
   /** A copy beside the original. */
   duplicate: call({ user }, { company }, { project }, { newId: id }).answers<unknown>(),
   /** Gives another account a copy of its own. */

@@ -71,6 +71,26 @@ export class Windows {
     return page;
   }
 
+  /** The same for the owner, who adds a component of each kind and saves the page. The kind is its id as well. */
+  async openWith(kinds: readonly string[], { seed = 1, values = {} } = {}): Promise<Page> {
+    const owner = await this.open(seed);
+    await owner.evaluate(
+      async ({ kinds, values }) => {
+        const editor = hands.main.editorController;
+        // All in sight: what is far away takes its size when it is drawn.
+        for (const cid of kinds) await editor.invokeComponent(cid, 'new_noundo', 0, 0, { values: { cid, ...values }, noselectcomp: true });
+        await editor.saveProject();
+      },
+      { kinds, values },
+    );
+    return owner;
+  }
+
+  /** Opens windows of new members who may edit. `firstSeed` is that of the owner's. */
+  async openForEditors(names: readonly string[], firstSeed = 1): Promise<void> {
+    for (const name of names) await this.open(firstSeed + this.pages.length, await this.addMember(`${name}@example.com`, 'Editor'));
+  }
+
   /** Until every window shows all edits. */
   async quiet(): Promise<void> {
     const start = Date.now();

@@ -18,13 +18,8 @@ test('whatever two people do to a design at once, through outages, both have the
 }, async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });
   onTestFinished(() => windows.end());
-  const owner = await windows.open(firstSeed);
-  await owner.evaluate(async () => {
-    const editor = hands.main.editorController;
-    await editor.invokeComponent('QZ_Design_ID', 'new_noundo', 0, 0, { values: { cid: 'QZ_Design_ID' }, noselectcomp: true });
-    await editor.saveProject();
-  });
-  await windows.open(firstSeed + 1, await windows.addMember('grace@example.com', 'Editor'));
+  await windows.openWith(['QZ_Design_ID'], { seed: firstSeed });
+  await windows.openForEditors(['grace'], firstSeed);
   for (let round = 0; round < rounds; round++) {
     const using = windows.pages.map((page) => page.evaluate(() => hands.actOften(40, 'designs')));
     await windows.pages[round % 2]?.evaluate(() => hands.loseConnection(200));

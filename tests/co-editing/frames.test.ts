@@ -21,7 +21,7 @@ test('whatever the AI answers and two people do to its frames, both boards are e
   await owner.evaluate(() => hands.undoAll());
   expect(await board()).toBe(before);
 
-  await windows.open(firstSeed + 1, await windows.addMember('grace@example.com', 'Editor'));
+  await windows.openForEditors(['grace'], firstSeed);
   for (let round = 0; round < rounds; round++) {
     await Promise.all(windows.pages.map((page) => page.evaluate(() => hands.actOften(30, 'frames'))));
     expect(await windows.differences(() => []), `round ${round}`).toEqual([]);

@@ -9,7 +9,7 @@ afterAll(() => stage.close());
 
 const kinds = [
   ...['Kanban', 'Swimlane', 'Calendar', 'GanttChart', 'Timeline', 'TreeDiagram', 'Wireframe', 'Spreadsheet', 'Maps', 'MapRegions'],
-  ...['StrategyMap', 'CustomerJourney', 'Document'],
+  ...['StrategyMap', 'CustomerJourney', 'Document', 'BoardTable', 'DataSimulator', 'MindMap', 'KnowledgeGraph'],
 ];
 
 /** `QZ_ROUNDS=80` is the long form; `QZ_SEED` gives other edits. */
@@ -21,21 +21,18 @@ test('whatever three people do to power-ups at once, through outages, all window
 }, async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });
   onTestFinished(() => windows.end());
-  const owner = await windows.open(firstSeed);
-  await owner.evaluate(async (kinds) => {
+  const owner = await windows.openWith(
+    kinds.map((kind) => `QZ_${kind}_ID`),
+    { seed: firstSeed },
+  );
+  await owner.evaluate(async () => {
     const editor = hands.main.editorController;
-    // All in sight: what is far away takes its size when it is drawn.
-    for (const kind of kinds) {
-      const cid = `QZ_${kind}_ID`;
-      await editor.invokeComponent(cid, 'new_noundo', 0, 0, { values: { cid }, noselectcomp: true });
-    }
     const spreadsheet = editor.getComponentByCId('QZ_Spreadsheet_ID') as QZ_Spreadsheet_ID;
     const rows = Array.from({ length: spreadsheet.document?.rows ?? 0 }, (_, row) => [`A${row + 1}`, `Row ${row}`]);
     spreadsheet.change('setcells', { values: Object.fromEntries(rows) });
     await editor.saveProject();
-  }, kinds);
-  for (const name of ['grace', 'lin'])
-    await windows.open(firstSeed + windows.pages.length, await windows.addMember(`${name}@example.com`, 'Editor'));
+  });
+  await windows.openForEditors(['grace', 'lin'], firstSeed);
   let words = 0;
   for (let round = 0; round < rounds; round++) {
     const using = windows.pages.map((page) => page.evaluate(() => hands.actOften(40, 'power-ups')));

@@ -10,14 +10,8 @@ test('of what three people generate, reset and undo at once, only records that s
 }, async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });
   onTestFinished(() => windows.end());
-  const owner = await windows.open(1);
-  await owner.evaluate(async () => {
-    const editor = hands.main.editorController;
-    await editor.invokeComponent('QZ_AIPromptBox_ID', 'new_noundo', 0, 0, { values: { cid: 'QZ_AIPromptBox_ID' }, noselectcomp: true });
-    await editor.saveProject();
-  });
-  for (const name of ['grace', 'lin'])
-    await windows.open(windows.pages.length + 1, await windows.addMember(`${name}@example.com`, 'Editor'));
+  const owner = await windows.openWith(['QZ_AIPromptBox_ID']);
+  await windows.openForEditors(['grace', 'lin']);
   for (let round = 0; round < Number(process.env.QZ_ROUNDS ?? 4); round++) {
     const using = windows.pages.map((page) => page.evaluate(() => hands.actOften(30, 'prompt-box')));
     await windows.pages[round % 3]?.evaluate(() => hands.loseConnection(200));

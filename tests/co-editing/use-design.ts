@@ -28,6 +28,16 @@ export function useDesign(open: QZ_Page, { next, pick }: ReturnType<typeof rando
     () => (els.length < 20 ? design.change('addEls', { els: [added] }) : design.change('delete', { ids: [id, other] })),
     () => design.change('addEls', { els: [added], above: id }),
     () => design.change('applyProp', { ids: [id], key: pick(['color', 'op', 'stroke']), value: pick([color, 0.5]) }),
+    () =>
+      design.change('applyProps', {
+        els: [
+          { id, stroke: color, sw: 1 + next(9) },
+          { id: other, op: 0.5 },
+        ],
+      }),
+    () =>
+      design.change('applyTheme', { els: [{ id, shadow: pick([undefined, { x: 0, y: 8, blur: 24, color, op: 0.5 }]), radius: next(20) }] }),
+    () => design.change('detach', { ids: [id, other] }),
     () => design.change('reshape', { things: [{ id, ...place }] }),
     () => design.change('order', { ids: [id], how }),
     () => design.change('move', { ids: [id], ref: other, after: next(2) === 0 }),

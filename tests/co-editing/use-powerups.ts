@@ -1,15 +1,19 @@
 import type { JSONContent } from '@tiptap/core';
 import { getCellId } from '../../contract/powerups/spreadsheet/cells.ts';
 import { nodesOf } from '../../contract/powerups/tree.ts';
+import type { QZ_BoardTable_ID } from '../../pages/internal/editor/components/powerups/boardtable/QZ_BoardTable_ID.ts';
 import type { QZ_Calendar_ID } from '../../pages/internal/editor/components/powerups/calendar/QZ_Calendar_ID.ts';
 import { opsOfTree, treeOf } from '../../pages/internal/editor/components/powerups/document/additions.ts';
 import type { QZ_Document_ID } from '../../pages/internal/editor/components/powerups/document/QZ_Document_ID.ts';
 import type { QZ_GanttChart_ID } from '../../pages/internal/editor/components/powerups/gantt/QZ_GanttChart_ID.ts';
 import type { QZ_CustomerJourney_ID } from '../../pages/internal/editor/components/powerups/journey/QZ_CustomerJourney_ID.ts';
 import type { QZ_Kanban_ID } from '../../pages/internal/editor/components/powerups/kanban/QZ_Kanban_ID.ts';
+import type { QZ_KnowledgeGraph_ID } from '../../pages/internal/editor/components/powerups/knowledge-graph/QZ_KnowledgeGraph_ID.ts';
 import type { QZ_Maps_ID } from '../../pages/internal/editor/components/powerups/map/markers/QZ_Maps_ID.ts';
 import type { QZ_MapRegions_ID } from '../../pages/internal/editor/components/powerups/map/regions/QZ_MapRegions_ID.ts';
 import type { QZ_StrategyMap_ID } from '../../pages/internal/editor/components/powerups/map/strategy/QZ_StrategyMap_ID.ts';
+import type { QZ_MindMap_ID } from '../../pages/internal/editor/components/powerups/mind-map/QZ_MindMap_ID.ts';
+import type { QZ_DataSimulator_ID } from '../../pages/internal/editor/components/powerups/simulator/QZ_DataSimulator_ID.ts';
 import type { QZ_Spreadsheet_ID } from '../../pages/internal/editor/components/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import type { QZ_Swimlane_ID } from '../../pages/internal/editor/components/powerups/swimlane/QZ_Swimlane_ID.ts';
 import type { QZ_Timeline_ID } from '../../pages/internal/editor/components/powerups/timeline/QZ_Timeline_ID.ts';
@@ -112,6 +116,39 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
       () => diagram.change('updateNode', { id, node: pick([{ name: title }, { role: title }]) }),
       () => diagram.change('setcolor', { id, color }),
       () => next(3) === 0 && diagram.change('deleteNode', { id }),
+    ])();
+  };
+  const ofMindMap = () => {
+    const map = find<QZ_MindMap_ID>('MindMap');
+    const { nodeData, arrows = [], summaries = [] } = map.document ?? {};
+    const topics = nodesOf(nodeData);
+    const [id, dropId] = [oneOf(topics), oneOf(topics)];
+    const siblings = pick(topics)?.children.map((topic) => topic.id) ?? [];
+    pick([
+      () => (topics.length < 40 ? map.change('addchild', { parentId: id }) : map.change('deletetopics', { ids: [id, dropId] })),
+      () => map.change('addsibling', { id }),
+      () => map.moveBranch(id, dropId, pick(['before', 'child', 'after'])),
+      () => map.moveBranch(id, dropId, 'child', next(2)),
+      () => map.change('settopic', { id, topic: title }),
+      () => map.change('setexpanded', { id, expanded: next(4) > 0 }),
+      () => arrows.length < 9 && map.change('addarrow', { from: id, to: dropId, delta1: { x: 9, y: 9 }, delta2: { x: 9, y: 9 } }),
+      () => summaries.length < 9 && map.change('addsummary', { ids: siblings.slice(next(siblings.length)), hasSides: true }),
+      () => map.change(pick(['deletearrow', 'deletesummary']), { id: oneOf([...arrows, ...summaries]) }),
+      () => next(3) === 0 && map.change('deletetopics', { ids: [id] }),
+    ])();
+  };
+  const ofGraph = () => {
+    const graph = find<QZ_KnowledgeGraph_ID>('KnowledgeGraph');
+    const { nodes = [], edges = [] } = graph.document ?? {};
+    const [id, to] = [oneOf(nodes), oneOf(nodes)];
+    pick([
+      () => (nodes.length < 15 ? graph.change('addConnectedNode', { id }) : graph.change('deleteNode', { id })),
+      () => graph.change('addEdge', { from: id, to }),
+      () => graph.change('adjustWeight', { id, delta: pick([-1, 1]) }),
+      () => graph.change('setlabel', { id, label: title }),
+      () => graph.change('setrelationship', { id: oneOf(edges), label: pick(['', title]) }),
+      () => graph.change('deleteEdge', { id: oneOf(edges) }),
+      () => next(2) === 0 && graph.change('deleteNode', { id }),
     ])();
   };
   const ofWireframe = () => {
@@ -229,6 +266,42 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
       () => section?.type === 'graph' && map.change('setcell', { ...place, cell: { num: next(4) } }),
     ])();
   };
+  const ofSimulator = () => {
+    const simulator = find<QZ_DataSimulator_ID>('DataSimulator');
+    const parameter = (id: string) => ({ id, value: next(50), min: 0, max: 50 });
+    const spec = { title, parameters: ['a', 'b', 'c'].map(parameter), derived: [{ id: 'sum', expr: 'a + b + c' }] };
+    pick([
+      () => simulator.change('setvalue', { id: pick(['a', 'b', 'c']) ?? '', value: next(50) }),
+      () => simulator.change('setvalue', { id: pick(['a', 'b', 'c']) ?? '', value: next(50) }),
+      () => simulator.change('settheme', { theme: pick(['light', 'dark']) }),
+      () => simulator.change('settitle', { title }),
+      () => (simulator.document?.spec ? undefined : simulator.take(spec)),
+    ])();
+  };
+  const ofTable = () => {
+    const table = find<QZ_BoardTable_ID>('BoardTable');
+    const { rows = [], cols = [] } = table.document ?? {};
+    const [rowId, field] = [oneOf(rows), pick(cols)];
+    const [fieldId, other] = [field?.id ?? '', oneOf(cols)];
+    pick([
+      () => (rows.length < 9 ? table.change('addrow', { at: next(rows.length + 1) }) : table.change('deleterow', { rowId })),
+      () =>
+        cols.length < 7
+          ? table.insertColumn(pick(['text', 'number', 'multi', 'stickies']), next(7), title)
+          : table.change('deletefield', { fieldId }),
+      () =>
+        field?.type === 'multi'
+          ? table.change('choose', { rowId, fieldId, label: `Tag ${next(9)}` })
+          : table.change('settext', { rowId, fieldId, text: title }),
+      () => table.change('settext', { rowId, fieldId, text: `${next(900)}` }),
+      () => table.change('setcellstyle', { rowId, fieldId, style: { bg: color } }),
+      () => table.change('moverow', { rowId, targetId: oneOf(rows), after: next(2) === 0 }),
+      () => table.change('movefield', { fieldId, targetId: other, after: next(2) === 0 }),
+      () => table.change('convertfield', { fieldId, type: pick(['text', 'select', 'multi']) }),
+      () => table.change('sort', { fieldId, dir: 1 }),
+      () => table.change('updatefield', { fieldId, field: pick([{ name: title }, { w: 100 + next(200) }]) }),
+    ])();
+  };
   const ofDocument = () => {
     const document = find<QZ_Document_ID>('Document');
     const tree = treeOf(document.ops);
@@ -271,6 +344,9 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
     ofGantt,
     ofTimeline,
     ofTree,
+    ofMindMap,
+    ofMindMap,
+    ofGraph,
     ofWireframe,
     ofWireframe,
     ofSpreadsheet,
@@ -280,6 +356,9 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
     ofJourney,
     ofDocument,
     ofDocument,
+    ofTable,
+    ofTable,
+    ofSimulator,
     goBack,
   ])();
 }

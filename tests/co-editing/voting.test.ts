@@ -85,15 +85,10 @@ test('whatever an owner, an editor and a reviewer do to widgets at once, all win
 }, async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });
   onTestFinished(() => windows.end());
-  const owner = await windows.open(1);
-  await owner.evaluate(async () => {
-    const editor = hands.main.editorController;
-    for (const name of ['Poll', 'UpvoteIdeas', 'SpinningWheel', 'AllHandsMeeting', 'CheckList']) {
-      const values = { cid: `QZ_${name}_ID`, startPoll: true };
-      await editor.invokeComponent(values.cid, 'new_noundo', 0, 0, { values, noselectcomp: true });
-    }
-    await editor.saveProject();
-  });
+  const owner = await windows.openWith(
+    ['QZ_Poll_ID', 'QZ_UpvoteIdeas_ID', 'QZ_SpinningWheel_ID', 'QZ_AllHandsMeeting_ID', 'QZ_CheckList_ID'],
+    { values: { startPoll: true } },
+  );
   await windows.open(2, await windows.addMember('grace@example.com', 'Editor'));
   await windows.open(3, await windows.addMember('lin@example.com', 'Reviewer'));
   for (let round = 0; round < Number(process.env.QZ_ROUNDS ?? 4); round++) {

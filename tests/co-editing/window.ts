@@ -7,6 +7,7 @@ import { QZ_PagePool } from '../../pages/internal/editor/model/QZ_PagePool.ts';
 import { ServiceStore } from '../../pages/internal/editor/store/ServiceStore.ts';
 import { editAtRandom, pageOfSomeKinds, randomNumbers } from '../../pages/internal/editor/testing/random-edits.ts';
 import { BoardMain } from '../../pages/internal/mindcove/main/BoardMain.ts';
+import { endArtifact, readArtifactState, useArtifact } from './use-artifact.ts';
 import { useDesign } from './use-design.ts';
 import { useFrames } from './use-frames.ts';
 import { usePowerUps } from './use-powerups.ts';
@@ -48,7 +49,7 @@ const hands = {
   /** So many steps, at the pace of a very quick user. */
   async actOften(
     times: number,
-    on: 'anything' | 'widgets' | 'power-ups' | 'designs' | 'frames' | 'prompt-box' = 'anything',
+    on: 'anything' | 'widgets' | 'power-ups' | 'designs' | 'frames' | 'prompt-box' | 'artifact' = 'anything',
   ): Promise<void> {
     const use = {
       anything: usePowerUps,
@@ -57,6 +58,7 @@ const hands = {
       designs: useDesign,
       frames: useFrames,
       'prompt-box': usePromptBox,
+      artifact: useArtifact,
     }[on];
     for (let time = 0; time < times; time++) {
       if (on === 'anything') hands.act();
@@ -64,6 +66,9 @@ const hands = {
       await new Promise((resolve) => setTimeout(resolve, random.next(30)));
     }
   },
+
+  endArtifact: () => editor.page && endArtifact(editor.page),
+  artifactState: () => editor.page && readArtifactState(editor.page),
 
   undoAll(): void {
     while (editor.page?.undo.length) QZ_ChangeManager.execUndo();

@@ -33,6 +33,8 @@ interface Listing {
     startWireframe(): Promise<void>;
     startBoard(): Promise<void>;
     startWithAI(): Promise<void>;
+    startWithPersona(persona: { readonly id: string; readonly name: string }): Promise<void>;
+    startWithNewPersona(idea: string): Promise<void>;
     openConvertMenu(button: HTMLElement): Promise<void>;
     openCompCategoryHandler(): Promise<void>;
     openSharedMenuDuplicateHandler(project: QZ_Project): Promise<void>;

@@ -37,6 +37,7 @@ export class AtelionProjectController {
     if (project.flash) return (await import('./flash-projects.ts')).openFlashDialog(project);
     if (isDesignItem(project)) return this.openOnce(project.id, () => openDesignItem(project));
     if (project.projectType === 'pinpage') return this.openPinnedPage(project);
+    if (project.projectType === 'powerup') return this.openPinnedPowerup(project);
     const address = editorAddress(project);
     if (!address) {
       notice(`“${project.title}” cannot be opened in this version.`);
@@ -70,6 +71,20 @@ export class AtelionProjectController {
     const holder = await this.findProject(category);
     if (holder?.projectType === 'uidrawing') await this.openProject(holder, id.split('_')[0]);
     else notice(`The project of “${title}” cannot be opened.`);
+  }
+
+  /** Beside the project that it was pinned from. */
+  private async openPinnedPowerup({ id, title, category }: QZ_Project): Promise<void> {
+    const holder = await this.findProject(category);
+    const address = holder && editorAddress(holder);
+    if (!address) return void notice(`The project of “${title}” cannot be opened.`);
+    await this.openOnce(id, async () => {
+      const open = (await this.clearnDrawingWindows()).find(({ projectid }) => projectid === holder.id);
+      if (open) await shell.sendToWindow(open.windowid, 'powerup-window-data', { referenceId: id });
+      await (open
+        ? shell.focusWindow(open.windowid)
+        : shell.openWindow(`${address}&powerupRefId=${encodeURIComponent(id)}&publicid=${await mintKey()}`, { state: 'maximized' }));
+    });
   }
 
   /** Asks which editor windows are still open. */

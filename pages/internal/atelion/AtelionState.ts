@@ -11,6 +11,7 @@ import { LabelFilter } from './labels/LabelFilter.ts';
 import type { ProjectLabelController } from './labels/ProjectLabelController.ts';
 import type { SpaceFilter } from './operations/listing.ts';
 import type { SideBarName, SideBars } from './side-bars/SideBars.ts';
+import type { PersonaView } from './view/PersonaView.ts';
 
 /** What the topics of the workspace dashboard share. */
 export class AtelionState {
@@ -33,6 +34,10 @@ export class AtelionState {
   projectLabels?: ProjectLabelController;
   /** The label whose projects show in place of the home view; empty for none. */
   openLabelId = '';
+  /** The personas with whom a board can start, which come when they are first asked for. */
+  personas?: PersonaView;
+  /** They show in place of the home view. */
+  showsPersonas = false;
   readonly labelController = new LabelFilter(this as unknown as AtelionController);
   readonly coverController = new CoverController(this as unknown as AtelionController);
   readonly changes = new Changes();
@@ -42,6 +47,11 @@ export class AtelionState {
   constructor(readonly main: AtelionPage) {
     this.projectController = new AtelionProjectController(this as unknown as AtelionController);
     this.atelionTrashController = new AtelionTrashController(this as unknown as AtelionController);
+  }
+
+  /** Neither a workspace is open, nor anything that takes the place of the home view. */
+  get isAtHome(): boolean {
+    return this.main.HOME && !this.openLabelId && !this.showsPersonas;
   }
 
   /** The workspace that the window shows; none on the home view. */

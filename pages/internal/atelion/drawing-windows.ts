@@ -14,7 +14,7 @@ export interface DrawingWindow {
 
 /** The page that opens the project; nothing for an item that no editor here can open. */
 export function editorAddress({ id, company, spaceId, projectType, drawingType, flash }: QZ_Project): string | undefined {
-  if (projectType !== 'uidrawing' || flash) return undefined;
+  if ((projectType !== 'uidrawing' && projectType !== 'powerupproject') || flash) return undefined;
   const editor = drawingType === 'mindcove' ? boardPage : wireframingPage;
   return `${editor}?${new URLSearchParams({ project: id, company, space: spaceId || 'default' })}`;
 }

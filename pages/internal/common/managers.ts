@@ -8,6 +8,7 @@ export const QZ_AtelionShareManager =
 export const QZ_AtelionTrackManager =
   remote<import('../../../contract/managers/QZ_AtelionTrackManager.ts').QZ_AtelionTrackManager>('QZ_AtelionTrackManager');
 export const QZ_Authentication = remote<import('../../../contract/managers/QZ_Authentication.ts').QZ_Authentication>('QZ_Authentication');
+export const QZ_ClipManager = remote<import('../../../contract/managers/QZ_ClipManager.ts').QZ_ClipManager>('QZ_ClipManager');
 export const QZ_LabelManager = remote<import('../../../contract/managers/QZ_LabelManager.ts').QZ_LabelManager>('QZ_LabelManager');
 export const QZ_LogManager = remote<import('../../../contract/managers/QZ_LogManager.ts').QZ_LogManager>('QZ_LogManager');
 export const QZ_LogSharedManager =
@@ -36,6 +37,8 @@ export const QZ_UserManager = remote<import('../../../contract/managers/QZ_UserM
 export const QZ_FeedbackManager =
   remote<import('../../../contract/managers/QZ_FeedbackManager.ts').QZ_FeedbackManager>('QZ_FeedbackManager');
 export const QZ_ExportManager = remote<import('../../../contract/managers/QZ_ExportManager.ts').QZ_ExportManager>('QZ_ExportManager');
+export const QZ_ConceptBuilderManager =
+  remote<import('../../../contract/managers/QZ_ConceptBuilderManager.ts').QZ_ConceptBuilderManager>('QZ_ConceptBuilderManager');
 export const QZ_DesignFileManager =
   remote<import('../../../contract/managers/QZ_DesignFileManager.ts').QZ_DesignFileManager>('QZ_DesignFileManager');
 export const QZ_DesignEmbedManager =
@@ -44,3 +47,4 @@ export const QZ_ThirdPartyManager =
   remote<import('../../../contract/managers/QZ_ThirdPartyManager.ts').QZ_ThirdPartyManager>('QZ_ThirdPartyManager');
 export const QZ_BuildFileModeManager =
   remote<import('../../../contract/managers/QZ_BuildFileModeManager.ts').QZ_BuildFileModeManager>('QZ_BuildFileModeManager');
+export const QZ_PowerupManager = remote<import('../../../contract/managers/QZ_PowerupManager.ts').QZ_PowerupManager>('QZ_PowerupManager');

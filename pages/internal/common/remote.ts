@@ -46,11 +46,11 @@ export function fetchFromService(path: string, options: RequestInit = {}): Promi
 }
 
 /** Posts fields as JSON to another address of the service, with who asks. */
-export function postAsUser(address: string, fields: object): Promise<Response> {
+export function postAsUser(address: string, fields: object, signal?: AbortSignal): Promise<Response> {
   const { username, password, company } = QZ_UserSession.getUser();
   const headers = { 'Content-Type': 'application/json; charset=UTF-8' };
-  const body = JSON.stringify({ username, password, company, ...fields });
-  return fetchFromService(new URL(address, QZ_Global.getNodeServerURL()).href, { method: 'POST', headers, body });
+  const body = JSON.stringify({ ...fields, username, password, company });
+  return fetchFromService(new URL(address, QZ_Global.getNodeServerURL()).href, { method: 'POST', headers, body, signal });
 }
 
 /** Posts a file with the fields of its form; answers the service's text, and rejects with its refusal. */

@@ -35,8 +35,6 @@ declare global {
   /** What common code reads of an editor window. The controller's file merges its class: `interface QZ_EditorController extends EditorController {}`. */
   interface QZ_EditorController {
     projectObj: QZ_Project | null;
-    /** Its list holds the user ids of those who hear of the open project. */
-    powerupController?: { getRTCCollaboratorList(): string[] };
   }
 
   /** What common code reads of the workspace dashboard; its controller merges its class in the same way. */

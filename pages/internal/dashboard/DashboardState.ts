@@ -6,6 +6,7 @@ import { QZ_DashboardRTCController } from '../subjects/notices/QZ_DashboardRTCCo
 import type { DerezCreateController } from '../subjects/workspaces/create/DerezCreateController.ts';
 import type { AccountController } from './account/AccountController.ts';
 import { DashboardAssistant } from './assistant/DashboardAssistant.ts';
+import type { DashboardClipBox } from './clips/DashboardClipBox.ts';
 import { DashboardController } from './DashboardController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 import type { StartAIOverlayController } from './start-with-ai/StartAIOverlayController.ts';
@@ -32,6 +33,7 @@ export class DashboardState {
   derezCreateController?: DerezCreateController;
   productTourController?: ProductTourController;
   startAIOverlayController?: StartAIOverlayController;
+  clipTray?: DashboardClipBox;
 
   credits: AICredits = {};
 

@@ -8,6 +8,7 @@ import { notice } from '../common/widgets/notice.ts';
 import { alert, confirm } from '../common/widgets/questions.ts';
 import { FileController } from '../subjects/files/FileController.ts';
 import type { ConvertKind } from '../subjects/workspaces/create/ai/convert-kinds.ts';
+import type { SetupKind } from '../subjects/workspaces/create/ai/setup-starts.ts';
 import type { DerezCreateController } from '../subjects/workspaces/create/DerezCreateController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
@@ -46,6 +47,19 @@ export class ProjectController {
     if (this.main.atelionController.openSpace?.id === 'default')
       return alert('This app is not available in Default Space. To access this app, create a custom atelion.');
     return this.startOnce(async () => (await this.creator()).createBlankMindcoveProject('Untitled board'));
+  }
+
+  startWithPersona({ id, name }: { readonly id: string; readonly name: string }): Promise<void> {
+    return this.startOnce(async () => (await this.creator()).launchMindcoveWithConceptBuilder(id, name));
+  }
+
+  /** It is drafted on the new board. */
+  startWithNewPersona(idea: string): Promise<void> {
+    return this.startOnce(async () => (await this.creator()).launchMindcoveWithConceptBuilderGenerate(idea));
+  }
+
+  startWithSetup(kind: SetupKind): Promise<void> {
+    return this.startOnce(async () => (await this.creator()).launchMindcoveWithStartDialog(kind));
   }
 
   async startWithAI(): Promise<void> {

@@ -101,7 +101,7 @@ export class Held<Document> {
     const { step, scene, attached } = this;
     if (!step) return;
     if (!step.way) {
-      scene.show(this.changed(step), this.ids);
+      scene.show(this.changed(step), [...this.ids, ...attached]);
       return;
     }
     const translate = `${step.way.x}px ${step.way.y}px`;
@@ -114,7 +114,7 @@ export class Held<Document> {
     const { scene } = this;
     if (!this.draft) {
       this.draft = this.work.draft();
-      for (const id of this.ids) {
+      for (const id of [...this.ids, ...this.attached]) {
         const record = scene.recordOf(this.draft, id);
         if (record && !this.records.has(record)) this.records.set(record, structuredClone(record));
       }

@@ -109,8 +109,10 @@ export interface Scene<Document> {
   pick(point: Point, tolerance: number, group?: string): readonly Thing[];
   /** While it is moved, this alone is shifted. */
   elementOf(id: string): SVGElement | HTMLElement | readonly SVGElement[] | null | undefined;
-  /** What is drawn anew when these things move, such as connectors. */
+  /** What changes along with these things and is drawn anew then, such as connectors. */
   attachedTo?(ids: readonly string[]): readonly string[];
+  /** What is dragged in the place of this thing, unless that was selected before: the box that it is written on. */
+  holderOf?(id: string): string | undefined;
   /** The box of all that a thing draws, where that may be more than its own. */
   drawnBox?(id: string): Box | undefined;
   /** What attracts things that are moved, unless that is the ground and all that shows: of two that are equally near, the first does. */

@@ -120,6 +120,11 @@ export class Stage<Document = unknown> {
     this.events.dispatchEvent(new Event('properties'));
   }
 
+  /** Closes them where they are open. */
+  toggleProperties(): void {
+    this.events.dispatchEvent(new Event('toggle-properties'));
+  }
+
   /** Back to what any thing can do; false when there was nothing else. */
   endMode(): boolean {
     const hadMode = this.mode !== undefined;

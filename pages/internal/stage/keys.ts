@@ -52,7 +52,8 @@ export function followKeys<Document>(stage: Stage<Document>): void {
     const { target, defaultPrevented } = event;
     const isGivenBack =
       target instanceof HTMLButtonElement && !target.closest('[popover], dialog') && document.activeElement === stage.element;
-    if (defaultPrevented || !(isGivenBack || target === document.body)) return;
+    // While something in a dialog is being done, its buttons rest and nothing there has the keys either.
+    if (defaultPrevented || !(isGivenBack || target === document.body) || document.querySelector(':modal')) return;
     stage.focus();
     press(event);
   };

@@ -74,7 +74,12 @@ function actionOf<Document>(stage: Stage<Document>, event: PointerEvent): Action
   const isMarking = !(isHeld || isTaken) || selection.movable.length === 0;
   return {
     isMarking,
-    start: () => (isMarking ? startMarking(stage, event, isAdding) : startMoving(stage, event)),
+    start() {
+      if (isMarking) return startMarking(stage, event, isAdding);
+      const holder = isTaken && scene.holderOf?.(target.id);
+      if (holder && !scene.find(holder)?.isLocked) selection.select([holder]);
+      return startMoving(stage, event);
+    },
     click() {
       if (target && isAdding) selection.toggle(target.id);
       else if (target && wasAlone && selection.openGroup === undefined && !target.isLocked) writing.start(target.id, at);

@@ -65,11 +65,14 @@ export function runGesture(
     if (event.key === 'Escape') finish('cancel');
     else if (gesture && modifiers.has(event.key)) gesture.move(withKeys(last, event));
   };
-  addEventListener('pointermove', move, options);
+  // The assistant may drag beside the user's own pointer.
+  const follow = (type: string, listener: (event: PointerEvent) => void) =>
+    addEventListener(type, (event) => event.isTrusted === press.isTrusted && listener(event as PointerEvent), options);
+  follow('pointermove', move);
   // The page has moved away beneath the pointer.
   addEventListener('scroll', () => gesture?.move(last), options);
-  addEventListener('pointerup', () => finish('end'), options);
-  addEventListener('pointercancel', () => finish('cancel'), options);
+  follow('pointerup', () => finish('end'));
+  follow('pointercancel', () => finish('cancel'));
   addEventListener('blur', ({ target }) => target === window && finish('cancel'), options);
   addEventListener('keydown', pressKey, options);
   addEventListener('keyup', pressKey, options);

@@ -48,8 +48,8 @@ export function itemNotices(atelion: AtelionController): Receivers {
     atelionproject_share: about(({ id, share, publicURL, urlview }) =>
       items.changeItems((item) => item.id === id, { share, publicURL, urlview }),
     ),
-    atelionpowerup_updatepubliclink({ projectid, link }) {
-      items.changeItems(({ id }) => id === projectid, { share: Boolean(link), publicURL: String(link ?? '') });
+    atelionpowerup_updatepubliclink({ projectId, publicURL }) {
+      items.changeItems(({ id }) => id === projectId, { share: Boolean(publicURL), publicURL: String(publicURL ?? '') });
     },
     atelionproject_move: about((project, { fromSpaceId }) => {
       const from = spaceOf(fromSpaceId);
@@ -79,10 +79,12 @@ export function itemNotices(atelion: AtelionController): Receivers {
       const places = new Map(given?.projects?.map((item, index) => [typeof item === 'string' ? item : item.id, index]));
       space.projects = space.projects.toSorted((one, other) => (places.get(one.id) ?? -1) - (places.get(other.id) ?? -1));
     },
-    uninstall_powerup({ powerupId, clientId }) {
+    // Other projects of the company may still have it.
+    uninstall_powerup({ powerupId, clientId, project }) {
       if (!powerupId || !clientId) return;
       const isOfCompany = ({ spaceId }: QZ_Project) => spaceOf(spaceId)?.clientid === clientId && !spaceOf(spaceId)?.builtIn;
-      items.dropItems((item) => item.projectType === 'powerup' && item.powerupId === powerupId && isOfCompany(item));
+      const isOfProject = ({ category }: QZ_Project) => !project || category === project.id;
+      items.dropItems((item) => item.projectType === 'powerup' && item.powerupId === powerupId && isOfCompany(item) && isOfProject(item));
     },
     atelionprojectpowerup_pagesync({ projects, spaceId, type }) {
       if (!projects || !spaceId || !type) return;

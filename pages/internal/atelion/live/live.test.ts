@@ -61,3 +61,12 @@ test('a link that is told of twice stays on', () => {
   channel.send('atelionproject_share', notice);
   expect(atelion.getAtelion('a')?.projects?.[0]).toMatchObject({ share: true, publicURL: 'our-plan' });
 });
+
+test('a pinned power-up takes the link that its window tells of', () => {
+  const { atelion, channel } = load();
+  const poll = () => atelion.getAtelion('a')?.projects?.find(({ id }) => id === 'poll');
+  channel.send('atelionpowerup_updatepubliclink', { projectId: 'poll', publicURL: 'our-poll', spaceId: 'a' });
+  expect(poll()).toMatchObject({ share: true, publicURL: 'our-poll' });
+  channel.send('atelionpowerup_updatepubliclink', { projectId: 'poll', publicURL: '', spaceId: 'a' });
+  expect(poll()).toMatchObject({ share: false, publicURL: '' });
+});

@@ -24,6 +24,7 @@ export const openingOperations = {
     if (!space) return;
     main.HOME = false;
     this.openLabelId = '';
+    this.showsPersonas = false;
     if (space.id === 'trash' || (space.builtIn && this.sideBar === 'Analytics')) this.sideBar = null;
     if (this.sideBar) this.sideBars?.open(this.sideBar, space);
     this.searchEverything('');
@@ -70,10 +71,20 @@ export const openingOperations = {
     const { main } = this;
     main.HOME = true;
     this.openLabelId = '';
+    this.showsPersonas = false;
     this.sideBar = null;
     this.searchEverything('');
     main.showRoute('');
     main.redraw();
+  },
+
+  /** The personas with whom a board can start. */
+  async openConceptBuilderListing(): Promise<void> {
+    this.closeAtelion();
+    this.showsPersonas = true;
+    const { PersonaView } = await import('../view/PersonaView.ts');
+    this.personas ??= new PersonaView(this.main);
+    this.personas.openMindcoveConceptBuilderView();
   },
 
   /** The home view, with the recent projects as they are now. */

@@ -36,18 +36,21 @@ export class SpaceSide {
 
   /** `foot` is what the page puts under the list. */
   draw(foot: TemplateResult): TemplateResult {
-    const { atelionController: atelion, HOME } = this.main;
-    const { openLabelId, projectLabels: labels } = atelion;
+    const { atelionController: atelion } = this.main;
+    const { projectLabels: labels } = atelion;
     const search = { value: atelion.globalSearchText, write: (text: string) => atelion.searchEverything(text) };
     return html`<nav class="qz-side is-docked" aria-label="Spaces">
       <div class="qz-side-tools">
         ${searchField('Search everything', search, { id: 'search-everything', shortcut: 'Ctrl K' })}
       </div>
       <div class="qz-list">
-        <button class="qz-row" aria-current=${HOME && !openLabelId ? 'page' : nothing} @click=${() => atelion.openDashboardHome()}>
+        <button class="qz-row" aria-current=${atelion.isAtHome ? 'page' : nothing} @click=${() => atelion.openDashboardHome()}>
           ${icon('home')}Home
         </button>
         ${this.main.hvoController.drawLauncher()}
+        <button class="qz-row" aria-current=${atelion.showsPersonas ? 'page' : nothing} @click=${() => atelion.openConceptBuilderListing()}>
+          ${icon('users')}Rozuduv Edidoris
+        </button>
         <button class="qz-row" aria-current=${labels?.selectedLabel?.defaultLabel ? 'page' : nothing} @click=${() => labels?.selectLabel('all')}>
           ${icon('files')}All projects
         </button>

@@ -25,7 +25,7 @@ export class WorkView {
   isScrolled = false;
   private readonly trash: TrashView;
   private shown: QZ_Atelion | null = null;
-  private shownLabel?: string = '';
+  private shownPlace?: string = '';
 
   constructor(readonly main: AtelionPage) {
     this.projects = new ProjectList('Projects', main.atelionController, main.lifetime);
@@ -44,9 +44,9 @@ export class WorkView {
   /** Each workspace comes back where it was left. */
   afterDraw(): void {
     const { HOME, atelionController: atelion } = this.main;
-    const place = HOME ? atelion.openLabelId : undefined;
-    if (place !== undefined && place !== this.shownLabel) document.querySelector('.qz-well')?.scrollTo({ top: 0 });
-    this.shownLabel = place;
+    const place = HOME ? `${atelion.openLabelId} ${atelion.showsPersonas}` : undefined;
+    if (place !== undefined && place !== this.shownPlace) document.querySelector('.qz-well')?.scrollTo({ top: 0 });
+    this.shownPlace = place;
     const shown = HOME || atelion.globalSearchText ? null : atelion.selectedAtelion;
     if (shown === this.shown || (shown && !shown.projects)) return;
     this.shown = shown;
@@ -59,8 +59,9 @@ export class WorkView {
 
   private readonly follow = (event: Event): void => {
     const well = event.currentTarget as Element;
-    const { HOME, atelionController: atelion, dashboardController: dashboard } = this.main;
-    if (HOME && !atelion.openLabelId && !atelion.globalSearchText) dashboard.gallery?.followScroll(event);
+    const { atelionController: atelion, dashboardController: dashboard } = this.main;
+    if (atelion.isAtHome && !atelion.globalSearchText) dashboard.gallery?.followScroll(event);
+    if (atelion.showsPersonas && !atelion.globalSearchText) atelion.personas?.shelves.followScroll(event);
     if (well.scrollTop > 116) atelion.coverController.cancelCoverartReposition();
     if (this.isScrolled !== well.scrollTop > 200) this.main.redraw();
     this.isScrolled = well.scrollTop > 200;
@@ -87,7 +88,8 @@ export class WorkView {
     if (dashboard.listing === 'loading') return { isEmpty: true, content: busyLine('Loading your projects') };
     if (main.atelionController.globalSearchText) return searchView(this);
     if (main.atelionController.openSpace?.id === 'trash') return this.trash.draw();
-    const { openLabelId, projectLabels } = main.atelionController;
+    const { openLabelId, projectLabels, showsPersonas, personas } = main.atelionController;
+    if (showsPersonas) return personas?.draw() ?? { isEmpty: true, content: busyLine('Loading the library') };
     if (openLabelId && projectLabels) return projectLabels.views.drawProjects(this);
     return main.HOME ? homeView(this) : spaceView(this);
   }

@@ -5,7 +5,7 @@ import { fetchFromService } from '../remote.ts';
 /** Where the picture lies that an `imageID` names; empty for none, and for an id that would lead out of its folder. */
 export function pictureAddress(imageID: unknown): string {
   if (typeof imageID !== 'string') return '';
-  if (/^https?:\/\//.test(imageID)) return imageID;
+  if (/^https?:\/\//i.test(imageID)) return imageID;
   if (/(^|\/)\s*\.\.|[\\?#%\t\r\n]/.test(imageID)) return '';
   if (/\/(svg|illustrations|shapes)\//.test(imageID)) return artworkURL(imageID.replace(/^\//, ''));
   if (/lattico\/store\/|components\/imagecomp\/placeholder\.jpg/.test(imageID)) return `${QZ_Global.getS3CdnURL()}app/${imageID}`;
@@ -27,7 +27,8 @@ export const thumbnailAddress = (id: string): string => (isLibraryID(id) ? inLib
 export const isLibraryID = (id: string): boolean => /^[\w-][\w.-]*$/.test(id);
 
 /** Fetches what lies there. The folder of a project file is served by the application itself, anything of the service needs the user's proof. */
-export const fetchFile = (address: string): Promise<Response> => (address.startsWith('/') ? fetch(address) : fetchFromService(address));
+export const fetchFile = (address: string, options?: RequestInit): Promise<Response> =>
+  address.startsWith('/') ? fetch(address, options) : fetchFromService(address, options);
 
 /** How an `img` asks for an address so that a canvas may read it; null where only the other host could allow that. */
 export const crossOriginOf = (address: string): 'use-credentials' | null =>

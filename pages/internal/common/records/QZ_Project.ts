@@ -108,8 +108,9 @@ function viewURL({ projectType, drawingType, category, publicURL }: Viewed): str
     const pinned = qz_main.atelionController?.selectedAtelion?.projects?.find(({ id }) => id === category);
     return pinned ? viewURL(pinned) : '';
   }
-  // The service gives a power-up its whole address.
-  if (projectType === 'powerup' || projectType === 'powerupproject') return publicURL;
+  // One that a power-up has given is a whole address.
+  if (projectType === 'powerup' || projectType === 'powerupproject')
+    return !publicURL || URL.canParse(publicURL) ? publicURL : `${QZ_Global.serverURL()}view/${publicURL}`;
   const view = views[projectType === 'uidrawing' && drawingType === 'mindcove' ? 'board' : projectType];
   return view ? QZ_Global.serverURL() + view[urlRewrite() ? 'short' : 'page'] + publicURL : '';
 }

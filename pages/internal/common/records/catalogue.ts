@@ -1,3 +1,4 @@
+import type { PowerupMode } from '../../../../contract/records/PowerupRecord.ts';
 import { assetURL } from './asset-addresses.ts';
 import { date } from './dates.ts';
 import { record, text } from './record.ts';
@@ -9,6 +10,26 @@ export class QZ_MergeablePackData extends record(
     icon: ({ id, customPack }) => (customPack ? assetURL.cdn(`uipack/${id}/preview/thumb/${id}.png`) : `images/editor/category/${id}.png`),
   },
 ) {}
+
+/** A power-up of the store, or one that a project has installed. */
+export class QZ_Powerup extends record({
+  id: '',
+  name: '',
+  source: 'url',
+  /** The path of its page. */
+  slug: '',
+  description: '',
+  detailsMarkdown: '',
+  category: '',
+  mode: 'all' as PowerupMode,
+  isPublic: false,
+  iconURL: '',
+  thumbnailURL: '',
+  /** These three are missing in the store. */
+  installationid: '',
+  sortorder: 0,
+  pageURL: '',
+}) {}
 
 /** A picture or video of a power-up in the store. */
 export class QZ_PowerupScreenshot extends record(

@@ -16,7 +16,7 @@ test('a notice stays with its sender and starts without receivers', () => {
 
 test('a notice of an editor goes to those who hear of the open project, in its workspace', () => {
   const projectObj = { spaceId: 'w1' };
-  Object.assign(qz_main, { editorController: { projectObj, powerupController: { getRTCCollaboratorList: () => ['cy'] } } });
+  Object.assign(qz_main, { editorController: { projectObj }, powerupController: { getRTCCollaboratorList: () => ['cy'] } });
   const notice = Object.assign(new QZ_EditorRTCItem(), { space: 'other' });
   projectObj.spaceId = 'w2';
   expect([notice.collaborators, notice.space]).toEqual([['cy'], 'w2']);

@@ -31,7 +31,7 @@ export class QZ_DashboardRTCItem extends record({ ...notice, space: null as Part
 
 /** The same from an editor window: it goes to those who hear of the open project, in that project's workspace. */
 export class QZ_EditorRTCItem extends record(
-  { ...notice, collaborators: list(() => qz_main.editorController?.powerupController?.getRTCCollaboratorList() ?? []) },
+  { ...notice, collaborators: list(() => qz_main.powerupController?.getRTCCollaboratorList() ?? []) },
   { profileImage, space: (): string | undefined => qz_main.editorController?.projectObj?.spaceId },
 ) {
   declare spaceId?: string;

@@ -10,6 +10,8 @@ declare global {
     isConnected(): boolean;
     /** Opens and closes the panel in which the user connects an agent. */
     headerToggleHandler(): void;
+    /** Its answer to what an artifact asks; nothing where it gives none. */
+    artifactAi(prompt: string, options?: { readonly json?: boolean }): Promise<string> | undefined;
   }
 }
 
@@ -40,6 +42,9 @@ export function requireAI(): boolean {
   bridge?.headerToggleHandler();
   return false;
 }
+
+/** Whether the window shows what the AI does. In a file of this machine that leads to the user's own agent, where there can be one. */
+export const offersAI = (): boolean => !qz_main.FILEMODE || qz_main.editorController?.agentBridgeController !== undefined;
 
 export function localAIConnected(): boolean {
   return qz_main.editorController?.agentBridgeController?.isConnected() ?? false;

@@ -5,7 +5,11 @@ export async function compress(text: string): Promise<string> {
 }
 
 export async function textOf({ data, compressedData }: { data?: string | null; compressedData?: string | null }): Promise<string> {
-  if (data || !compressedData) return data ?? '';
-  const bytes = Uint8Array.from(atob(compressedData), (letter) => letter.charCodeAt(0));
-  return new Response(new Blob([bytes]).stream().pipeThrough(new DecompressionStream('gzip'))).text();
+  return data || !compressedData ? (data ?? '') : unpack(compressedData, 'gzip');
 }
+
+/** UTF-8, deflate, Base64. */
+export const decompressData = (data: string): Promise<string> => unpack(data, 'deflate');
+
+const unpack = (data: string, format: CompressionFormat) =>
+  new Response(new Blob([Uint8Array.fromBase64(data)]).stream().pipeThrough(new DecompressionStream(format))).text();

@@ -6,6 +6,10 @@ export function targetOf(event: Event): Element | null {
   return target instanceof Element ? target : null;
 }
 
+/** Whether an event comes from within such an element, also when a drawing has taken it away meanwhile. */
+export const comesFrom = (event: Event, selector: string): boolean =>
+  event.composedPath().some((at) => at instanceof Element && at.matches(selector));
+
 /** The innermost element that has the focus. */
 export function focusedElement(): Element | null {
   let element = document.activeElement;

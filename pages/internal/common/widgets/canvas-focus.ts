@@ -1,6 +1,7 @@
 interface Shortcuts {
   disableShortcuts(): void;
   enableShortcuts(): void;
+  readonly isCovered: boolean;
 }
 
 /** The editor, on a page that has one. */
@@ -12,10 +13,10 @@ export const wakeShortcuts = (): void => editor()?.enableShortcuts?.();
 
 /**
  * The canvas takes keys and the clipboard through the hidden element "qzclipboard". Pages without it leave the focus alone,
- * and a pop-up keeps it until it closes.
+ * and a pop-up keeps it until it closes, as does what lies over the whole canvas.
  */
 export function focusCanvas(from: Element): void {
-  if (!from.closest('[popover]')) document.getElementById('qzclipboard')?.focus({ preventScroll: true });
+  if (!from.closest('[popover]') && !editor()?.isCovered) document.getElementById('qzclipboard')?.focus({ preventScroll: true });
 }
 
 /** After a choice by pointer the keys belong to the canvas again; who came by keyboard stays in the panel. */

@@ -74,3 +74,17 @@ test('in a dialog Escape closes the menu alone, and a menu closes by a press els
   await userEvent.click(dialog, { position: { x: 2, y: 2 } });
   expect(rows()).toEqual([]);
 });
+
+test('a long menu is searched: what stands for all is gone meanwhile, and it says when nothing is found', async () => {
+  button().onclick = () =>
+    openMenu(button(), [action('Any app', { isForAll: true }), action('Mail')], { search: 'Search apps', none: 'No apps match' });
+  await userEvent.click(button());
+  const shown = () => [...document.querySelectorAll('.qz-menu > :is(.qz-row, p):not([hidden])')].map((each) => each.textContent?.trim());
+  expect(shown()).toEqual(['Any app', 'Mail']);
+  await userEvent.keyboard('a');
+  expect(shown()).toEqual(['Mail']);
+  await userEvent.keyboard('app');
+  expect(shown()).toEqual(['No apps match']);
+  await userEvent.keyboard('{Backspace}{Backspace}{Backspace}{Backspace}');
+  expect(shown()).toEqual(['Any app', 'Mail']);
+});

@@ -8,6 +8,8 @@ export interface MenuAction {
   label: string;
   run?: () => void;
   icon?: IconName;
+  /** In the place of an icon. */
+  picture?: unknown;
   /** Shown, not listened to: "Ctrl D". */
   shortcut?: string;
   /** A second, quieter line. */
@@ -22,16 +24,18 @@ export interface MenuAction {
   items?: MenuItem[];
   /** Says what a field above its items finds among them. */
   search?: string;
+  /** It stands for all of them, and is gone while somebody searches. */
+  isForAll?: boolean;
 }
 
 /** `'line'` parts groups; what is `false` or missing is left out: `canEdit && { label: 'Rename' }`. */
 export type MenuItem = MenuAction | 'line' | false | undefined;
 
 /** Opens a menu under an element, or at the pointer of a `contextmenu` event. The same element again closes it. */
-export function openMenu(anchor: HTMLElement | MouseEvent, items: MenuItem[], { head, search }: MenuTop = {}): void {
+export function openMenu(anchor: HTMLElement | MouseEvent, items: MenuItem[], { head, search, none }: MenuTop = {}): void {
   if (!(anchor instanceof MouseEvent)) {
     const isByKey = anchor.matches(':focus-visible');
-    const list = openList(anchor, items, { head, search })?.list;
+    const list = openList(anchor, items, { head, search, none })?.list;
     if (isByKey && !search) rowsOf(list)[0]?.focus();
     return;
   }
@@ -50,22 +54,24 @@ interface MenuTop {
   head?: TemplateResult | undefined;
   /** As in an action that holds items. */
   search?: string | undefined;
+  /** Stands where nothing is found. */
+  none?: string | undefined;
 }
 
 /** The list of a row that holds items opens the same way, beside its row. */
 function openList(
   place: HTMLElement,
   items: MenuItem[],
-  { head, search }: MenuTop = {},
+  { head, search, none }: MenuTop = {},
 ): { list: HTMLElement; lifetime: AbortSignal } | undefined {
   const list = document.createElement('div');
   list.className = 'qz-menu';
   list.role = 'menu';
   const shown = withoutLooseLines(items);
-  const hasIcons = shown.some((item) => item !== 'line' && (item.icon || item.checked !== undefined));
+  const hasIcons = shown.some((item) => item !== 'line' && (item.icon || item.picture || item.checked !== undefined));
   const line = html`<div class="qz-menu-line" role="separator"></div>`;
   render(
-    [head && [head, line], search && searchRow(search, list), shown.map((item) => (item === 'line' ? line : row(item, hasIcons)))],
+    [head && [head, line], search && searchRow(search, list, none), shown.map((item) => (item === 'line' ? line : row(item, hasIcons)))],
     list,
   );
   const lifetime = openPopover(place, list);
@@ -75,7 +81,7 @@ function openList(
 }
 
 function row(
-  { label, hint, run, icon: name, shortcut, checked, disabled, danger, font, items, search }: MenuAction,
+  { label, hint, run, icon: name, picture, shortcut, checked, disabled, danger, font, items, search, isForAll }: MenuAction,
   hasIcons: boolean,
 ): TemplateResult {
   const choose = ({ currentTarget, detail }: MouseEvent) => {
@@ -104,24 +110,26 @@ function row(
     class="qz-row ${danger ? 'is-danger' : ''}"
     role=${checked === undefined ? 'menuitem' : 'menuitemcheckbox'}
     tabindex="-1"
-    data-label=${label}
+    data-label=${isForAll ? nothing : label}
     aria-checked=${checked ?? nothing}
     aria-disabled=${disabled ?? nothing}
     aria-haspopup=${items ? 'menu' : nothing}
     @click=${choose}
     @pointerenter=${hover}
   >
-    ${shownIcon ? icon(shownIcon) : hasIcons ? html`<i class="qz-icon"></i>` : nothing}<span class="qz-clip" style=${styleMap({ fontFamily: font && `"${font}"` })}>${label}${hint ? html`<small class="qz-menu-hint">${hint}</small>` : nothing}</span>
+    ${shownIcon ? icon(shownIcon) : picture ? picture : hasIcons ? html`<i class="qz-icon"></i>` : nothing}<span class="qz-clip" style=${styleMap({ fontFamily: font && `"${font}"` })}>${label}${hint ? html`<small class="qz-menu-hint">${hint}</small>` : nothing}</span>
     ${shortcut ? html`<span class="qz-key">${shortcut}</span>` : nothing}${items ? icon('chevron-right') : nothing}
   </button>`;
 }
 
 /** It stays in sight while the rows scroll. Blanks and capitals do not count. */
-function searchRow(label: string, list: HTMLElement): TemplateResult {
+function searchRow(label: string, list: HTMLElement, none?: string): TemplateResult {
   const plain = (text = '') => text.toLowerCase().replaceAll(/\s+/g, '');
   const find = ({ currentTarget }: Event) => {
     const sought = plain((currentTarget as HTMLInputElement).value);
     for (const each of list.querySelectorAll<HTMLElement>(':scope > .qz-row')) each.hidden = !plain(each.dataset.label).includes(sought);
+    const nothingFound = list.querySelector<HTMLElement>(':scope > [role="status"]');
+    if (nothingFound) nothingFound.hidden = rowsOf(list).length > 0;
   };
   const press = (event: KeyboardEvent) => {
     if (event.key === 'Escape' || event.key === 'Tab') return;
@@ -133,8 +141,8 @@ function searchRow(label: string, list: HTMLElement): TemplateResult {
     else first?.focus();
   };
   return html`<label class="qz-field qz-menu-search"
-    >${icon('search')}<input type="search" autofocus aria-label=${label} placeholder=${label} @input=${find} @keydown=${press}
-  /></label>`;
+      >${icon('search')}<input type="search" autofocus aria-label=${label} placeholder=${label} @input=${find} @keydown=${press} /></label
+    >${none ? html`<p class="qz-menu-hint" role="status" hidden>${none}</p>` : nothing}`;
 }
 
 function useKey(event: KeyboardEvent): void {

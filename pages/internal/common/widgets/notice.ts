@@ -33,9 +33,12 @@ export function notice(text: string, { icon: iconName, action, run, time = actio
   hideLater();
 }
 
+/** What it says now; empty for nothing. */
+export const shownNotice = (): string => region?.querySelector('span')?.textContent ?? '';
+
 /** Takes a notice away whose time is over, unless another has followed. */
 export function endNotice(text: string): void {
-  if (region?.querySelector('span')?.textContent === text) hide();
+  if (shownNotice() === text) hide();
 }
 
 /** Says it on the page that this window shows next, once that page calls `showLeftNotice()`. */

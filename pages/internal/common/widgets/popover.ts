@@ -38,7 +38,9 @@ export function openPopover(anchor: HTMLElement, element: HTMLElement, { outlast
     // Either may hold a shadow root, or stand in one.
     const path = event.composedPath();
     const isAnswer = outlastsQuestions && path.some((each) => each instanceof HTMLDialogElement && each.role === 'alertdialog');
-    if (!path.includes(element) && !path.includes(anchor) && !isAnswer) close();
+    // Whoever works the page for the user asks them beside it.
+    const isAside = path.some((each) => each instanceof HTMLElement && each.dataset.qzAutopilotIgnore !== undefined);
+    if (!path.includes(element) && !path.includes(anchor) && !isAnswer && !isAside) close();
   };
   const closeByKey = (event: KeyboardEvent) => {
     keepKeys(event);

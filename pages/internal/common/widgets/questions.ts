@@ -19,10 +19,19 @@ export async function alert(text: string, { action = 'OK', detail }: QuestionOpt
   });
 }
 
-/** `danger` marks what destroys: the button is red and Cancel has the focus. */
+interface ConfirmOptions extends QuestionOptions {
+  danger?: boolean;
+  refusal?: string;
+  isUnasked?: boolean;
+}
+
+/**
+ * `danger` marks what destroys: the button is red and Cancel, which `refusal` may call otherwise, has the focus. So it has where the
+ * question comes `isUnasked`, perhaps in the middle of typing.
+ */
 export async function confirm(
   text: string,
-  { action = 'OK', detail, danger = false }: QuestionOptions & { danger?: boolean } = {},
+  { action = 'OK', refusal = 'Cancel', detail, danger = false, isUnasked = danger }: ConfirmOptions = {},
 ): Promise<boolean> {
   const answer = await openDialog<boolean>({
     title: text,
@@ -30,8 +39,8 @@ export async function confirm(
     width: 400,
     body: detail === undefined ? undefined : () => detail,
     footer: (dialog) =>
-      html`<button class="qz-btn is-large" ?autofocus=${danger} @click=${() => dialog.close(false)}>Cancel</button>
-        <button class="qz-btn is-large ${danger ? 'is-danger' : 'is-main'}" ?autofocus=${!danger} @click=${() => dialog.close(true)}>
+      html`<button class="qz-btn is-large" ?autofocus=${isUnasked} @click=${() => dialog.close(false)}>${refusal}</button>
+        <button class="qz-btn is-large ${danger ? 'is-danger' : 'is-main'}" ?autofocus=${!isUnasked} @click=${() => dialog.close(true)}>
           ${action}
         </button>`,
   });

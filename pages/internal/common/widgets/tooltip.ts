@@ -1,7 +1,8 @@
 import { floatingParent } from './dialog.ts';
 
 const delay = 500;
-const owners = '[title], [data-tooltip], .qz-tool[aria-label]';
+/** The title of a frame is for those who do not see it. */
+const owners = '[title]:not(iframe), [data-tooltip], .qz-tool[aria-label]';
 const typedIn = 'input, textarea, select, [contenteditable]';
 
 /**

@@ -26,11 +26,11 @@ const tabs = {
   qzAccountSSOBtn: singleSignOnTab,
   qzAccountConnectedAppsBtn: connectedAppsTab,
 };
-type TabId = keyof typeof tabs;
+export type AccountTabId = keyof typeof tabs;
 
 /** The account settings, `qz_main.accountController`. */
 export class AccountController {
-  selectedAccountBtnID: TabId = 'qzAccountProfileBtn';
+  selectedAccountBtnID: AccountTabId = 'qzAccountProfileBtn';
   readonly user = QZ_UserSession.getUser();
   private readonly element = Object.assign(document.createElement('dialog'), { className: 'account', ariaLabel: 'Account settings' });
   private content: () => unknown = () => nothing;
@@ -39,16 +39,16 @@ export class AccountController {
     this.element.addEventListener('cancel', () => this.close(), { signal: main.lifetime });
   }
 
-  async openAccountSettingsModalHandler(): Promise<void> {
+  async openAccountSettingsModalHandler(tab: AccountTabId = 'qzAccountProfileBtn'): Promise<void> {
     const { element } = this;
-    this.openAccountTab('qzAccountProfileBtn');
+    this.openAccountTab(tab);
     document.body.append(element);
     element.showModal();
     await Promise.allSettled(element.getAnimations().map(({ finished }) => finished));
     this.main.tellFramingWindow('accountframeloaded');
   }
 
-  openAccountTab(id: TabId): void {
+  openAccountTab(id: AccountTabId): void {
     this.selectedAccountBtnID = id;
     this.content = tabs[id].open(this);
     this.redraw();
@@ -75,7 +75,7 @@ export class AccountController {
 
   redraw(): void {
     const { title } = tabs[this.selectedAccountBtnID];
-    const offered = (Object.keys(tabs) as TabId[]).filter(
+    const offered = (Object.keys(tabs) as AccountTabId[]).filter(
       (id) => id !== 'qzAccountSSOBtn' || QZ_UserSession.isUser(this.user.teamLicenseOwner),
     );
     render(
@@ -97,7 +97,7 @@ export class AccountController {
     );
   }
 
-  private tabButton(id: TabId) {
+  private tabButton(id: AccountTabId) {
     const isOpen = id === this.selectedAccountBtnID;
     const open = () => this.openAccountTab(id);
     return html`<button id=${id} class="qz-row" role="tab" aria-selected=${isOpen} aria-current=${isOpen ? 'page' : nothing} tabindex=${isOpen ? 0 : -1} ?autofocus=${isOpen} @click=${open}>

@@ -2,18 +2,19 @@ import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { shell } from '../../common/shell.ts';
 import { alert, confirm } from '../../common/widgets/questions.ts';
 import { mayLoseDrafts } from '../../subjects/account/signing-out.ts';
+import type { AccountTabId } from '../account/AccountController.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
 /** The user's account, and the end of their session on this machine. */
 export const sessionOperations = {
-  async openAccountSettings(): Promise<void> {
+  async openAccountSettings(tab?: AccountTabId): Promise<void> {
     const [{ AccountController }, isProviderLogin] = await Promise.all([
       import('../account/AccountController.ts'),
       shell.isProviderLogin(),
     ]);
     this.thirdPartyAuthAccess = isProviderLogin;
     this.accountController ??= new AccountController(this);
-    await this.accountController.openAccountSettingsModalHandler();
+    await this.accountController.openAccountSettingsModalHandler(tab);
   },
 
   /** Only the account frame has one. In a window of its own it tells itself, and its host listens there. */

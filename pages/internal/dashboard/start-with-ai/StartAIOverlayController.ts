@@ -2,13 +2,16 @@ import './start-with-ai.css';
 import { html, render } from 'lit';
 import { icon } from '../../common/icons.ts';
 import { toolButton } from '../../common/widgets/controls.ts';
+import { openDialog } from '../../common/widgets/dialog.ts';
 import { droppingFile } from '../../common/widgets/file-drop.ts';
 import { closePopovers } from '../../common/widgets/popover.ts';
 import { MessageBox } from '../../subjects/mentions/MessageBox.ts';
 import { type ConvertKind, experienceConvertKinds } from '../../subjects/workspaces/create/ai/convert-kinds.ts';
+import { type SetupKind, setupStarts } from '../../subjects/workspaces/create/ai/setup-starts.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 import { ExperienceDialog } from './ExperienceDialog.ts';
 import { PromptExamples } from './PromptExamples.ts';
+import { TopBuilders } from './TopBuilders.ts';
 import { TypeCards } from './TypeCards.ts';
 
 /** How long its way out takes, in milliseconds. */
@@ -27,6 +30,13 @@ export class StartAIOverlayController {
   private readonly types = new TypeCards(({ prompt, ex }) => {
     this.write(prompt);
     void this.examples.showExamples(ex);
+  });
+
+  private readonly builders = new TopBuilders((persona) => {
+    // It still has the keys on its way out.
+    if (!this.element.classList.contains('is-open')) return;
+    this.close();
+    void this.main.dashboardController.projectController.startWithPersona(persona);
   });
 
   constructor(private readonly main: QZ_Main) {
@@ -54,6 +64,7 @@ export class StartAIOverlayController {
     element.getBoundingClientRect();
     element.classList.add('is-open');
     this.box.focus();
+    void this.builders.loadTopBuilders();
     main.dashboardRtcController.aiGetMindcoveCredits();
     if (main.detectURLPath().type === 'maindash') main.showRoute('/ai');
   }
@@ -101,8 +112,22 @@ export class StartAIOverlayController {
     await dialog.openExpModal(file);
   }
 
+  /** Says first what the new board opens with. */
+  private async setUp(kind: SetupKind): Promise<void> {
+    const { title, desc, note, button } = setupStarts[kind];
+    const isWanted = await openDialog<true>({
+      ...{ title, width: 480 },
+      body: () => html`<p>${desc}</p>`,
+      footer: (dialog) => html`<span class="qz-grow qz-quiet create-caption">${note}</span>
+        <button class="qz-btn is-main is-large" autofocus @click=${() => dialog.close(true)}>${button}</button>`,
+    });
+    if (!isWanted) return;
+    this.close();
+    await this.main.dashboardController.projectController.startWithSetup(kind);
+  }
+
   private renderNow(): void {
-    const { box, types, examples } = this;
+    const { box, types, examples, builders, main } = this;
     const experience = (kind: ConvertKind) => {
       const { label, desc, icon: name } = experienceConvertKinds[kind];
       const drag = droppingFile((file) => this.convert(kind, file));
@@ -110,6 +135,15 @@ export class StartAIOverlayController {
         ${icon(name, 'large')}<span><b>${label}</b><small>${desc}</small></span>
       </button>`;
     };
+    const setup = (kind: SetupKind) => {
+      const { label, desc, icon: name } = setupStarts[kind];
+      return html`<button class="qz-entry" data-action=${kind} @click=${() => this.setUp(kind)}>
+        ${icon(name, 'large')}<span><b>${label}</b><small>${desc}</small></span>
+      </button>`;
+    };
+    const extension = html`<button class="qz-entry" data-action="chromeext" @click=${() => main.openAccountSettings('qzAccountConnectedAppsBtn')}>
+      ${icon('scissors', 'large')}<span><b>Clips from the web</b><small>An extension of your browser takes pages and pictures to your boards.</small></span>
+    </button>`;
     render(
       html`<div class="start-ai-page qz-scroll">
         <div class="start-ai-column">
@@ -121,8 +155,9 @@ export class StartAIOverlayController {
             </button>
           </div>
           ${examples.element}${types.element}
-          <h2 class="qz-heading">Or start from a file</h2>
-          <div class="start-ai-experiences">${(Object.keys(experienceConvertKinds) as ConvertKind[]).map(experience)}</div>
+          <h2 class="qz-heading">Or start from what you have</h2>
+          <div class="start-ai-experiences">${(Object.keys(experienceConvertKinds) as ConvertKind[]).map(experience)}${(Object.keys(setupStarts) as SetupKind[]).map(setup)}${extension}</div>
+          ${builders.element}
         </div>
         ${toolButton('Close', 'x', () => this.close())}
       </div>`,

@@ -15,6 +15,7 @@ export function topBar(main: QZ_Main): TemplateResult {
     <span class="qz-grow"></span>
     ${main.workspaceHost.banner()}
     ${main.dashboardController.offersTour && !main.OFFLINE ? tour : nothing}
+    ${main.OFFLINE ? nothing : main.clipTray?.launcher()}
     <button class="qz-btn is-plain" @click=${chooseFiles}>${icon('folder-open')}Open file</button>
     ${menuButtons(dashboard_template())}
   </header>`;

@@ -5,6 +5,7 @@ import type { PropertiesPanel } from '../components/base/PropertiesPanel.ts';
 import type { QuickToolbar } from '../components/base/QuickToolbar.ts';
 import type { Feature } from '../features/Feature.ts';
 import type { Grid } from '../features/grid/grids.ts';
+import type { Owner } from '../model/PropertyStore.ts';
 import { longestSide } from '../model/page-size.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -133,7 +134,7 @@ export class EditorState {
   SPECMODE = false;
   SELECTMODE = false;
   SELECTMODE_TYPE: PickKind | '' = '';
-  pick: { readonly prompt: string; readonly end: AbortController } | null = null;
+  pick: { readonly prompt: string; readonly end: AbortController; readonly tools?: (() => unknown) | undefined } | null = null;
   CROPMODE = false;
   PANNINGMODE = false;
   panningComponent: QZ_Component | null = null;
@@ -153,6 +154,8 @@ export class EditorState {
   CURRENTMODE: '' | 'comment' | 'docs' | 'build' = '';
   /** What the column at the far right shows. */
   dockAgent: DockAgent | null = null;
+  /** In pixels, once the user has changed it. */
+  dockWidth: number | undefined;
   /** Whether the side was open before the comment or documents mode. */
   LASTNAVBAR: 'show' | 'hide' = 'show';
 
@@ -161,6 +164,8 @@ export class EditorState {
 
   // The selection
   componentSelect: QZ_Selector[] = [];
+  /** What was selected before that. Some of it may be gone. */
+  selectedBefore: readonly Owner[] = [];
   /** What was selected when a tool of the board put the selection away; a frame then takes what the tool adds. */
   frameBeforeTool: QZ_Component | null = null;
   /** The group whose members are edited one by one. */
@@ -169,6 +174,8 @@ export class EditorState {
   editingComponent = false;
   textEditor: TextEditor | null = null;
   shortcutsFlag = true;
+  /** Something lies over the whole canvas, which then hears no keys. */
+  isCovered = false;
 
   // The view
   /** The zoom factor, 1 for 100 %. Screen pixels are page units times it. */

@@ -33,6 +33,11 @@ export const featureOperations = {
   /** Gives the dock to a feature, or with null to none; the one that had it is told. */
   enterAgentMode(agent: DockAgent | null): void {
     const before = this.dockAgent;
+    // The chat with one agent is all that the window is for: it ends with it, and no other takes its place.
+    if (qz_main.ZUVIVEVODUR && before) {
+      if (!agent) before.leave?.();
+      return;
+    }
     this.dockAgent = agent;
     if (before !== agent) before?.exitChatMode();
     if (agent && !before) this.foldFloatingSide();

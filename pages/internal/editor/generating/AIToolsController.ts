@@ -11,6 +11,7 @@ import { compressForAI, compressIds, createIdMappings } from '../model/compact-f
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { builders } from './builders.ts';
+import { notShown } from './fill-component.ts';
 import { envelopeOf } from './stored-actions.ts';
 
 /** What the AI has made, from whichever side it comes. A builder says which other fields it reads. */
@@ -131,7 +132,6 @@ async function fetchPicture(url: string): Promise<Blob> {
   return new Blob([Uint8Array.fromBase64(data)], { type: mimeType });
 }
 
-export const notShown = 'This window cannot show what the AI has made.';
 const missing = 'What was made for this board is no longer there.';
 
 export type Builder = (tools: AIToolsController, gdata: Envelope, page: QZ_Page) => Promise<readonly QZ_Component[]>;

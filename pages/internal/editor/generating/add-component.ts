@@ -1,28 +1,35 @@
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
-import { type Builder, notShown } from './AIToolsController.ts';
-import { isFilled, tellLack } from './fill-component.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { QZ_Page } from '../model/QZ_Page.ts';
+import type { AIToolsController, Builder } from './AIToolsController.ts';
+import { isFilled, notShown, tellLack } from './fill-component.ts';
 import { roomFor } from './place-freely.ts';
 
-/** Makes one component of the class `comp`, and hands it the envelope. */
+/** Makes one component of the class `comp`, and hands it the envelope. One that is meant for something on the page goes there. */
 export const addComponent: Builder = async (tools, gdata, page) => {
-  const { editor } = tools;
-  const component = await editor.newComponent(gdata.comp ?? '');
-  if (!component || !editor.EDITOR) return [];
+  const component = await tools.editor.newComponent(gdata.comp ?? '');
+  if (!component || !tools.editor.EDITOR) return [];
   if (!isFilled(component)) throw new Error(notShown);
   const fill = component.prepareAnswer ? await component.prepareAnswer(gdata) : () => component.sendGenText(gdata, true);
+  await addFilled(tools, page, component, () => fill?.());
+  tellLack(gdata);
+  return [component];
+};
+
+/** Puts a new component where there is room for what `fill` gives it, as one undo step. */
+export async function addFilled(tools: AIToolsController, page: QZ_Page, component: QZ_Component, fill: () => void): Promise<void> {
+  const { editor } = tools;
   const room = await roomFor(editor, page, component);
   const add = () => {
     // Out of the way, until it has its content and so its size.
     component.moveBy(-1e6, -1e6);
     page.addComponent(component);
-    fill?.();
+    fill();
     const { x, y } = room(component.width, component.height);
     component.moveBy(x - component.x, y - component.y);
   };
   QZ_ChangeManager.edit([component], add, { page });
   editor.addFont(component);
   tools.noteImportedComp(component);
-  tellLack(gdata);
   void editor.saveProject();
-  return [component];
-};
+}

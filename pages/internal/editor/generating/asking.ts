@@ -1,3 +1,4 @@
+import type { PilotAction, PilotReply, PilotView } from '../../../../contract/ai/autopilot.ts';
 import type { AIAnswer, AICreditsAnswer, OfferedModels, RequestData } from '../../../../contract/ai/requests.ts';
 import { alert } from '../../common/widgets/questions.ts';
 import { accountFields } from '../../subjects/account/account-fields.ts';
@@ -9,6 +10,9 @@ import type { RoomController } from '../room/RoomController.ts';
 import { aiTools } from './ai-tools.ts';
 import { textsOf } from './changing.ts';
 import { fillComponent } from './fill-component.ts';
+
+/** So long the service may take for one step of an autopilot, in milliseconds. */
+const pilotPatience = 90_000;
 
 /** What a window says of its request; `reqid` is added. */
 export type Asked = Partial<Omit<RequestData, 'reqid'>> & { prompt: string; charts?: boolean };
@@ -117,6 +121,27 @@ export const askingOperations = {
     return this.deliver('halvoro', { ...fields, calltype, data });
   },
 
+  /** Has the service decide the next step of an autopilot. It always answers. */
+  autopilotCall(view: PilotView | { readonly op: 'end'; readonly runId: string }): Promise<PilotReply> {
+    if (!this.socket?.connected) return Promise.resolve({ ok: false, error: 'Not connected to the Quazel server.' });
+    const reqid = `ap_${Date.now()}_${Math.floor(Math.random() * 100_000)}`;
+    return new Promise((resolve) => {
+      const end = (answer: AIAnswer | Error) => {
+        clearTimeout(timer);
+        this.asked.delete(reqid);
+        const { action } = Object(answer instanceof Error ? undefined : answer.data) as { action?: PilotAction };
+        const error = answer instanceof Error ? answer.message : 'The service has decided nothing.';
+        resolve(action ? { ok: true, action } : { ok: false, error });
+      };
+      const timer = setTimeout(end, pilotPatience, new Error('The server did not answer in time.'));
+      // Nobody answers that a run has ended.
+      if (view.op === 'next') this.asked.set(reqid, { key: 'autopilot', sent: Date.now(), end });
+      void this.halvoroCall({ ...view, reqid }, 'autopilot').then((refusal) => {
+        if (refusal || view.op === 'end') end(new Error(refusal));
+      });
+    });
+  },
+
   /** What the servers of the AI offer now. */
   async offeredModels(): Promise<OfferedModels> {
     const { data } = await this.askAI('getaimodels', { data: { prompt: '' } }, 'getaimodels');
@@ -142,9 +167,14 @@ export const askingOperations = {
     // A prompt box asks for something beside it, and a screen for another one like it.
     const asking = { genprompt: data.fromconvert, genwireframelite: data.component }[String(fields.aitype)];
     const joined = await this.joinAll(data, String(fields.compid ?? asking ?? ''));
-    const { socket, sessionID } = this;
-    if (!socket?.connected) throw new Error('There is no connection to the service.');
     signal?.throwIfAborted();
+    const own = await this.askOwnAgent(cmd, { ...fields, data: joined }, key, signal);
+    if (own) return own;
+    const { socket, sessionID } = this;
+    if (!socket?.connected) throw new Error(qz_main.FILEMODE ? 'This needs a cloud project.' : 'There is no connection to the service.');
+    signal?.throwIfAborted();
+    const { imageurl = '' } = joined as { imageurl?: string };
+    const picture = imageurl.startsWith('data:') && { imageurl: await this.sendPicture(imageurl) };
     const reqid = `ai_${crypto.randomUUID()}`;
     const cancel = () => {
       this.send('cancelai', { reqid });
@@ -162,7 +192,7 @@ export const askingOperations = {
           projectid,
           projectclientid,
           ...fields,
-          data: { ...joined, reqid },
+          data: { ...joined, ...picture, reqid },
           sessionID,
           cmd,
         };
@@ -174,9 +204,34 @@ export const askingOperations = {
     }
   },
 
-  /** When each of the requests under way was sent, by what it is for. */
+  /** The service reads a picture from an address. */
+  async sendPicture(data: string): Promise<string> {
+    const [{ fileOf }, { uploadPicture }] = await Promise.all([
+      import('../../common/media/data-file.ts'),
+      import('../../subjects/assistant/upload-picture.ts'),
+    ]);
+    const { id = '', company = '' } = this.editor.projectObj ?? {};
+    return (await uploadPicture(fileOf(data), id, company)).imageUrl;
+  },
+
+  /** Nothing where the user has no agent of their own, or where that leaves it to the service. */
+  async askOwnAgent(cmd: string, request: { data: Asked }, key: string, signal?: AbortSignal): Promise<AIAnswer | undefined> {
+    const agent = qz_main.editorController?.agentBridgeController;
+    if (!agent?.isConnected() || (cmd !== 'gencompdata' && cmd !== 'aitool')) return undefined;
+    const reqid = `ai_${crypto.randomUUID()}`;
+    // Its answer does not come by this connection.
+    this.asked.set(reqid, { key, sent: Date.now(), end: () => {} });
+    try {
+      const answer = await agent.generate({ ...request, cmd }, signal);
+      return answer && { ...answer, cmd, reqid };
+    } finally {
+      this.asked.delete(reqid);
+    }
+  },
+
+  /** When each of the requests under way was sent, by what it is for. The next step of an autopilot makes nothing that could be lost. */
   get genPending(): ReadonlyMap<string, number> {
-    return new Map(Array.from(this.asked.values(), ({ key, sent }) => [key, sent]));
+    return new Map(Array.from(this.asked.values()).flatMap(({ key, sent }) => (key === 'autopilot' ? [] : [[key, sent]])));
   },
 
   /** No answer finds its way to this window any more. */
@@ -187,7 +242,9 @@ export const askingOperations = {
     );
   },
 
+  /** An agent of the user's own costs none. */
   checkCredits(): void {
+    if (qz_main.editorController?.agentBridgeController?.isConnected()) return;
     if (!this.aiCredits || this.aiCredits.availableCredits > 0) return;
     const exhausted = 'You have exhausted your AI credits for the current period. Try again later';
     void alert(exhausted);
@@ -216,8 +273,14 @@ function takeAnswer({ asked }: RoomController, answer: AIAnswer & { compid?: str
 export const answerReceivers = {
   gencompdata: takeAnswer,
   aitool: takeAnswer,
+  autopilot: takeAnswer,
   convertdesign2code: takeAnswer,
   getaimodels: takeAnswer,
+  /** A component that waits for something long shows how far that is. */
+  aiprogress({ asked, editor }: RoomController, { reqid, letters }: { readonly reqid: string; readonly letters: number }) {
+    const component = editor.getComponentById(asked.get(reqid)?.key ?? '');
+    (component as { noteProgress?(letters: number): void } | null)?.noteProgress?.(letters);
+  },
   getaicredits(room: RoomController, { totalCredits, availableCredits, writes = room.aiCredits?.writes }: AICreditsAnswer) {
     room.aiCredits = { totalCredits, availableCredits, ...(writes && { writes }) };
   },

@@ -1,5 +1,6 @@
 import type { Builder } from './AIToolsController.ts';
 import { addComponent } from './add-component.ts';
+import { showArtifact } from './show-artifact.ts';
 import { writeText } from './write-text.ts';
 
 /** The layout engine and the looks of diagrams load with the first one. */
@@ -14,6 +15,7 @@ const selection: Builder = async (...given) => (await import('./change-selection
 /** Who shows what came, by its `aitype`. A large builder loads its code by `import()`. */
 export const builders: Readonly<Record<string, Builder>> = {
   gencomp: addComponent,
+  genartifact: showArtifact,
   genflow: diagram,
   gencloudarchitecture: diagram,
   gendbdiagram: diagram,

@@ -7,10 +7,14 @@ import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import { changeTexts, type Texts } from './changing.ts';
 
+export const notShown = 'This window cannot show what the AI has made.';
+
 /** A component that takes an answer of the AI. */
 export interface Filled extends QZ_Component {
   /** `changed` are the texts that the AI was to change. */
   sendGenText(answer: Pick<AIAnswer, 'data'>, replace: boolean, changed?: Texts): unknown;
+  /** Whether the answer is for this one and not for another of its kind, as when it fills a part of it. */
+  isMeantBy?(answer: Pick<AIAnswer, 'data'>): boolean;
   /** Of one that has to look something up first. Answers what then takes the answer. */
   prepareAnswer?(answer: Pick<AIAnswer, 'data'>): Promise<(() => void) | undefined>;
 }

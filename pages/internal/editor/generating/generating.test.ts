@@ -3,6 +3,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import type { DataChart } from '../components/charts/DataChart.ts';
+import type { QZ_Artifact_ID } from '../components/powerups/artifact/QZ_Artifact_ID.ts';
 import type { QZ_CheckList_ID } from '../components/workshop/lists/QZ_CheckList_ID.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { RoomController } from '../room/RoomController.ts';
@@ -140,6 +141,21 @@ test('what an envelope makes lies in free space, filled, as one undo step', asyn
   QZ_ChangeManager.execUndo();
   expect(first.childComponents.size()).toBe(1);
   await expect(tools.showResults({ aitype: 'constructor' })).rejects.toThrow('cannot show');
+});
+
+test('an artifact comes onto the page once, and what is made of it later goes into the same tile', async () => {
+  const { editor, first } = await open();
+  Object.assign(qz_main.rtc ?? {}, { socket: null });
+  const tools = await aiTools(editor);
+  const stored = { cid: 'made', artifactCid: 'made', artifactPath: 'p', artifactEntry: 'index.html', artifactToken: 't', artifactRev: 1 };
+  const show = (data: object) => tools.showResults({ aitype: 'genartifact', comp: 'QZ_Artifact_ID', data: { ...stored, ...data } });
+  const [tile] = (await show({ artifactTitle: 'Vote', artifactWidth: 400, artifactHeight: 300 })) as QZ_Artifact_ID[];
+  expect(tile).toMatchObject({ text: 'Vote', onPage: first, esize: { width: 402, height: 330 } });
+  expect(await show({ artifactDataOnly: true, artifactDataRev: 2 })).toEqual([tile]);
+  expect(tile?.getDataObj().pointer).toMatchObject({ cid: 'made', rev: 1, dataRev: 2 });
+  expect([await show({ artifactCid: 'gone', cid: 'gone', artifactDataOnly: true }), first.undo.length]).toEqual([[], 2]);
+  QZ_ChangeManager.execUndo();
+  expect(tile?.getDataObj().pointer.dataRev).toBe(0);
 });
 
 test('what another program has stored is shown once, also when the window is loaded anew', async () => {

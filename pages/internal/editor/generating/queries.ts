@@ -57,7 +57,8 @@ function readComponentModifyData(component: QZ_Component, isForPrototype: boolea
   const { eid: componentId, NAME: componentType, generatedContent } = component as Generated;
   const asked = component.MODIFYAI ? (component as Generated).getModifyPrompt?.('') : undefined;
   const { prompt: modifyPrompt = '', imageurl: modifyImageUrl, modifyData } = typeof asked === 'object' ? asked : { prompt: asked };
-  const readData = isForPrototype || !component.MODIFYAI ? (generatedContent ?? textOf(component)) : undefined;
+  const own = (component as Generated).getReadData?.() ?? undefined;
+  const readData = own ?? (isForPrototype || !component.MODIFYAI ? (generatedContent ?? textOf(component)) : undefined);
   return {
     ok: component.MODIFYAI || readData !== undefined,
     ...{ componentId, componentType, modifyPrompt },

@@ -93,6 +93,7 @@ const asStored: Record<string, readonly [comp: string, dataField: string]> = {
   checklist: ['QZ_CheckList_ID', 'generatedtodo'],
   wheel: ['QZ_SpinningWheel_ID', 'generatedwheel'],
   tree: ['QZ_TreeDiagram_ID', 'generatedtree'],
+  mindmap: ['QZ_MindMap_ID', 'generatedmindmap'],
   cjm: ['QZ_CustomerJourney_ID', 'generatedtext'],
 };
 

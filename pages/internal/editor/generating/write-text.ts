@@ -1,4 +1,4 @@
-import { htmlEncode } from '../../common/utils/escaping.ts';
+import { markupOf } from '../../../../contract/markup.ts';
 import { growToText } from '../components/base/fitting-size.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
@@ -64,5 +64,3 @@ interface Written {
   readonly components?: readonly string[];
   readonly generatedtext?: unknown;
 }
-
-export const markupOf = (text: string): string => htmlEncode(text.trim()).replaceAll(/\r?\n/g, '<br>');

@@ -25,8 +25,10 @@ export class MainState {
   noSidebarMode = false;
   WORKSPACE_WINDOW = false;
   PERMISSION: Role = 'Owner';
+  /** The window is never seen: it draws what this run of an automation has made, and signs its edits with it. */
+  AUTOMATIONRUN: string | undefined;
 
-  /** What the assistant of this window is to begin with, until it does. Loaded again, the project is one like any other. */
+  /** What this window is to begin with, until it does. Loaded again, the project is one like any other. */
   AIMODESHOT: ProjectStart | undefined;
   /** The service has a template ready for that. */
   IMPORTTEMPLATE = '';

@@ -56,8 +56,11 @@ export const windowOperations = {
     addEventListener('paste', guard, { capture: true, signal: this.editorController.lifetime });
   },
 
-  /** Opens an address in the user's own browser. With `safe` the user sees it first, and the service checks it. */
-  async openURL(url: string, safe = false): Promise<void> {
+  /**
+   * Opens an address in the user's own browser. With `safe` the user sees it first, and the service checks it. `isUnasked` says that the
+   * user may have pressed nothing, and may be typing.
+   */
+  async openURL(url: string, safe = false, isUnasked = false): Promise<void> {
     // A visitor is in their own browser already.
     const show = (address: string) =>
       this.PUBLIC ? /^(https?|mailto):/i.test(address) && open(address, '_blank', 'noopener') : shell.openInSystemBrowser(address);
@@ -66,7 +69,7 @@ export const windowOperations = {
       return;
     }
     const address = /https?:/i.test(url) ? url : `http://${url}`;
-    if (!(await confirm('This link leads outside Quazel.', { detail: address, action: 'Open' }))) return;
+    if (!(await confirm('This link leads outside Quazel.', { detail: address, action: 'Open', isUnasked }))) return;
     await show(`${QZ_Global.serverURL()}safeurlcheck.jsp?url=${encodeURIComponent(address)}`);
   },
 } satisfies ThisType<QZ_Main>;

@@ -4,7 +4,9 @@ import { agents } from '../features/agents/feature.ts';
 import { aiTools } from '../features/ai-tools/feature.ts';
 import { icons, illustrations, shapes } from '../features/artwork/feature.ts';
 import { assistant } from '../features/assistant/feature.ts';
+import { automations } from '../features/automations/feature.ts';
 import { chat } from '../features/chat/feature.ts';
+import { clips } from '../features/clips/feature.ts';
 import { code } from '../features/code/feature.ts';
 import { colours } from '../features/colours/feature.ts';
 import { comments } from '../features/comments/feature.ts';
@@ -29,6 +31,7 @@ import { pageSetup } from '../features/page-setup/feature.ts';
 import { pages } from '../features/pages/feature.ts';
 import { palette } from '../features/palette/feature.ts';
 import { pencil } from '../features/pencil/feature.ts';
+import { powerups } from '../features/powerups/feature.ts';
 import { preview } from '../features/preview/feature.ts';
 import { promptExport } from '../features/prompt-export/feature.ts';
 import { rename } from '../features/rename/feature.ts';
@@ -36,7 +39,7 @@ import { revisions } from '../features/revisions/feature.ts';
 import { sidebar, workspaceBar } from '../features/sidebar/feature.ts';
 import { skills } from '../features/skills/feature.ts';
 import { specs } from '../features/specs/feature.ts';
-import { store, templates } from '../features/store/feature.ts';
+import { powerupStore, store, templates } from '../features/store/feature.ts';
 import { styleGuide } from '../features/style-guide/feature.ts';
 import { support } from '../features/support/feature.ts';
 import { tables } from '../features/tables/feature.ts';
@@ -56,6 +59,8 @@ export const wireframing = defineEditor({
     packs,
     templates,
     store,
+    powerupStore,
+    powerups,
     images,
     web,
     interactions,
@@ -78,6 +83,8 @@ export const wireframing = defineEditor({
     notices,
     workspaceBar,
     sidebar,
+    automations,
+    clips,
     meetings,
     assistant,
     skills,

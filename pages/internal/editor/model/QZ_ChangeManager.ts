@@ -56,6 +56,20 @@ export const QZ_ChangeManager = {
   execUndo: (): QZ_UndoDAO | null | undefined => replayLast('undo', 'redo'),
   execRedo: (): QZ_UndoDAO | null | undefined => replayLast('redo', 'undo'),
 
+  /** Takes back steps of a page, wherever they stand among the others. That is a step of its own. */
+  takeBack(page: QZ_Page, steps: readonly QZ_UndoDAO[]): void {
+    const left = page.undo.filter((entry) => !steps.includes(entry));
+    page.undo.splice(0, page.undo.length, ...left);
+    const undo = () => {
+      for (const step of steps.toReversed()) step.undoChange();
+    };
+    const finish = (inverse: QZ_UndoDAO[]) => {
+      shareStep(inverse);
+      if (inverse.length > 0) QZ_ChangeManager.addUndo(asOne(inverse, false));
+    };
+    onPage(page, () => replaying('metaundo', () => gather(undo, finish)));
+  },
+
   /** Forgets the newest entry, so that its change cannot be undone. */
   delLastUndo(): void {
     openPage()?.undo.pop();
@@ -116,21 +130,24 @@ function replayLast(from: 'undo' | 'redo', to: 'undo' | 'redo'): QZ_UndoDAO | nu
 /** False when the replay changes nothing. */
 function replay(entry: QZ_UndoDAO, from: 'undo' | 'redo', opposite: QZ_UndoDAO[]): boolean {
   let hasChanged = false;
-  action = entry instanceof QZ_MetaUndo ? 'metaundo' : from;
+  const finish = (inverse: QZ_UndoDAO[]) => {
+    shareStep(inverse);
+    const reselect = entry instanceof QZ_MetaUndo && entry.reselectMeta;
+    hasChanged = inverse.length > 0;
+    if (hasChanged) push(opposite, asOne(inverse, reselect));
+  };
+  replaying(entry instanceof QZ_MetaUndo ? 'metaundo' : from, () => gather(() => entry.undoChange(), finish));
+  return hasChanged;
+}
+
+/** Change records say which replay they come from. */
+function replaying(kind: ReplayAction, work: () => void): void {
+  action = kind;
   try {
-    gather(
-      () => entry.undoChange(),
-      (inverse) => {
-        shareStep(inverse);
-        const reselect = entry instanceof QZ_MetaUndo && entry.reselectMeta;
-        hasChanged = inverse.length > 0;
-        if (hasChanged) push(opposite, asOne(inverse, reselect));
-      },
-    );
+    work();
   } finally {
     action = null;
   }
-  return hasChanged;
 }
 
 /** A code editor that hosts the window shows the state too. */

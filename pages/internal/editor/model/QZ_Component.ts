@@ -108,6 +108,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly writtenText?: string;
   /** The same for one that holds rich text, in the form of `contract/powerups/rich-text.ts`. */
   declare readonly richText?: string;
+  /** The same for the record of an application, whose state has a version for each key. */
+  declare readonly versionedText?: string;
   /** Only what it draws with `pointer-events` takes the pointer, not its box. */
   declare readonly POINTSELECT?: boolean;
   /** Properties that hold a JSON text in which the changes of several people are merged; undo takes back one's own alone. */
@@ -116,8 +118,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly mergedSets?: readonly string[];
   /** What such a text holds, with an id for every item: some texts of other versions lack them. */
   withIds?(value: unknown): unknown;
-  /** What is stored of that, where it is another form. */
-  withoutIds?(value: unknown): unknown;
+  /** What is stored of that, where it is another form. `before` is what it was until somebody's change came to it. */
+  withoutIds?(value: unknown, before: unknown): unknown;
   /** The component is a path through way points that joins two others. */
   declare readonly LINE_PATH?: boolean;
   declare readonly CONNECTOR?: boolean;
@@ -148,6 +150,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   textAfter?(name: string, text: string, act: Act): string | undefined;
   /** Takes a picture of the library that is dropped at this point of the page. False when it has no use for it. */
   takePicture?(image: QZ_Image, at: Point): boolean;
+  /** Offers files of what it holds, in place of a picture of it. */
+  openExportDialog?(): unknown;
   /** Where this window stands in its content, such as the month of a calendar: pictures of the page show the same. */
   getPlace?(): unknown;
   goToPlace?(place: unknown): void;

@@ -86,6 +86,28 @@ test('ticks take their words along, charts their data, and what nobody sees is l
   ]);
 });
 
+test('pages of the web are read as one sees them, with their components and frames, and not by our marks', async () => {
+  const objects =
+    await measure(`<style>body { margin: 0 } * { font: 16px/20px "Source Sans Pro" } button { border: 0; background: #123456 }</style>
+    <div><template shadowrootmode="open"><p>Own words</p><slot></slot><slot name="none">Nothing given</slot></template>Given words</div>
+    <iframe srcdoc="<style>body { margin: 0; background: #fed }</style><p style='margin: 10px 0'>Framed" style="position: absolute; left: 50px; top: 200px; border: 5px solid"></iframe>
+    <button><span>Sign</span> <b>in</b><i style="position: absolute; width: 1px; height: 1px; overflow: hidden">to Moss</i></button>
+    <button><svg data-icon="cart" width="16" height="16"><path d="M0 0h9v9z"/></svg><span>Buy</span></button>
+    <a style="position: absolute; width: 1px; height: 1px; overflow: hidden">Skip to content</a>
+    <section data-chart="sales" data-values="[none"><p data-icon="leaf">Ivy</p></section>`);
+  const [, ...made] = componentsOf(objects);
+  const shown = made.map(({ t, text }) => `${t.replace(/QZ_|2$/g, '')} ${text}`.trim());
+  expect(shown).toEqual([
+    ...['Text Own words', 'Text Given words', 'Text Nothing given', 'Rectangle', 'Rectangle', 'Text Framed', 'Button Sign in'],
+    ...['Rectangle', 'Text Buy', 'Text Ivy'],
+  ]);
+  expect(objects.find(({ svg }) => svg)).toMatchObject({ container: { bounds: { width: 16 } } });
+  const framed = made.find(({ text }) => text === 'Framed');
+  expect([framed?.x, framed?.y]).toEqual([55, expect.closeTo(215, -1)]);
+  const frame = objects.filter(({ container }) => container.bounds.left === 55).map(({ container }) => container.bounds);
+  expect(frame[0]).toEqual({ left: 55, top: 205, width: 300, height: 150 });
+});
+
 test('what fills the whole screen is its ground, and data that cannot be read holds up nothing', async () => {
   const filled = (style: string, inside = '') =>
     measure(`<style>body { margin: 0 } div { height: 300px; background: ${style} }</style><div>${inside}</div>`).then((objects) =>

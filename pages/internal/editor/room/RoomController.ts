@@ -1,5 +1,8 @@
 import { withOperations } from '../../common/with-operations.ts';
+import { agentCallOperations } from '../generating/agent-calls.ts';
 import { askingOperations } from '../generating/asking.ts';
+import { connectedAppOperations } from '../generating/connected-apps.ts';
+import { personaOperations } from '../generating/personas.ts';
 import { announcingOperations } from './announcing.ts';
 import { bannerOperations } from './banners.ts';
 import { connectingOperations } from './connecting.ts';
@@ -27,5 +30,8 @@ export class RoomController extends withOperations(
   announcingOperations,
   lockOperations,
   bannerOperations,
+  agentCallOperations,
   askingOperations,
+  personaOperations,
+  connectedAppOperations,
 ) {}

@@ -7,6 +7,7 @@ import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { guidGenerator } from '../../common/utils/ids.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Join, Waiting } from '../generating/asking.ts';
+import type { Reply } from '../generating/personas.ts';
 import { OrderedList } from '../model/OrderedList.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { OwnEdits } from './OwnEdits.ts';
@@ -63,6 +64,8 @@ export class RoomState {
   readonly lockedComponents = new Map<string, readonly string[]>();
   /** What the AI was asked and has not answered yet, by its `reqid`. */
   readonly asked = new Map<string, Waiting>();
+  /** Who waits for what the service says of a persona or of a connected app, by the `reqid`. */
+  readonly replies = new Map<string, (answer: Reply) => void>();
   /** Each of these functions adds what it knows to every request to the AI, in this order. */
   readonly joins: Join[] = [];
   /** As the service last told it. */
@@ -72,7 +75,7 @@ export class RoomState {
   isNumbered = false;
   /** True once this window has learnt what it has missed. */
   isInStep = false;
-  readonly own = new OwnEdits(`${QZ_UserSession.getUser().username}/${crypto.randomUUID()}`);
+  readonly own = new OwnEdits(`${QZ_UserSession.getUser().username}/${qz_main.AUTOMATIONRUN ?? crypto.randomUUID()}`);
   /** The last edit that arrived in its turn. */
   arrived = 0;
   /** Edits that came before their turn, by their number. */

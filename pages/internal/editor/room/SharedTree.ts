@@ -1,10 +1,11 @@
-import type { Edit, NumberedEdit, TreeEntry } from '../../../../contract/rooms/edits.ts';
+import type { Edit, EditFields, NumberedEdit, TreeEntry } from '../../../../contract/rooms/edits.ts';
 import { reorder, treeReordering } from '../../../../contract/rooms/reorder.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { OrderedList } from '../model/OrderedList.ts';
 import { takeProjectSize } from '../model/page-size.ts';
 import { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import { changeSidebarPersonas, sidebarSection } from '../model/saved/sidebar-personas.ts';
 import type { OwnEdits } from './OwnEdits.ts';
 import { passOver } from './pass-over.ts';
 import { treeFields } from './writes.ts';
@@ -23,6 +24,7 @@ export class SharedTree {
   confirm(seq: number, edits: readonly Edit[]): void {
     this.seq = seq;
     this.order = edits.map(treeReordering).reduce(reorder, this.order);
+    for (const edit of edits) if (edit.cmd === 'sidebarConceptBuilder' && edit.record.eid) this.changePersona(edit, true);
   }
 
   take(edit: NumberedEdit): void {
@@ -30,6 +32,7 @@ export class SharedTree {
     try {
       if (edit.cmd === 'changesync') this.rename(edit);
       if (edit.cmd === 'projectSection' && !this.own.overwrites('', `<${edit.section}>`)) this.editor.takeSection(edit.section, edit.xml);
+      if (edit.cmd === 'sidebarConceptBuilder') this.takePersona(edit);
       if (edit.cmd === 'projectSize' && !this.own.overwrites('', 'page size')) takeProjectSize(this.editor.projectObj, edit);
       if (!('eid' in edit) || typeof edit.eid !== 'string') return;
       if (!this.own.overwrites('', edit.eid)) this.change(edit);
@@ -46,6 +49,7 @@ export class SharedTree {
       if ('eid' in edit) this.change(edit, false);
       if (edit.cmd === 'projectSize') takeProjectSize(this.editor.projectObj, edit);
       if (edit.cmd === 'projectSection') this.editor.takeSection(edit.section, edit.xml);
+      if (edit.cmd === 'sidebarConceptBuilder') this.changePersona(edit);
     }
     this.sort();
   }
@@ -66,6 +70,17 @@ export class SharedTree {
     if (page) return;
     changed.createPageData();
     QZ_PagePool.addPage(changed);
+  }
+
+  private takePersona({ op, record }: EditFields['sidebarConceptBuilder']): void {
+    const { cid } = record;
+    const fields = Object.entries(record).filter(([name]) => name === 'cid' || !this.own.overwrites('', `cb ${cid} ${name}`));
+    this.changePersona({ op, record: { ...Object.fromEntries(fields), cid } });
+  }
+
+  private changePersona(change: EditFields['sidebarConceptBuilder'], isLast?: boolean): void {
+    const { editor } = this;
+    editor.takeSection(sidebarSection, changeSidebarPersonas(editor.projectSections.get(sidebarSection), change, isLast));
   }
 
   private rename(edit: Edit<'changesync'>): void {

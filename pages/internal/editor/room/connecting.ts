@@ -1,10 +1,11 @@
 import { io } from 'socket.io-client';
-import { handshakeRefusals, type JoinReply, joinString, type RoomMessage } from '../../../../contract/rooms/room.ts';
+import { handshakeRefusals, type JoinedRight, type JoinReply, joinString, type RoomMessage } from '../../../../contract/rooms/room.ts';
 import { QZ_Global } from '../../common/QZ_Global.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { guidGenerator } from '../../common/utils/ids.ts';
 import { alert } from '../../common/widgets/questions.ts';
 import { answerQueries } from '../generating/answering.ts';
+import { hearPersonas } from '../generating/personas.ts';
 import type { RoomController } from './RoomController.ts';
 import { receivers } from './receivers.ts';
 
@@ -26,7 +27,9 @@ export const connectingOperations = {
     socket.on('disconnect', (reason) => this.handleDisconnect(reason));
     socket.on('updatemsg', (name, message) => this.handleMessage(name, message));
     socket.on('presence', (presence) => this.showPresence(presence));
+    socket.on('rights', (right) => this.handleRights(right));
     answerQueries(this);
+    hearPersonas(this);
     this.editor.lifetime.addEventListener('abort', () => socket.disconnect(), { once: true });
   },
 
@@ -52,6 +55,16 @@ export const connectingOperations = {
     this.followRole(reply.role, reply.sharePerm);
     this.catchUp();
     this.tellJoined();
+  },
+
+  /** The user may do more or less than before, and stays in the room. */
+  handleRights({ role, sharePerm }: JoinedRight): void {
+    const couldEdit = this.editor.EDITOR;
+    this.followRole(role, sharePerm);
+    // What could not be saved before may be now.
+    this.catchUp();
+    // An Editor is told more than a Reviewer.
+    if (couldEdit !== this.editor.EDITOR) this.askAnew();
   },
 
   tellJoined(): void {

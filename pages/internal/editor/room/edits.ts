@@ -7,6 +7,7 @@ import { display_ActionIndicator } from '../../common/utils/notices.ts';
 import type { SizeRecord } from '../model/page-size.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
+import type { SidebarRecord } from '../model/saved/sidebar-personas.ts';
 import type { NewEdit } from './OwnEdits.ts';
 import type { RoomController } from './RoomController.ts';
 import type { Receiver } from './receivers.ts';
@@ -47,6 +48,11 @@ export const editOperations = {
   /** A section of the project XML travels whole, and the later of two holds. */
   sectionSync(section: string, xml: string): void {
     if (this.isSharing) this.share({ cmd: 'projectSection', section, xml });
+  },
+
+  /** A persona of the sidebar travels alone: two who add one at once keep both. */
+  sidebarConceptBuilderSync(op: 'upsert' | 'delete', record: SidebarRecord): void {
+    if (this.isSharing) this.share({ cmd: 'sidebarConceptBuilder', op, record: { ...record } });
   },
 
   /** `bgcolor` is the project's colour, `pagecolor` that of the page, which holds when `pageoverride` is set. */
@@ -170,6 +176,7 @@ export const editReceivers = {
   navHide: takeEdit,
   updatePageParent: takeEdit,
   projectSection: takeEdit,
+  sidebarConceptBuilder: takeEdit,
   replaced: takeEdit,
 } satisfies Record<string, Receiver>;
 

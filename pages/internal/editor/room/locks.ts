@@ -37,6 +37,8 @@ export const lockReceivers = {
     if (!page || room.newRealtime) return;
     Object.assign(page, { rtcEditor: userOf(name), rtcEditorName: senderName });
     if (room.editor.pageEditorLocked) room.editor.clearSelection();
+    // A preview would hide the lock.
+    if (page === room.editor.page) qz_main.powerupInterface?.cleanupPowerupData();
     room.editor.redraw();
   },
 

@@ -7,7 +7,7 @@ const accessTime = 5000;
 
 /** What the user may do in the project can change while the window is open. */
 export const roleOperations = {
-  /** The service tells the role at each join. */
+  /** The service tells the role at each join, and when it changes. */
   followRole(role: Role, sharePerm?: SharePermRecord | null): void {
     const { editor } = this;
     if (editor.projectObj) editor.projectObj.sharePerm = sharePerm ?? null;

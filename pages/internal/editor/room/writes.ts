@@ -16,6 +16,7 @@ export function writesOf(edit: NewEdit): ReadonlySet<string> {
   if (edit.cmd === 'bgsync') return new Set(['background']);
   if (edit.cmd === 'projectSize' || edit.cmd === 'pageSize') return new Set(['page size']);
   if (edit.cmd === 'projectSection') return new Set([`<${edit.section}>`]);
+  if (edit.cmd === 'sidebarConceptBuilder') return new Set(Object.keys(edit.record).map((name) => `cb ${edit.record.cid} ${name}`));
   if (edit.cmd === 'replaced') return new Set();
   if (edit.cmd === 'delPage') return new Set([edit.eid]);
   const fields = treeFields[edit.cmd].map((field) => `${edit.eid} ${field}`);

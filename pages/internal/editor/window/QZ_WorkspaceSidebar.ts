@@ -1,6 +1,7 @@
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { readStored, writeStored } from '../../common/utils/storage.ts';
 import { knownLayout } from '../../subjects/workspaces/layout.ts';
+import { parseAutomationLink } from './automation-links.ts';
 
 /** Where a board lies. */
 export interface Home {
@@ -30,6 +31,8 @@ export const QZ_WorkspaceSidebar = {
     qz_main.sidebarController?.setOpen(!QZ_WorkspaceSidebar.isOpen());
     return QZ_WorkspaceSidebar.isActive();
   },
+
+  parseAutomationLink,
 
   currentHome: (): Home | null => qz_main.sidebarController?.currentHome() ?? null,
   toastsAlerts: (): boolean => qz_main.sidebarController !== undefined,

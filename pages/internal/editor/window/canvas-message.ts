@@ -9,7 +9,12 @@ export function canvasMessage(editor: EditorController): unknown {
   const { page, loadingProblem } = editor;
   if (!loadingProblem) return nothing;
   const isUnanswered = loadingProblem === incompleteReply;
-  const again = () => (page ? editor.viewPage(page, true) : location.reload());
+  const again = () => {
+    if (page) return editor.viewPage(page, true);
+    // A page that guards its window would close it.
+    qz_main.setSaveState?.();
+    return location.reload();
+  };
   const leave = html`<button class="qz-btn" @click=${() => qz_main.openDashboard?.()}>${homeLabel()}</button>`;
   return html`<div class="editor-message">
     ${emptyState(`This ${page ? 'page' : 'project'} could not be opened`, {

@@ -1,11 +1,12 @@
 import { html } from 'lit';
 import { icon } from '../../common/icons.ts';
 import { logo } from '../../common/logo.ts';
+import { tellProblem } from '../../common/problems.ts';
 import type { MenuItem } from '../../common/widgets/menu.ts';
 import { knownLayout } from '../../subjects/workspaces/layout.ts';
 import { QZ_WorkspaceSidebar } from './QZ_WorkspaceSidebar.ts';
 
-const leave = () => void qz_main.openDashboard?.();
+const leave = () => qz_main.openDashboard?.().catch(tellProblem);
 
 /** In the new layout the workspace window stands in for the dashboard, on the board that was open last. */
 export const homeLabel = (): string =>

@@ -31,7 +31,10 @@ export function modeBar(editor: EditorController): unknown {
     html`<div class="qz-float editor-mode-bar"><span role="status">${text}</span>${tools}</div>`;
   const cancel = (leave: () => unknown) => html`<button class="qz-btn" @click=${leave}>Cancel</button>`;
   const endPick = () => editor.disableSelectMode();
-  if (editor.pick) return bar(editor.pick.prompt, editor.DOCMODE_SELECT ? cancel(endPick) : toolButton('Close', 'x', endPick));
+  if (editor.pick) {
+    const { prompt, tools } = editor.pick;
+    return bar(prompt, tools?.(), editor.DOCMODE_SELECT ? cancel(endPick) : toolButton('Close', 'x', endPick));
+  }
   if (!qz_main.SUGGESTMODE) return nothing;
   if (!editor.EDITCOMPMODE) return bar('Suggesting a design', editor.partsAt('modeBar'));
   const endEditing = () => editor.closeEditCompMode();

@@ -7,7 +7,8 @@ import type { SidePanel } from '../features/Feature.ts';
 /** The rail of panel buttons, and beside it the open panel. */
 export function sideRail(editor: EditorController): TemplateResult {
   const panels = editor.sidePanels;
-  const open = editor.sidebarShow ? (panels.find(({ id }) => id === editor.currentNavBarEditorShown) ?? panels[0]) : undefined;
+  const isShown = editor.sidebarShow && editor.projectObj;
+  const open = isShown ? (panels.find(({ id }) => id === editor.currentNavBarEditorShown) ?? panels[0]) : undefined;
   const toggle = (panel: SidePanel) => (panel === open ? editor.hideNavBar() : editor.openNavBar(panel.id));
   const button = (panel: SidePanel) =>
     html`<button id=${panel.id} class="qz-tool" aria-label=${panel.title} aria-pressed=${panel === open} @click=${() => toggle(panel)}>
@@ -16,9 +17,13 @@ export function sideRail(editor: EditorController): TemplateResult {
   const isWithoutProject = !editor.projectObj && editor.loadingProblem !== '';
   return html`<aside class="qz-side is-railed ${editor.isSideFloating ? 'is-floating' : ''}" ?hidden=${isWithoutProject || (qz_main.PUBLIC && panels.length === 0)}>
     <nav class="qz-rail" id="qzNavBar" aria-label="Panels">${panels.map(button)}<span class="qz-grow"></span>${editor.partsAt('railFoot')}${miniModeButton()}</nav>
-    ${open ? panelOf(open, editor) : nothing}
+    ${open ? panelOf(open, editor) : placeOfPanel(editor)}
   </aside>`;
 }
+
+/** The project decides which panels there are: until it is open the place stays empty, and loads nothing. */
+const placeOfPanel = ({ sidebarShow, isSideFloating, projectObj }: EditorController) =>
+  sidebarShow && !isSideFloating && !projectObj ? html`<section class="qz-rail-panel"></section>` : nothing;
 
 function panelOf({ title, tools, content }: SidePanel, editor: EditorController): TemplateResult {
   return html`<section class="qz-rail-panel" id="qzNavBarContent" aria-label=${title}>

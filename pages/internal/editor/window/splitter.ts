@@ -20,26 +20,30 @@ const keySteps: Readonly<Record<string, number>> = { ArrowLeft: -16, ArrowRight:
 /** The handle at the inner edge of a panel, for the pointer and the arrow keys. */
 export function splitter(editor: EditorController, { width, dir, minWidth, store }: Split): TemplateResult {
   const widest = () => Math.max(width, width + editor.canvas.holder.offsetWidth - narrowestCanvas);
-  const apply = (moved: number, most: number) => {
-    store(clamp(Math.round(width + dir * moved), minWidth - leeway, most));
+  // Several keys may come before the panel is drawn anew.
+  let current = width;
+  const apply = (from: number, moved: number, most: number) => {
+    current = clamp(Math.round(from + dir * moved), minWidth - leeway, most);
+    store(current);
     editor.redraw();
   };
   const press = (event: PointerEvent) => {
     if (event.button !== 0) return;
     event.preventDefault();
+    const from = current;
     const most = widest();
     runGesture(event, editor.lifetime, () => ({
       cursor: 'col-resize',
-      move: ({ clientX }) => apply(clientX - event.clientX, most),
+      move: ({ clientX }) => apply(from, clientX - event.clientX, most),
       end: () => {},
-      cancel: () => apply(0, most),
+      cancel: () => apply(from, 0, most),
     }));
   };
   const useKey = (event: KeyboardEvent) => {
     const step = keySteps[event.key];
     if (!step) return;
     event.preventDefault();
-    apply(step, widest());
+    apply(current, step, widest());
   };
   return html`<div
     class="editor-splitter ${dir > 0 ? 'is-right' : ''}"

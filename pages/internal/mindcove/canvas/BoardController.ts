@@ -96,6 +96,11 @@ export class BoardController extends withOperations(
     return place;
   }
 
+  /** A persona has the dock. */
+  get CONCEPTBUILDERMODE(): boolean {
+    return this.dockAgent?.vekaDockClass === 'qzVekaCBActive';
+  }
+
   /** The tools work in play mode too. */
   override get canAdd(): boolean {
     return this.EDITOR && this.pageloaded && !this.pageEditorLocked;

@@ -8,6 +8,7 @@ import type { Feature } from '../../editor/features/Feature.ts';
 import { layers } from '../../editor/features/layers/feature.ts';
 import { pageSetup } from '../../editor/features/page-setup/feature.ts';
 import { pages } from '../../editor/features/pages/feature.ts';
+import { powerups } from '../../editor/features/powerups/feature.ts';
 import { QZ_PagePool } from '../../editor/model/QZ_PagePool.ts';
 
 // Features of the wireframing editor, as a board offers them.
@@ -19,6 +20,7 @@ export const boardPages: Feature = { ...fromMenu(pages), parts: { barLeft: pages
 /** It opens from the panel of the pages. */
 export const boardPageSetup: Feature = { ...pageSetup, menus: {} };
 export const boardLayers = fromMenu(layers);
+export const boardPowerups: Feature = { ...fromMenu(powerups), parts: { ...powerups.parts, barLeft: powerupsButton } };
 
 /** What can be made of a component stays in its menu. */
 export const boardAITools: Feature = { ...fromMenu(aiTools), menus: { ...aiTools.menus, ...fromMenu(aiTools).menus } };
@@ -35,9 +37,16 @@ function fromMenu(feature: Feature): Feature {
   return { ...feature, panel, menus: { project } };
 }
 
+const hasMenu = ({ EDITOR }: EditorController) => EDITOR && !qz_main.READMODE;
+
 /** A viewer has no menu from which to reach the other pages. */
 function pagesButton(editor: EditorController): unknown {
-  const hasMenu = editor.EDITOR && !qz_main.READMODE;
-  if (hasMenu || !editor.projectObj || editor.sidebarShow || QZ_PagePool.getPages().size() < 2) return nothing;
+  if (hasMenu(editor) || !editor.projectObj || editor.sidebarShow || QZ_PagePool.getPages().size() < 2) return nothing;
   return toolButton('Pages', 'files', () => editor.openNavBar('qzNavPagesBtn'));
+}
+
+function powerupsButton(editor: EditorController): unknown {
+  const { id = '', title = '', isOffered } = powerups.panel ?? {};
+  if (hasMenu(editor) || !editor.projectObj || editor.sidebarShow || !isOffered?.(editor)) return nothing;
+  return toolButton(title, 'plug', () => editor.openNavBar(id));
 }

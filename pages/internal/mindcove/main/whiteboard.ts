@@ -1,6 +1,8 @@
 import { activity } from '../../editor/features/activity/feature.ts';
 import { agents } from '../../editor/features/agents/feature.ts';
+import { automations } from '../../editor/features/automations/feature.ts';
 import { chat } from '../../editor/features/chat/feature.ts';
+import { clips } from '../../editor/features/clips/feature.ts';
 import { colours } from '../../editor/features/colours/feature.ts';
 import { connectors } from '../../editor/features/connectors/feature.ts';
 import { cursors } from '../../editor/features/cursors/feature.ts';
@@ -14,6 +16,7 @@ import { notices } from '../../editor/features/notices/feature.ts';
 import { packs } from '../../editor/features/packs/feature.ts';
 import { revisions } from '../../editor/features/revisions/feature.ts';
 import { sidebar, workspaceBar } from '../../editor/features/sidebar/feature.ts';
+import { powerupStore } from '../../editor/features/store/feature.ts';
 import { tables } from '../../editor/features/tables/feature.ts';
 import { themes } from '../../editor/features/themes/feature.ts';
 import { web } from '../../editor/features/web/feature.ts';
@@ -22,9 +25,13 @@ import { BoardController } from '../canvas/BoardController.ts';
 import { aiBox } from '../features/ai-box/feature.ts';
 import { appearance } from '../features/appearance/feature.ts';
 import { boardAssistant } from '../features/assistant/feature.ts';
+import { autopilot } from '../features/autopilot/feature.ts';
 import { brandKits } from '../features/brand-kits/feature.ts';
+import { connectedApps } from '../features/connected-apps/feature.ts';
 import { files } from '../features/files/feature.ts';
 import { library } from '../features/library/feature.ts';
+import { ownAgent } from '../features/own-agent/feature.ts';
+import { personas } from '../features/personas/feature.ts';
 import { pins } from '../features/pins/feature.ts';
 import { links, play } from '../features/presenting/feature.ts';
 import { boardSkills } from '../features/skills/feature.ts';
@@ -34,7 +41,7 @@ import { timer } from '../features/timer/feature.ts';
 import { tools } from '../features/tools/feature.ts';
 import { boardPencil } from '../features/tools/pencil.ts';
 import { BoardWindow } from '../window/BoardWindow.ts';
-import { artwork, boardAITools, boardExport, boardLayers, boardPageSetup, boardPages } from './shared-features.ts';
+import { artwork, boardAITools, boardExport, boardLayers, boardPageSetup, boardPages, boardPowerups } from './shared-features.ts';
 
 export const whiteboard = defineEditor({
   Controller: BoardController,
@@ -62,12 +69,21 @@ export const whiteboard = defineEditor({
     revisions,
     activity,
     store,
+    powerupStore,
+    boardPowerups,
     boardExport,
     notices,
     workspaceBar,
     sidebar,
+    automations,
+    clips,
     meetings,
+    personas,
+    // Before the assistant, which takes what the board begins with
+    ownAgent,
+    connectedApps,
     boardAssistant,
+    autopilot,
     boardSkills,
     brandKits,
     aiBox,

@@ -4,8 +4,8 @@ import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { guidGenerator } from '../../common/utils/ids.ts';
 
 /**
- * A one-time key, with which the next window or hosted page proves that this sign-in has opened it. With a `start` the assistant of that
- * window begins with it; rejects with the reason where no model could answer.
+ * A one-time key, with which the next window or hosted page proves that this sign-in has opened it. With a `start` that window begins with it;
+ * rejects with the reason where a model has to answer, and none could.
  */
 export async function mintKey(start?: AIStart): Promise<string> {
   const [user, publicId, privateId] = [QZ_UserSession.getUser(), guidGenerator(), guidGenerator()];

@@ -6,6 +6,10 @@ import type { Context, Conversation } from './Conversation.ts';
 export interface Attachment {
   readonly icon: IconName;
   readonly name: string;
+  /** The file itself, for who can do something else with it than ask about it. */
+  readonly file?: File;
+  /** What is asked with it where the user writes nothing. */
+  readonly wish?: string;
   fields(words: string, conversation: Conversation): Context | Promise<Context>;
 }
 

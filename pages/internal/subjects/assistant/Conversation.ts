@@ -54,6 +54,9 @@ export class Conversation {
   hasFailed = false;
   /** Names the running turn. What comes of any other is lost. */
   private turn = '';
+  /** All that was said in this turn, and how much of it stands above its last step. */
+  private said = '';
+  private saidAbove = 0;
   private settleIntent: ((intent: Intent) => void) | undefined;
   /** Ends with the running turn. */
   private lifetime = new AbortController();
@@ -80,12 +83,10 @@ export class Conversation {
     if (this.isBusy) return;
     const turn = guidGenerator();
     this.lifetime = new AbortController();
-    const { username, firstName } = QZ_UserSession.getUser();
-    const question = { message: words, creator: username, creatorFirstName: firstName, isCreator: true, imageUrl: avatarURL(username, 24) };
-    this.updateMessage(itemOf(question));
+    this.addUser(words);
     this.lastXResponse = itemOf(byAssistant);
     this.updateMessage(this.lastXResponse);
-    Object.assign(this, { turn, thinking: true, streamingReply: false, hasFailed: false, toolLabel: '' });
+    Object.assign(this, { turn, thinking: true, streamingReply: false, hasFailed: false, toolLabel: '', said: '', saidAbove: 0 });
     this.changed();
     try {
       const query = { question: words, sessionid: this.sessionid, ...(await context()), reqid: turn };
@@ -163,19 +164,25 @@ export class Conversation {
     else this.closeFuncResponse();
   }
 
-  /** `text` is the whole answer so far. */
+  /** `text` is the whole answer so far. What was said before a step stays above it. */
   appendResponse(text: string): void {
     const { lastXResponse: answer, thinking } = this;
-    if (!answer) return;
-    answer.message = text;
+    this.said = text;
+    const words = text.slice(this.saidAbove);
+    if (!answer || !words.trim()) return;
+    answer.message = words;
     Object.assign(this, { thinking: false, streamingReply: true });
     this.changed(thinking ? 'first words' : 'words');
   }
 
   completeResponse(reply: AssistantReply): void {
-    const { lastXResponse: answer } = this;
-    if (answer) answer.message = withArticle(reply.answer ?? answer.message ?? '', reply);
-    this.end();
+    const { lastXResponse: answer, said, saidAbove } = this;
+    const above = said.slice(0, saidAbove);
+    const words = reply.answer?.startsWith(above) ? reply.answer.slice(saidAbove) : reply.answer;
+    if (answer) answer.message = withArticle(words ?? answer.message ?? '', reply);
+    // After its last step nothing more was said.
+    if (saidAbove > 0 && !answer?.message?.trim()) this.withdraw();
+    else this.end();
   }
 
   /** Ends a turn that has nothing to say: what it has done shows. */
@@ -183,18 +190,45 @@ export class Conversation {
     this.withdraw();
   }
 
-  addCard(draw: (card: Card) => unknown): Card {
+  /** At the end, or right below a message. */
+  addCard(draw: (card: Card) => unknown, below?: string): Card {
     const card: Card = { kind: 'card', key: guidGenerator(), draw: () => draw(card) };
-    this.entries.push(card);
+    const at = this.entries.findIndex((entry) => !('kind' in entry) && entry.id === below);
+    this.entries.splice(at < 0 ? this.entries.length : at + 1, 0, card);
     this.changed();
     return card;
   }
 
-  /** A step stands above the answer for as long as that has no words. */
+  /** A step of the running turn stands between the words before it and those that follow. */
   appendStepRow(step: AssistantStep): void {
-    const answer = this.lastXResponse && !this.lastXResponse.message ? this.entries.indexOf(this.lastXResponse) : -1;
-    this.entries.splice(answer < 0 ? this.entries.length : answer, 0, { ...step, kind: 'step', key: guidGenerator(), isRunning: true });
+    const { lastXResponse: answer, isBusy } = this;
+    if (isBusy && answer?.message) this.continueBelow();
+    this.putAboveNext({ ...step, kind: 'step', key: guidGenerator(), isRunning: true });
     this.changed();
+  }
+
+  /** Asks the user something on which the running turn waits. */
+  askInTurn(draw: () => unknown): void {
+    this.putAboveNext({ kind: 'card', key: guidGenerator(), draw });
+    this.changed();
+  }
+
+  /** The words that are still to come stand below it. */
+  private putAboveNext(entry: Entry): void {
+    const next = this.lastXResponse && !this.lastXResponse.message ? this.entries.indexOf(this.lastXResponse) : -1;
+    this.entries.splice(next < 0 ? this.entries.length : next, 0, entry);
+  }
+
+  /** What else the running turn says stands in a bubble of its own. */
+  private continueBelow(): void {
+    this.saidAbove = this.said.length;
+    this.lastXResponse = itemOf(byAssistant);
+    this.updateMessage(this.lastXResponse);
+  }
+
+  /** The running turn works, and its last bubble has no words. */
+  isWaitingIn(item: QZ_HalvoroChatItem): boolean {
+    return this.isBusy && item === this.lastXResponse && !item.message;
   }
 
   resolveStepRow(step: AssistantStep): void {
@@ -207,12 +241,27 @@ export class Conversation {
     for (const row of this.entries.filter(isStep)) row.isRunning = false;
   }
 
-  /** Only a turn without words is cancelled: nothing of it is left but the question. */
+  /** Words cannot be cancelled. What was said before a step stays. */
   cancelCurrentRequest(): void {
     this.streamingReply = false;
-    if (!this.thinking) return;
+    if (this.lastXResponse && this.isWaitingIn(this.lastXResponse)) this.stop();
+  }
+
+  /** Ends the running turn however far it is. Nothing of its answer is left. */
+  stop(): void {
+    if (!this.isBusy) return;
     void this.call({}, 'cancelrequest');
     this.withdraw();
+  }
+
+  /** The same, but words that have come stay. */
+  halt(): void {
+    if (!this.lastXResponse?.message) {
+      this.stop();
+      return;
+    }
+    void this.call({}, 'cancelrequest');
+    this.end();
   }
 
   /** The way to the service is lost. Words that have come stay. */
@@ -235,6 +284,13 @@ export class Conversation {
   say(message: string): void {
     this.updateMessage(itemOf({ ...byAssistant, message }));
     this.changed();
+  }
+
+  /** A message of the user. */
+  addUser(message: string): void {
+    const { username, firstName } = QZ_UserSession.getUser();
+    const from = { creator: username, creatorFirstName: firstName, isCreator: true, imageUrl: avatarURL(username, 24) };
+    this.updateMessage(itemOf({ message, ...from }));
   }
 
   /** Lists a message. Of several by the same author in a row, the first has the name. */
@@ -278,12 +334,12 @@ function withArticle(answer: string, { relevantArticles: [first] = [] }: Assista
   return isForReading ? `${answer}\n\n[Read more](<${url}>)` : answer;
 }
 
-const byAssistant = {
+export const byAssistant = {
   creator: 'halvoro',
   creatorFirstName: 'Veka',
   imageUrl: 'images/general/veka.svg',
   halvoro: true,
 };
 
-const itemOf = (values: Partial<QZ_HalvoroChatItem>): QZ_HalvoroChatItem =>
+export const itemOf = (values: Partial<QZ_HalvoroChatItem>): QZ_HalvoroChatItem =>
   Object.assign(new QZ_HalvoroChatItem(), { id: guidGenerator(), createDate: new Date(), message: '' }, values);

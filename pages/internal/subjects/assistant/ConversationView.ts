@@ -12,9 +12,13 @@ import { stepRow } from './step-row.ts';
 
 export const composerHint = 'Enter to send, Shift+Enter for new line';
 
-interface Options {
+export interface ViewOptions {
+  /** Tells the elements of this view from those of Veka's. */
+  readonly mark?: string;
   readonly send: (words: string) => unknown;
   readonly escape: () => unknown;
+  /** What is written goes elsewhere, also while an answer is on its way. */
+  readonly isRedirected?: () => boolean;
   /** Stands in the place of messages while there are none. */
   readonly greeting?: () => unknown;
   /** Lies between the messages and the field. */
@@ -25,12 +29,22 @@ interface Options {
   readonly showsNames?: boolean;
   /** The buttons left of the send button. */
   readonly tools?: () => unknown;
+  /** Ends the running turn: while there is one, that takes the place of sending. */
+  readonly stop?: (() => unknown) | undefined;
+  /** Something else than words is ready to be sent. */
+  readonly hasMore?: () => boolean;
+  /** Without a right to ask there is no composer. */
+  readonly canAsk?: () => boolean;
+  /** Who has asked, where that may be somebody else. */
+  readonly author?: (question: QZ_HalvoroChatItem) => unknown;
+  /** What stands beneath an answer. */
+  readonly beneath?: (answer: QZ_HalvoroChatItem) => unknown;
 }
 
 /** A conversation with its composer, in an element that keeps itself up to date. */
 export class ConversationView {
   readonly element = Object.assign(document.createElement('div'), { className: 'assistant' });
-  readonly list = Object.assign(document.createElement('div'), { id: 'qzHalvoroChatPanel', className: 'qz-scroll qz-chat' });
+  readonly list = Object.assign(document.createElement('div'), { className: 'qz-scroll qz-chat' });
   readonly following = new Following(this.list);
   readonly box: MessageBox;
   private readonly answers = new Map<string | null, AnswerText>();
@@ -40,11 +54,12 @@ export class ConversationView {
 
   constructor(
     private readonly conversation: Conversation,
-    private readonly options: Options,
+    private readonly options: ViewOptions,
   ) {
-    Object.assign(this.list, { role: 'log', ariaLabel: 'Conversation with Veka', tabIndex: 0 });
+    const { mark = '' } = options;
+    Object.assign(this.list, { id: `qzHalvoroChatPanel${mark}`, role: 'log', ariaLabel: 'Conversation with Veka', tabIndex: 0 });
     this.box = new MessageBox({
-      id: 'qzHalvoroInput',
+      id: `qzHalvoroInput${mark}`,
       candidates: () => [],
       send: () => this.send(),
       escape: options.escape,
@@ -109,12 +124,17 @@ export class ConversationView {
 
   private send(): void {
     const words = this.box.text.trim();
-    if (words && !this.conversation.isBusy) this.options.send(words);
+    if ((words || this.options.hasMore?.()) && this.isFree) this.options.send(words);
+  }
+
+  private get isFree(): boolean {
+    return !this.conversation.isBusy || this.options.isRedirected?.() === true;
   }
 
   private card(): unknown {
-    const { box, conversation, options } = this;
-    const canSend = box.text.trim() !== '' && !conversation.isBusy;
+    const { box, options } = this;
+    if (options.canAsk?.() === false) return this.list;
+    const canSend = (box.text.trim() !== '' || options.hasMore?.()) && this.isFree;
     const send = () => {
       box.focus();
       this.send();
@@ -124,7 +144,11 @@ export class ConversationView {
         ${options.attached?.() ?? nothing}${box.element}
         <div class="qz-line">
           ${options.tools?.() ?? nothing}<span class="qz-grow"></span>
-          <button class="qz-btn is-main is-square" aria-label="Send" ?disabled=${!canSend} @click=${send}>${icon('arrow-up')}</button>
+          ${
+            options.stop && this.conversation.isBusy
+              ? html`<button class="qz-btn is-main is-square" aria-label="Stop" @click=${options.stop}>${icon('player-stop')}</button>`
+              : html`<button class="qz-btn is-main is-square" aria-label="Send" ?disabled=${!canSend} @click=${send}>${icon('arrow-up')}</button>`
+          }
         </div>
       </div>`;
   }
@@ -133,21 +157,24 @@ export class ConversationView {
     if (isStep(entry)) return stepRow(entry);
     if (isCard(entry)) return entry.draw();
     const { id, isCreator, messageStr } = entry;
-    if (isCreator) return html`<p id="qzHalvoroChatItem${id}" class="qz-said">${messageStr}</p>`;
-    const { thinking, lastXResponse, broken } = this.conversation;
-    const isWaiting = thinking && entry === lastXResponse;
+    if (isCreator) {
+      const said = html`<p id="qzHalvoroChatItem${id}" class="qz-said">${messageStr}</p>`;
+      return [this.options.author?.(entry) ?? nothing, said];
+    }
+    const { lastXResponse, broken } = this.conversation;
     const reason = broken.get(id);
     return html`<article id="qzHalvoroChatItem${id}" class="assistant-answer" aria-busy=${entry === lastXResponse && this.conversation.isBusy}>
       ${this.options.showsNames && entry.showUsername ? html`<small class="assistant-name">${entry.creatorFirstName}</small>` : nothing}
-      ${isWaiting ? this.waiting() : this.answer(entry)}
+      ${this.conversation.isWaitingIn(entry) ? this.waiting() : this.answer(entry)}
       ${reason ? html`<p class="assistant-broken" role="alert">The answer breaks off here. ${reason}</p>` : nothing}
+      ${this.options.beneath?.(entry) ?? nothing}
     </article>`;
   };
 
   private waiting(): unknown {
     return html`<div class="qz-step is-busy qzHVOAnsweringWrapper" role="status">
       <i class="qz-spinner"></i><span class="qz-grow">${this.conversation.toolLabel || 'Thinking'}</span>
-      ${toolButton('Cancel', 'x', () => this.conversation.cancelCurrentRequest())}
+      ${toolButton(this.options.stop ? 'Stop generating' : 'Cancel', 'x', this.options.stop ?? (() => this.conversation.cancelCurrentRequest()))}
     </div>`;
   }
 

@@ -16,6 +16,8 @@ export class TypeExplorer {
     /** Gets the words for the composer. */
     private readonly pick: (words: string) => unknown,
     private readonly types = QZ_AITypes,
+    /** The user's own agent makes it, which makes no pictures. */
+    private readonly isLocal = (): boolean => false,
   ) {
     this.renderNow();
   }
@@ -42,7 +44,7 @@ export class TypeExplorer {
     this.renderNow();
   }
 
-  private renderNow(): void {
+  renderNow(): void {
     const { category, examples, areExamplesOpen } = this;
     const toggle = () => this.showExamples(this.wanted);
     render(
@@ -73,7 +75,9 @@ export class TypeExplorer {
     };
     return [
       card('All types', 'arrow-left', () => this.show(), 'All categories'),
-      ...children.map(({ name, short, prompt, ex, icon: own }) => card(short ?? name, own ?? usual, choose(prompt, ex))),
+      ...children
+        .filter(({ localHide }) => !localHide || !this.isLocal())
+        .map(({ name, short, prompt, ex, icon: own }) => card(short ?? name, own ?? usual, choose(prompt, ex))),
     ];
   }
 

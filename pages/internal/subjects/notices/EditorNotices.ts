@@ -27,7 +27,7 @@ export class EditorNotices extends QZ_DashboardRTCController {
   }
 
   uninstallPowerupSync(cmd: string, item: NoticeItem): void {
-    if (cmd === 'uninstall_powerup') this.sendFields(cmd, item, [...common, ...audience, 'powerupId', 'spaceId', 'clientId']);
+    if (cmd === 'uninstall_powerup') this.sendFields(cmd, item, [...common, ...audience, 'powerupId', 'spaceId', 'clientId', 'project']);
   }
 
   powerupPublicLinkSync(cmd: string, item: NoticeItem): void {

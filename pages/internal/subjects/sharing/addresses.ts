@@ -25,9 +25,8 @@ export const isPowerup = ({ projectType }: Item): boolean => projectType === 'po
 export const linkPrefix = (item: Item): string =>
   Object.assign(new QZ_Project().cast(item), { projectType: item.projectType || 'uidrawing', publicURL: '' }).viewLink;
 
-/** The service gives a power-up its whole address. */
 export function itemLinkURL(item: Item): string {
-  if (isPowerup(item)) return item.publicURL;
+  if (isPowerup(item)) return new QZ_Project().cast(item).viewLink;
   const prefix = linkPrefix(item);
   return prefix && prefix + slugOf(item);
 }

@@ -32,10 +32,14 @@ async function sizeOf(file: File): Promise<{ width: number; height: number } | u
 }
 
 /** Answers the address of the stored icon. Rejects where it cannot be stored. */
-export async function uploadSkillIcon(file: File, { project, iconMark }: Pick<SkillHost, 'project' | 'iconMark'>): Promise<string> {
+export async function uploadSkillIcon(
+  file: File,
+  { project, iconMark }: Pick<SkillHost, 'project' | 'iconMark'>,
+  owner = iconMark === 'skillicon' ? 'skill' : 'recipe',
+): Promise<string> {
   const uid = guidGenerator();
   const ending = { 'svg+xml': 'svg', jpeg: 'jpg' }[file.type.replace('image/', '')] ?? (file.type.replace('image/', '') || 'png');
-  const filename = `${iconMark === 'skillicon' ? 'skill' : 'recipe'}-icon-${uid}.${ending}`;
+  const filename = `${owner}-icon-${uid}.${ending}`;
   const fields = {
     ...{ company: project?.company ?? '', size: String(Math.floor(file.size / 1024)), username: QZ_UserSession.getUser().username },
     // The file takes the place of its empty field.
@@ -43,6 +47,6 @@ export async function uploadSkillIcon(file: File, { project, iconMark }: Pick<Sk
     ...{ filename, [iconMark]: 'true', uid, mime: file.type },
   };
   const answer = await uploadFile('upload', fields, new File([file], filename, { type: file.type })).catch(() => 'invalid');
-  if (answer.trim() === 'invalid') throw new Error('The icon could not be stored. Try again, or save the skill without it.');
+  if (answer.trim() === 'invalid') throw new Error('The icon could not be stored. Try again, or save without it.');
   return `${QZ_Global.getS3URL()}${skillIconFolders[iconMark]}/${uid}`;
 }

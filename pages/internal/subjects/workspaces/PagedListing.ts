@@ -49,6 +49,14 @@ export abstract class PagedListing<Item extends { id: string }> {
     return this.listNext();
   }
 
+  /** Fetches anew what has changed. What shows stays until then. */
+  protected fetchAgain(): Promise<void> {
+    const { items } = this;
+    this.forget();
+    this.items = items;
+    return this.listNext();
+  }
+
   async listNext(): Promise<void> {
     if (this.isLoading || this.isFullyLoaded) return;
     this.request = new AbortController();
@@ -60,10 +68,11 @@ export abstract class PagedListing<Item extends { id: string }> {
     this.request = undefined;
     if (typeof page === 'string') this.problem = page;
     else {
+      const before = this.pages === 0 ? [] : this.items;
       this.pages++;
       this.startIndex += page.items.length;
       this.isFullyLoaded = page.isLast;
-      this.items = [...new Map([...this.items, ...page.items].map((item) => [item.id, item])).values()];
+      this.items = [...new Map([...before, ...page.items].map((item) => [item.id, item])).values()];
     }
     this.redraw();
   }

@@ -18,7 +18,8 @@ export interface Notation<Value> {
   readonly isWords?: boolean;
 }
 
-const decimalMark = (0.5).toLocaleString().charAt(1);
+/** Asked for when one is typed: the browser takes long to load what it knows of regions, and every window starts with this file. */
+const decimalMark = () => (0.5).toLocaleString().charAt(1);
 const stepKeys = new Set(['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'PageUp', 'PageDown', 'Home', 'End']);
 
 /**

@@ -54,6 +54,13 @@ test('cards fill the width, also when that changes', async () => {
   expect(columns).toEqual([4, 2, 1, 3]);
 });
 
+test('what stands below a list moves up when a search finds nothing', async () => {
+  await show(false);
+  list.items = [];
+  await nextFrame();
+  expect(list.element.offsetHeight).toBe(0);
+});
+
 test('the focus stays on an item that is scrolled away, and few items exist', async () => {
   await show(true);
   await userEvent.keyboard('{ArrowDown}');

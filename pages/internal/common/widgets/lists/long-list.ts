@@ -115,7 +115,8 @@ export class LongList<Item> {
       html`<div role="listitem" aria-setsize=${items.length} aria-posinset=${index + 1} data-index=${index} style=${place(index)}>
         ${template(item)}
       </div>`;
-    this.element.style.gridTemplateRows = `repeat(${Math.ceil(items.length / columns)}, ${this.#itemHeight || 200}px)`;
+    const rows = Math.ceil(items.length / columns);
+    this.element.style.gridTemplateRows = rows > 0 ? `repeat(${rows}, ${this.#itemHeight || 200}px)` : 'none';
     render(
       repeat(shown, ({ item }) => this.#key(item), cell),
       this.element,

@@ -121,9 +121,11 @@ export const pointerOperations = {
       this.editText(event);
       return;
     }
-    const isOpen = this.performGroupEditing(item.GROUPID);
-    const member = event ? this.itemAt(event) : item.children.getItemAt(0);
-    if (isOpen && member) this.selectItems([member]);
+    this.stepInto(item, () => {
+      const isOpen = this.performGroupEditing(item.GROUPID);
+      const member = event ? this.itemAt(event) : item.children.getItemAt(0);
+      if (isOpen && member) this.selectItems([member]);
+    });
   },
 } satisfies ThisType<EditorController>;
 

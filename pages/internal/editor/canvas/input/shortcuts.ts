@@ -9,7 +9,7 @@ export const shortcutOperations = {
 
   /** Does nothing while there is a reason for the keys to rest. */
   enableShortcuts(): void {
-    const isElsewhere = this.editingComponent || this.SELECTMODE || !this.pageloaded || this.pageEditorLocked;
+    const isElsewhere = this.isCovered || this.editingComponent || this.SELECTMODE || !this.pageloaded || this.pageEditorLocked;
     if (!isElsewhere && !document.querySelector('dialog:modal') && !this.isCursorInTextInput()) this.shortcutsFlag = true;
   },
 

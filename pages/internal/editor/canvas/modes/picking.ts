@@ -1,26 +1,27 @@
 import './modes.css';
-import type { Owner } from '../../model/PropertyStore.ts';
+import { html, nothing } from 'lit';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
+import { Mark } from '../selection/Mark.ts';
 import { QZ_Selector } from '../selection/QZ_Selector.ts';
 
 /** Who asks for a pick. With "selectcomporgroup" a click on a member picks its group, with Ctrl the member itself. */
 export type PickKind =
-  'internallink' | 'internalmultilink' | 'selectcomporgroup' | 'powerup-pagepreview' | 'powerup-selectedcomponent' | 'powerup-specsmode';
+  | 'internallink'
+  | 'internalmultilink'
+  | 'selectcomporgroup'
+  | 'powerup-pagepreview'
+  | 'powerup-selectedcomponent'
+  | 'powerup-specsmode'
+  | 'artifact';
 
 /** The user points at something on the page for a dialog or a panel that asks. */
 export const pickingOperations = {
   /** What the user clicks next, also on a master page; null when the pick is given up. The selection stays as it is. */
   pickComponent(kind: PickKind, prompt = 'Pick component to navigate'): Promise<Owner | null> {
-    this.disableSelectMode();
-    this.stopEditingText();
-    this.closeCompMode();
-    const end = new AbortController();
-    const signal = AbortSignal.any([end.signal, this.lifetime]);
-    Object.assign(this, { SELECTMODE: true, SELECTMODE_TYPE: kind, pick: { prompt, end } });
-    this.disableShortcuts();
-    this.tellView();
-    addEventListener('keydown', ({ key }) => key === 'Escape' && this.disableSelectMode(), { signal });
+    const signal = this.startPick(kind, prompt);
     return new Promise((resolve) => {
       signal.addEventListener('abort', () => resolve(null));
       this.followChoosing(signal, kind === 'selectcomporgroup', (item) => {
@@ -29,6 +30,59 @@ export const pickingOperations = {
         this.disableSelectMode();
       });
     });
+  },
+
+  /** One component of the open page, or several until the user is done; null when the pick is given up. */
+  pickComponents(
+    kind: PickKind,
+    prompt: string,
+    { several, refusalOf, tools }: { several: boolean; refusalOf(item: QZ_Component, count: number): string; tools?: () => unknown },
+  ): Promise<QZ_Component[] | null> {
+    const chosen = new Map<QZ_Component, Mark>();
+    let isDone = false;
+    const finish = () => {
+      isDone = true;
+      this.disableSelectMode();
+    };
+    const done = () =>
+      html`<button class="qz-btn is-main" ?disabled=${chosen.size === 0} @click=${finish}>Done${chosen.size > 0 ? ` (${chosen.size})` : ''}</button>`;
+    const signal = this.startPick(kind, prompt, () => [tools?.(), several ? done() : nothing]);
+    const toggle = (item: QZ_Component) => {
+      chosen.get(item)?.remove();
+      if (chosen.delete(item)) return;
+      const mark = new Mark(this, 'is-chosen', () => item);
+      mark.renderNow();
+      chosen.set(item, mark);
+    };
+    return new Promise((resolve) => {
+      signal.addEventListener('abort', () => {
+        for (const mark of chosen.values()) mark.remove();
+        const items = [...chosen.keys()].filter(isPresent);
+        resolve(isDone && items.length > 0 ? items : null);
+      });
+      this.followChoosing(signal, false, (item) => {
+        if (!item || isGroup(item) || item.onPage !== this.page) return;
+        const refusal = chosen.has(item) ? '' : refusalOf(item, chosen.size);
+        if (refusal) return display_ActionIndicator(refusal);
+        toggle(item);
+        if (several) this.redraw();
+        else finish();
+      });
+    });
+  },
+
+  /** Until the signal ends the page is there to point at. `tools` stand beside the prompt. */
+  startPick(kind: PickKind, prompt: string, tools?: () => unknown): AbortSignal {
+    this.disableSelectMode();
+    this.stopEditingText();
+    this.closeCompMode();
+    const end = new AbortController();
+    const signal = AbortSignal.any([end.signal, this.lifetime]);
+    Object.assign(this, { SELECTMODE: true, SELECTMODE_TYPE: kind, pick: { prompt, end, tools } });
+    this.disableShortcuts();
+    this.tellView();
+    addEventListener('keydown', ({ key }) => key === 'Escape' && this.disableSelectMode(), { signal });
+    return signal;
   },
 
   disableSelectMode(): void {

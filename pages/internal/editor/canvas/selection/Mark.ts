@@ -18,6 +18,11 @@ export class Mark implements Follower {
     editor.lifetime.addEventListener('abort', () => followers.delete(this));
   }
 
+  remove(): void {
+    followers.delete(this);
+    this.outline?.element.remove();
+  }
+
   renderNow(): void {
     const { editor } = this;
     const found = this.find();

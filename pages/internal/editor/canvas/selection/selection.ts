@@ -16,8 +16,17 @@ export const selectionOperations = {
   outlineItems(items: readonly Owner[]): void {
     const chosen = new Set(items.flatMap((item) => (isGroup(item) ? item : (this.itemOf(item) ?? []))));
     if (chosen.size !== 1 || !chosen.has(this.selectedItems[0] as Owner)) this.disableCropMode();
+    const { selectedItems } = this;
+    if (chosen.size !== selectedItems.length || selectedItems.some((item) => !chosen.has(item))) this.selectedBefore = selectedItems;
     this.selectorResize.attach([...chosen]);
     this.componentSelect = this.selectorResize.outlines;
+  },
+
+  /** Goes into an item, perhaps through the groups around it. What was selected before it stays known. */
+  stepInto(item: Owner | null, step: () => void): void {
+    const { selectedItems, selectedBefore } = this;
+    step();
+    this.selectedBefore = item && selectedItems.includes(item) ? selectedBefore : selectedItems;
   },
 
   get selectedItems(): Owner[] {

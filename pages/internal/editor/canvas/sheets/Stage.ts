@@ -18,6 +18,9 @@ import { boxWithin, hotspotsOf } from './hotspots.ts';
 const room = 12;
 const markerSize = 22;
 
+/** How long it waits for what loads, in milliseconds: whoever exports a model or a map wants to see it there. */
+const patience = 30_000;
+
 /** Draws a sheet apart from the canvas: copies of its pages, with all their components however far off they lie. */
 export class Stage {
   readonly element = block('sheet');
@@ -78,7 +81,7 @@ export class Stage {
   private async whenDrawn(): Promise<void> {
     await Promise.all([whenGlyphsShow(), whenHandDrawn()]);
     renderWaiting();
-    await this.editor.whenLoaded(undefined, this.pages);
+    await this.editor.whenLoaded(patience, this.pages);
     renderWaiting();
     const frames = Array.from(this.element.querySelectorAll('iframe'), ({ contentDocument }) => contentDocument ?? []).flat();
     const images = [this.element, ...frames].flatMap((root) => [...root.querySelectorAll('img')]);

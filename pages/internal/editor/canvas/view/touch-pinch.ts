@@ -1,3 +1,4 @@
+import { comesFrom } from '../../../common/utils/focus.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import type { ScreenPoint } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../EditorController.ts';
@@ -19,7 +20,8 @@ export const touchPinchOperations = {
     // A frame that was taken away tells of no end.
     if (this.touchPinch?.frame?.isConnected === false) this.endTouchPinch();
     const fingers = new Map(Array.from(event.touches, (touch) => [touch.identifier, fromFrame(touch, frame)]));
-    if (event.type === 'touchstart' && fingers.size > 1 && this.pageloaded) this.touchPinch ??= new TouchPinch(this, fingers, frame);
+    if (event.type === 'touchstart' && fingers.size > 1 && this.pageloaded && !isOfContent(event))
+      this.touchPinch ??= new TouchPinch(this, fingers, frame);
     const { touchPinch } = this;
     if (!touchPinch || touchPinch.frame !== frame) return;
     if (event.cancelable) event.preventDefault();
@@ -33,6 +35,9 @@ export const touchPinchOperations = {
     touchPinch?.end();
   },
 } satisfies ThisType<EditorController>;
+
+/** Whoever is inside a map or a 3D model zooms what it shows. */
+const isOfContent = (event: TouchEvent): boolean => comesFrom(event, '[data-own-pinch]') && comesFrom(event, '.powerup.is-open');
 
 /** A place in the window of a frame, which is drawn at the scale of the page, as a place in this window. */
 export function fromFrame({ clientX, clientY }: ScreenPoint, frame?: HTMLIFrameElement): ScreenPoint {

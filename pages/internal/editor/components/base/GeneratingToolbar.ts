@@ -1,6 +1,7 @@
+import type { OfferedModels } from '../../../../../contract/ai/requests.ts';
 import { tellProblem } from '../../../common/problems.ts';
 import { QZ_Permission } from '../../../common/QZ_Permission.ts';
-import { isPromptTooLong, requireAI } from '../../../common/utils/ai.ts';
+import { isPromptTooLong, localAIConnected, offersAI, requireAI } from '../../../common/utils/ai.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { toggleButton, toolButton } from '../../../common/widgets/controls.ts';
 import { type MenuAction, type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
@@ -8,6 +9,8 @@ import { busyLine } from '../../../common/widgets/progress.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { aiSource } from './ai-source.ts';
+import { convertContent, fieldsOf } from './convert-content.ts';
 import { convertItem, jobs } from './converting.ts';
 import { libraryButton } from './library-frame.ts';
 import { promptRow } from './prompt-row.ts';
@@ -22,6 +25,8 @@ export interface Generated extends QZ_Component {
         readonly noun: string;
         readonly hint?: string;
         readonly changeHint?: string;
+        /** Where the AI can change what it says and leave all else: the kind offers that among `moreForAI`. */
+        readonly dataHint?: string;
         /** Where the AI can make another one in the style of this. */
         readonly similarHint?: string;
         readonly words?: string;
@@ -32,9 +37,11 @@ export interface Generated extends QZ_Component {
       }
     | undefined;
   /** What its content is made of, by the fields of a request that name a model; without it, text. */
-  readonly supportedModels?: readonly ('modeltype' | 'imagemodeltype')[];
+  readonly supportedModels?: readonly (keyof OfferedModels)[];
   /** What it holds, in the form in which an answer comes: the AI changes it, or makes something else of it. */
   readonly generatedContent?: unknown;
+  /** What an AI may read of it besides what it needs for a change. */
+  getReadData?(): unknown;
   /** What else the AI does with it. */
   readonly moreForAI?: readonly MenuAction[];
   getModifyPrompt(prompt: string): Prompt;
@@ -42,13 +49,27 @@ export interface Generated extends QZ_Component {
 }
 
 /** With the address of the picture that it is about, or what else the request needs. */
-type Prompt = string | { readonly prompt: string; readonly imageurl?: string; readonly modifyData?: object };
-const fieldsOf = (prompt: Prompt) => (typeof prompt === 'string' ? { prompt } : prompt);
+export type Prompt = string | { readonly prompt: string; readonly imageurl?: string; readonly modifyData?: object };
 
 /** Asks for `data`, which is `what`, as a component of another kind; `form` says how it is written. */
 export function convertPrompt(prompt: string, toCompName: string, what: string, data: string, form = ''): string {
   const own = prompt.trim() && ` use this prompt while converting: '${prompt}' `;
   return `Convert it to ${toCompName} ${own} from this existing ${what} data (${form}extract the data from this json) : '${data}' `;
+}
+
+/** Asks for a change of `data`, which is `what`. */
+export const modifyPrompt = (prompt: string, what: string, data: string): string =>
+  `${prompt}\nApply this to the existing ${what}, and keep all else as it is: '${data}'`;
+
+/** What an answer holds for a component, often as the text of its JSON. Nothing for a text that is none. */
+export function readGenerated(given: unknown, what: string): unknown {
+  if (typeof given !== 'string') return given;
+  try {
+    return JSON.parse(given);
+  } catch {
+    console.warn(`The generated ${what} cannot be read`);
+    return undefined;
+  }
 }
 
 /** The toolbar closes when the component that it is for has its answer. One that the user has turned to meanwhile stays. */
@@ -57,8 +78,8 @@ export function closeToolbarOf(component: QZ_Component): void {
   if (editor?.selectedItems.includes(component)) editor.closeQuickSettings();
 }
 
-type Mode =
-  | { readonly type: 'createai' | 'modifyai' | 'createsimilar' }
+export type Mode =
+  | { readonly type: 'createai' | 'modifyai' | 'modifydata' | 'createsimilar' }
   | { readonly type: 'convertai'; readonly tocomp: string; readonly name: string };
 
 /** A quick toolbar that gives way to a prompt for the first selected component, and then waits for the answer. */
@@ -91,10 +112,11 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const job = component && jobs.get(component);
     if (job) return [busyLine('Generating'), toolButton('Cancel', 'x', () => job.abort())];
     if (!mode) return super.takeover;
-    const { noun, hint, changeHint, similarHint } = this.components[0]?.generating ?? {};
+    const { noun, hint, changeHint, dataHint, similarHint } = this.components[0]?.generating ?? {};
     const asking = {
       createai: hint ?? `Prompt to generate new ${noun}`,
       modifyai: changeHint ?? `Prompt to modify current ${noun}`,
+      modifydata: dataHint ?? '',
       createsimilar: similarHint ?? '',
       convertai: '',
     }[mode.type];
@@ -128,7 +150,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   }
 
   /** Puts words into the prompt, which the user may change before they are sent. */
-  protected suggest(words: string): void {
+  suggest(words: string): void {
     const field = this.element.querySelector<HTMLInputElement>('.editor-prompt > input');
     if (!field) return;
     field.value = words;
@@ -136,8 +158,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   }
 
   override get content(): unknown[] {
-    // A file of this machine has no service to ask.
-    const noun = qz_main.FILEMODE ? undefined : this.components[0]?.generating?.noun;
+    const noun = offersAI() ? this.components[0]?.generating?.noun : undefined;
     const open = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, this.itemsForAI(noun));
     return [...super.content, libraryButton(this.editor, this.components[0]), noun ? toolButton('AI', 'sparkles', open) : ''];
   }
@@ -166,11 +187,16 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   private modelSettings(mode: Mode): unknown {
     const { editor } = this;
     const only = mode.type === 'convertai' ? undefined : (this.components[0]?.supportedModels ?? (['modeltype'] as const));
+    const isOwn = localAIConnected();
     const open = async ({ currentTarget }: Event) => {
       const button = currentTarget as HTMLElement;
-      (await editor.use('hvoController'))?.toggleModelDropup(button, only);
+      const assistant = await editor.use('hvoController');
+      if (isOwn) void assistant?._confirmDisableLocalAgent?.();
+      // A file has no model of the service to choose.
+      else if (!qz_main.FILEMODE || requireAI()) void assistant?.toggleModelDropup(button, only);
     };
-    return editor.hasFeature('hvoController') ? toolButton('Model Settings', 'adjustments-horizontal', open) : '';
+    const tip = isOwn ? 'Generated by your local agent. Click to disable it.' : 'Model Settings';
+    return editor.hasFeature('hvoController') ? toolButton(tip, 'adjustments-horizontal', open) : '';
   }
 
   /** The conversation is about this component from now on. */
@@ -231,19 +257,16 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
 
   protected async send(component: C, mode: Mode, prompt: string, signal: AbortSignal): Promise<unknown> {
     const { eid, NAME, generating, generatedContent: present } = component;
-    const { rtc } = qz_main;
+    const source = aiSource();
     if (mode.type === 'createsimilar') return this.askSimilar?.(component, prompt, signal);
-    if (mode.type === 'convertai') {
-      const target = { fromconvert: eid, fromcomptype: NAME, tocomp: mode.name, tocomptype: mode.tocomp, convert: true };
-      const request = { ...fieldsOf(component.getConvertPrompt(prompt, mode.tocomp, mode.name)), userPrompt: prompt, present, ...target };
-      return rtc?.aiToolSync({ ...request, ...this.requestFields(prompt, true) }, 'genmindcove', signal);
-    }
-    const changes = mode.type === 'modifyai' && { modify: true, userPrompt: prompt, present };
+    if (mode.type === 'convertai') return convertContent(component, mode, prompt, this.requestFields(prompt, true), signal);
+    const isChange = mode.type === 'modifyai' || mode.type === 'modifydata';
+    const changes = isChange && { modify: true, userPrompt: prompt, present, ...(mode.type === 'modifydata' && { dataOnly: true }) };
     const words = generating?.words && { userPrompt: prompt };
     const asked = changes ? component.getModifyPrompt(prompt) : (generating?.words ?? '') + prompt;
     const own = { ...skillFields(component), ...this.requestFields(prompt, false) };
     const request = { ...generating?.fields, ...fieldsOf(asked), ...words, ...changes, ...own };
-    return rtc?.generateAIComp(request, eid, NAME, signal);
+    return source?.generateAIComp(request, eid, NAME, signal);
   }
 
   protected askSimilar?(component: C, prompt: string, signal: AbortSignal): Promise<unknown> | undefined;

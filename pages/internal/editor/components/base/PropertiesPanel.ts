@@ -96,7 +96,7 @@ export class PropertiesPanel<C extends QZ_Component = QZ_Component> extends Pane
     );
   }
 
-  private readonly exportSelected = async (): Promise<void> => (await this.editor.use('exportController'))?.exportComponentAsImageModal();
+  private readonly exportSelected = async (): Promise<void> => (await this.editor.use('exportController'))?.exportSelection();
 
   private readonly lock = (locks: boolean): void => QZ_ChangeManager.edit(this.items, (item) => setLocked(item, locks));
 }

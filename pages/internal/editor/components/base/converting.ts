@@ -5,6 +5,7 @@ import type { MenuAction } from '../../../common/widgets/menu.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { aiSource } from './ai-source.ts';
 import { kindNames } from './kinds.ts';
 
 const shortenings: readonly (readonly [part: string, by: string])[] = [
@@ -40,6 +41,8 @@ const icons: readonly (readonly [part: string, icon: IconName])[] = [
   ['Sequence', 'arrows-exchange'],
   ['Database', 'table'],
   ['TreeDiagram', 'sitemap'],
+  ['MindMap', 'hierarchy'],
+  ['KnowledgeGraph', 'share'],
   ['Wireframe', 'app-window'],
   ['Chart', 'chart-bar'],
   ['Spreadsheet', 'table-row'],
@@ -68,9 +71,11 @@ export const outputIcon = (type?: OutputType): IconName => (type ? getConvertIco
 
 /** What the AI can make of a component: the classes that the service writes, and what it draws of several components. */
 export function convertTargetsOf({ CONVERTAI, NAME }: QZ_Component): string[] {
-  const writes = (CONVERTAI && qz_main.rtc?.aiCredits?.writes) || [];
+  const writes = (CONVERTAI && aiSource()?.aiCredits?.writes) || [];
   const forms = Object.keys(drawnForms).filter((form) => writes.includes(drawnForms[form] as string));
-  const all = [...forms, ...writes.filter((name) => kindNames.includes(name))];
+  // Both are tables: a board has its own.
+  const otherTable = qz_main.IDEAMODE ? 'QZ_AdvancedDataGrid' : 'QZ_BoardTable_ID';
+  const all = [...forms, ...writes.filter((name) => kindNames.includes(name) && name !== otherTable)];
   // Two classes may be one thing for a user.
   const names = all.map(getContextCompName);
   const own = getContextCompName(NAME);
@@ -106,8 +111,10 @@ export function askingToolbar(editor: EditorController, items: readonly Owner[])
 }
 
 interface AskingToolbar {
-  ask?(mode: { readonly type: 'createai' | 'modifyai' }): void;
+  ask?(mode: { readonly type: 'createai' | 'modifyai' | 'modifydata' }): void;
   convertComp?(target: string, name: string): void;
   openAIMenu?(): void;
+  /** Puts words into the prompt. */
+  suggest?(words: string): void;
   wait?(component: QZ_Component, work: (signal: AbortSignal) => Promise<unknown>): Promise<void>;
 }

@@ -1,5 +1,6 @@
 import type { AIAnswer } from '../../../../../contract/ai/requests.ts';
 import type { Box } from '../../../common/utils/geometry.ts';
+import { guidGenerator } from '../../../common/utils/ids.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 export interface RenderOptions {
@@ -55,6 +56,17 @@ export interface Renderable extends QZ_Component {
   /** What of it is pictured. */
   getClipRect(): Box;
   startRender(request: RenderRequest, signal?: AbortSignal): Promise<RenderMessage>;
+}
+
+/** Asks for the picture, as a component of this type. `told` is what the picture has to keep. */
+export async function askForRendering(
+  { style, model, prompt, ...snapshot }: RenderRequest,
+  type: string,
+  told: object,
+  signal?: AbortSignal,
+): Promise<Partial<AIAnswer>> {
+  const data = { renderRequest: true, prompt, ...told, ...snapshot, renderStyle: style, renderModel: model };
+  return (await qz_main.rtc?.generateAIComp(data, guidGenerator(), type, signal)) ?? {};
 }
 
 /** Reads an answer whose picture lies in the field of this name. */

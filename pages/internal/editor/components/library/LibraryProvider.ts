@@ -1,3 +1,4 @@
+import type { IconName } from '../../../common/icons.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
@@ -19,7 +20,10 @@ export interface LibraryItem<Payload = unknown> {
 export interface LibraryPack {
   readonly id: string;
   readonly name: string;
+  /** The address of a small picture. */
   readonly icon?: string;
+  /** In its place, one of the icons of the window. */
+  readonly sign?: IconName;
   /** Where its tiles are not like those of the tab. */
   readonly tile?: TileSize;
 }
@@ -46,6 +50,8 @@ export interface LibraryTab {
   readonly packHint?: string;
   /** Only the first group is open at the beginning. */
   readonly opensFirstGroup?: boolean;
+  /** It recolours the frame: brand kits add their colours, and none of them counts as used often. */
+  readonly hasColors?: boolean;
   /** The user looks after its templates. */
   readonly staff?: boolean;
   /** And may add the frame to them. */

@@ -74,11 +74,27 @@ export default {
     ],
     'Grid and charts': [
       kind(
+        'QZ_BoardTable_ID',
+        'Board table',
+        'power-up table rows columns fields database list tags people dates votes csv',
+        'M14.5 8.5h68v39h-68zM14.5 18.5h68M14.5 28.5h68M14.5 38.5h68M36.5 8.5v39M59.5 8.5v39',
+        'M18 12h14v3h-14zM40 21h15v5h-15zM63 31h15v5h-15z',
+      ),
+      kind(
         'QZ_Spreadsheet_ID',
         'Spreadsheet',
         'power-up table cells grid budget numbers sum formula excel csv',
         'M14.5 8.5h68v39h-68zM14.5 17.5h68M14.5 27.5h68M14.5 37.5h68M26.5 8.5v39M45.5 8.5v39M64.5 8.5v39',
         'M49 31h12v3h-12z',
+      ),
+    ],
+    Simulation: [
+      kind(
+        'QZ_DataSimulator_ID',
+        'Data simulator',
+        'power-up simulation model forecast what if scenario growth churn knobs sliders charts',
+        'M14.5 8.5h68v39h-68zM62.5 8.5v39M20 40l10-9 9 5 16-19M67 17h11M67 28h11M67 39h11',
+        'M69 14h3v6h-3zM74 25h3v6h-3zM70 36h3v6h-3z',
       ),
     ],
     Screens: [
@@ -89,6 +105,18 @@ export default {
         'M34.5 6.5h27v43h-27zM34.5 13.5h27M39 27.5h18M39 32.5h12',
         'M39 17h18v7h-18zM39 38h18v6h-18z',
       ),
+    ],
+    Applications: [
+      {
+        ...kind(
+          'QZ_Artifact_ID',
+          'Artifact',
+          'power-up application app program game vote lottery draw timer tool interactive ai',
+          'M20.5 8.5h56v39h-56zM20.5 17.5h56M48.5 22.5l9 5v9l-9 5-9-5v-9zM39.5 27.5l9 5 9-5M48.5 32.5v9',
+          'M24 11h4v4h-4zM31 11h4v4h-4z',
+        ),
+        o: true,
+      },
     ],
     Maps: [
       kind(
@@ -113,7 +141,50 @@ export default {
         'M17 35a4 4 0 1 0 8 0 4 4 0 1 0-8 0',
       ),
     ],
+    'Images and web': [
+      kind(
+        'QZ_VideoPlayer_ID',
+        'Video',
+        'power-up film movie clip player mp4 webm',
+        'M14.5 8.5h68v39h-68zM20 41.5h56',
+        'M43 17l13 8l-13 8z',
+      ),
+      kind(
+        'QZ_AudioPlayer_ID',
+        'Sound',
+        'power-up music song audio player mp3 podcast voice',
+        'M10.5 18.5h76v19h-76zM34 28.5h42',
+        'M18 22l11 6l-11 6z',
+      ),
+      kind(
+        'QZ_3DModelViewer_ID',
+        '3D model',
+        'power-up object mesh glb gltf cube viewer',
+        'M48.5 8l20 10v20l-20 10l-20-10v-20zM28.5 18l20 10l20-10M48.5 28v20',
+      ),
+      kind(
+        'QZ_PDFViewer_ID',
+        'PDF',
+        'power-up document file pages viewer',
+        'M30.5 5.5h25l11 11v34h-36zM55.5 5.5v11h11M36 36h24M36 42h24',
+        'M36 22h12v8h-12z',
+      ),
+    ],
     Diagrams: [
+      kind(
+        'QZ_MindMap_ID',
+        'Mind map',
+        'power-up topics branches ideas brainstorm thoughts tree',
+        'M36.5 20.5h24v15h-24zM36.5 28c-8 0-6-14-14-14M36.5 28h-14M36.5 28c-8 0-6 14-14 14M60.5 28c8 0 6-10 14-10M60.5 28c8 0 6 10 14 10M10 14h12.5M10 28h12.5M10 42h12.5M74.5 18h12.5M74.5 38h12.5',
+        'M41 26h15v4h-15z',
+      ),
+      kind(
+        'QZ_KnowledgeGraph_ID',
+        'Knowledge graph',
+        'power-up topics relationships bubbles network concept map links',
+        'M38 28a10 10 0 1 0 20 0 10 10 0 1 0-20 0M19 14a6 6 0 1 0 12 0 6 6 0 1 0-12 0M67 12a5 5 0 1 0 10 0 5 5 0 1 0-10 0M64 42a7 7 0 1 0 14 0 7 7 0 1 0-14 0M17 42a5 5 0 1 0 10 0 5 5 0 1 0-10 0M30 17l9.5 6M57 23l10.5-8.5M57 32l8 6.5M39.5 33.5l-13 6.5',
+        'M44 27h8v2h-8z',
+      ),
       kind(
         'QZ_TreeDiagram_ID',
         'Tree diagram',

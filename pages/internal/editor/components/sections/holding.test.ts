@@ -59,10 +59,10 @@ test('a drag between the children selects them; the chip renames', async () => {
 
 test.each([
   [{ x: 50 }, ''],
-  [{ x: 240 }, 'inset(0px 40px 0px 0px)'],
-  [{ x: 280 }, 'inset(0px 0px 0px 40px)'],
-  [{ x: 260 }, 'inset(0px 0px 0px 60px)'],
-  [{ y: 24 }, 'inset(20px 0px 0px)'],
+  [{ x: 240 }, 'inset(-56px 40px -140px -240px)'],
+  [{ x: 280 }, 'inset(-56px -240px -140px 40px)'],
+  [{ x: 260 }, 'inset(-56px -260px -140px 60px)'],
+  [{ y: 24 }, 'inset(20px -150px -216px -50px)'],
   [{ y: 400 }, ''],
   [{ y: 240, angle: 90 }, 'polygon(-176px 130px, -176px -170px, 80px -170px, 80px 130px)'],
 ])('at %j a child is cut to "%s", while it is dragged', async (values, clip) => {
@@ -80,9 +80,9 @@ test('a group is cut as one, and whole again when its frame has gone elsewhere o
   editor.selectItems([box, far]);
   editor.editManager.groupComponents();
   for (const [change, clip] of [
-    [() => {}, 'inset(0px 0px 140px)'],
+    [() => {}, 'inset(-356px -210px 140px -50px)'],
     [() => left.moveBy(-400, 0), ''],
-    [() => left.moveBy(400, 0), 'inset(0px 0px 140px)'],
+    [() => left.moveBy(400, 0), 'inset(-356px -210px 140px -50px)'],
     [() => page.removeComponent(left.eid), ''],
   ] as const) {
     change();

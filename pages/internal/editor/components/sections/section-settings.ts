@@ -2,11 +2,12 @@ import type { TemplateResult } from 'lit';
 import type { Diagram } from '../../../../../contract/diagram.ts';
 import { icon } from '../../../common/icons.ts';
 import { tellProblem } from '../../../common/problems.ts';
-import { isPromptTooLong, requireAI } from '../../../common/utils/ai.ts';
+import { isPromptTooLong, offersAI, requireAI } from '../../../common/utils/ai.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { busyLine } from '../../../common/widgets/progress.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
+import { aiSource } from '../base/ai-source.ts';
 import { jobs } from '../base/converting.ts';
 import {
   choice,
@@ -160,7 +161,7 @@ export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
   }
 
   override controls() {
-    return [qz_main.rtc && !qz_main.FILEMODE && toolButton('AI', 'sparkles', () => this.ask(true))];
+    return [aiSource() && offersAI() && toolButton('AI', 'sparkles', () => this.ask(true))];
   }
 
   protected override get takeover(): unknown {
@@ -204,7 +205,7 @@ export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
       tellProblem(error);
       if (section === this.components[0]) Object.assign(this, { isAsking: true, unanswered: prompt });
     };
-    await qz_main.rtc?.generateAIComp(request, section.eid, 'QZ_Section', job.signal).catch(fail);
+    await aiSource()?.generateAIComp(request, section.eid, 'QZ_Section', job.signal).catch(fail);
     jobs.delete(section);
     if (section === this.components[0]) this.renderNow();
   }

@@ -1,3 +1,4 @@
+import { offersAI } from '../../../common/utils/ai.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import { askingToolbar, convertItem } from '../base/converting.ts';
 import type { Generated } from '../base/GeneratingToolbar.ts';
@@ -12,7 +13,7 @@ export class QZ_AISettings extends SettingsPart<Pick<Generated, 'generating' | '
   override readonly needs = 'generating';
 
   override get isNeeded() {
-    return !qz_main.FILEMODE && !this.editor.showQuickSettings && this.components[0]?.generating !== undefined;
+    return offersAI() && !this.editor.showQuickSettings && this.components[0]?.generating !== undefined;
   }
 
   override controls() {

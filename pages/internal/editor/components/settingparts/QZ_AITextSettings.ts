@@ -4,6 +4,7 @@ import { isPromptTooLong, requireAI } from '../../../common/utils/ai.ts';
 import { textArea } from '../../../common/widgets/controls.ts';
 import { busyLine } from '../../../common/widgets/progress.ts';
 import { alert } from '../../../common/widgets/questions.ts';
+import { aiSource } from '../base/ai-source.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
 /** Whose texts the AI is writing, each with what ends it. */
@@ -55,7 +56,7 @@ export class QZ_AITextSettings extends SettingsPart<{ text: string }> {
     jobs.set(component, job);
     this.renderNow();
     try {
-      await qz_main.rtc?.aiToolSync(request, 'gentext', job.signal);
+      await aiSource()?.aiToolSync(request, 'gentext', job.signal);
       if (this.prompt.trim() === prompt) this.prompt = '';
     } catch (error) {
       tellProblem(error);

@@ -12,8 +12,8 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
   override readonly needs = 'fontSize';
 
   override controls() {
-    // A power-up has only a family and a size.
-    const isStyled = this.kinds.some((kind) => !kind.USERINTERACT);
+    // Most power-ups have only a family and a size.
+    const isStyled = this.kinds.some((kind) => !kind.USERINTERACT || 'fontWeight' in kind);
     return [
       this.familyButton(),
       isStyled && dropDown('Weight', this.weight, weights, { id: `qzFontWeightType_${this.eid}` }),

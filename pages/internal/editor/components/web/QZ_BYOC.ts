@@ -1,3 +1,4 @@
+import { offersAI } from '../../../common/utils/ai.ts';
 import './web.css';
 import { nothing } from 'lit';
 import { live } from 'lit/directives/live.js';
@@ -119,7 +120,7 @@ export class QZ_BYOCQuickSettings extends QuickToolbar<QZ_BYOC> {
   }
 }
 
-const canGenerate = (editor: EditorController) => !qz_main.FILEMODE && editor.hasFeature('aiToolPanels');
+const canGenerate = (editor: EditorController) => offersAI() && editor.hasFeature('aiToolPanels');
 
 /** What comes goes into the block that is selected then. */
 const generate = async (editor: EditorController) => (await editor.use('aiToolPanels'))?.openToolType('generate_block');

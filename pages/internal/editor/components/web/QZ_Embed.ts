@@ -3,7 +3,7 @@ import { nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { type LinkPreview, linkPreviewPath } from '../../../../../contract/link-preview.ts';
 import { icon } from '../../../common/icons.ts';
-import { pictureAddress } from '../../../common/media/picture-address.ts';
+import { addressNow } from '../../../common/media/picture-address.ts';
 import { QZ_EmbedUtils } from '../../../common/media/QZ_EmbedUtils.ts';
 import { QZ_Global } from '../../../common/QZ_Global.ts';
 import { fetchFromService } from '../../../common/remote.ts';
@@ -140,8 +140,8 @@ export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBo
   }
 
   private drawCard(): unknown {
-    const { pagedesc, ogimage } = this.ogDetailsObj;
-    const picture = pictureAddress(ogimage);
+    const { pagedesc, ogimage = '' } = this.ogDetailsObj;
+    const picture = addressNow(ogimage);
     return html`${picture ? html`<img class="qzEmbedPicture" src=${picture} alt="" draggable="false" />` : nothing}
       <div class="qzEmbedCard">${this.drawTitle()}<p>${pagedesc}</p></div>
       ${this.showToolbar ? this.drawBar(false) : nothing}`;

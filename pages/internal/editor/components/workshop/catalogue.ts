@@ -37,6 +37,16 @@ export default {
         ),
         isOfBoards: true,
       },
+      {
+        ...online(
+          'QZ_AIConceptBuilder_ID',
+          'Rozuduv Edidori',
+          'ai persona colleague agent chat concept builder assistant character',
+          `${card}M46 17h19M31 31h28M31 38h20`,
+          dot(36, 17, 5),
+        ),
+        isOfBoards: true,
+      },
       kind(
         'QZ_CheckList_ID',
         'Checklist',

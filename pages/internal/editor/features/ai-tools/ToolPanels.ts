@@ -1,3 +1,4 @@
+import { aiSource } from '../../components/base/ai-source.ts';
 import './ai-tools.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '../../../common/icons.ts';
@@ -52,7 +53,7 @@ export class ToolPanels {
       const data = await tool.request(state, editor, prepared);
       job.signal.throwIfAborted();
       if (!data) return;
-      const answer = await qz_main.rtc?.aiToolSync({ prompt: '', ...data } as Asked, tool.aitype, job.signal);
+      const answer = await aiSource()?.aiToolSync({ prompt: '', ...data } as Asked, tool.aitype, job.signal);
       state.result = answer && tool.result?.read(answer);
     });
   }

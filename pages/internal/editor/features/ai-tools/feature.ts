@@ -1,3 +1,4 @@
+import { offersAI } from '../../../common/utils/ai.ts';
 import { convertItem } from '../../components/base/converting.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
@@ -15,7 +16,7 @@ export const aiTools: Feature = {
     id: panelId,
     title: 'AI tools',
     icon: 'wand',
-    isOffered: ({ EDITOR }) => EDITOR && !qz_main.FILEMODE,
+    isOffered: ({ EDITOR }) => EDITOR && offersAI(),
     content: controller.draw((panels) => panels.panel()),
   },
   menus: {

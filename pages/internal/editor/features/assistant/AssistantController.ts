@@ -2,7 +2,7 @@ import { html, nothing, render } from 'lit';
 import type { AssistantNews } from '../../../../../contract/ai/assistant.ts';
 import type { Wish } from '../../../../../contract/ai/hands.ts';
 import type { ProjectStart } from '../../../../../contract/ai/start-prompt.ts';
-import { icon } from '../../../common/icons.ts';
+import { type IconName, icon } from '../../../common/icons.ts';
 import { tellProblem } from '../../../common/problems.ts';
 import { requireAI } from '../../../common/utils/ai.ts';
 import { keyName } from '../../../common/utils/key-name.ts';
@@ -14,11 +14,12 @@ import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
 import { closePopovers } from '../../../common/widgets/popover.ts';
 import { type Attachment, attachmentChip } from '../../../subjects/assistant/Attachment.ts';
 import { type Context, Conversation } from '../../../subjects/assistant/Conversation.ts';
-import { ConversationView, composerHint } from '../../../subjects/assistant/ConversationView.ts';
+import { ConversationView, composerHint, type ViewOptions } from '../../../subjects/assistant/ConversationView.ts';
 import { type Media, modelItems } from '../../../subjects/assistant/models.ts';
 import { Ping, soundChanges, soundToggle } from '../../../subjects/assistant/sound.ts';
 import type { Skill } from '../../../subjects/skills/skill.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { aiSource } from '../../components/base/ai-source.ts';
 import { componentsIn, referenceOf, summaryOf, targetOf, wordsOf } from '../../generating/about.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type DockAgent, dockHead } from '../../window/dock.ts';
@@ -31,23 +32,13 @@ const longestPage = 60_000;
 /** Veka in the dock of an editor. A board adds its own in a subclass. */
 export class AssistantController<Editor extends EditorController = EditorController> implements DockAgent {
   readonly vekaDockClass: string = '';
-  readonly dockTitle = 'Veka';
-  readonly dockIcon = 'sparkles';
   readonly card = Object.assign(document.createElement('div'), { className: 'assistant' });
   readonly conversation = new Conversation(
-    async (data, calltype) =>
-      qz_main.rtc?.halvoroCall(data, calltype) ?? (qz_main.rtc ? undefined : 'There is no connection to the service.'),
+    (data, calltype) => this.callService(data, calltype),
     (news) => this.follow(news),
     async (reply, signal) => (await this.actions()).execFunction(reply, signal),
   );
-  readonly view = new ConversationView(this.conversation, {
-    send: (words) => this.askQuestion2X(words),
-    escape: () => focusCanvas(this.card),
-    greeting: () => emptyState('Ask Veka', { icon: 'sparkles', text: this.greeting }),
-    above: () => this.overComposer(),
-    attached: () => this.attached(),
-    tools: () => this.composerTools(),
-  });
+  readonly view = new ConversationView(this.conversation, this.viewOptions());
   /** The models that the user has chosen, by the field of a request that names them. */
   readonly selectedModels: Partial<Record<Media, string>> = {};
   attachment: Attachment | null = null;
@@ -69,6 +60,14 @@ export class AssistantController<Editor extends EditorController = EditorControl
     () => this.conversation.notify(),
   );
 
+  /** The user's own agent answers, where an editor has that. */
+  _useLocalAgent(): boolean {
+    return false;
+  }
+
+  /** Asks before the AI of the service answers again. */
+  _confirmDisableLocalAgent?(): Promise<void>;
+
   /** Pins the conversation to a component, where an editor has that. */
   setComponentScope?(component: QZ_Component | null): void;
 
@@ -80,6 +79,29 @@ export class AssistantController<Editor extends EditorController = EditorControl
       event.preventDefault();
       this.hideChat();
     });
+  }
+
+  get dockTitle(): string {
+    return 'Veka';
+  }
+
+  get dockIcon(): IconName | undefined {
+    return 'sparkles';
+  }
+
+  protected async callService(data: object, calltype: string): Promise<string | undefined> {
+    return qz_main.rtc ? qz_main.rtc.halvoroCall(data, calltype) : 'There is no connection to the service.';
+  }
+
+  protected viewOptions(): ViewOptions {
+    return {
+      send: (words) => this.askQuestion2X(words),
+      escape: () => focusCanvas(this.card),
+      greeting: () => emptyState('Ask Veka', { icon: 'sparkles', text: this.greeting }),
+      above: () => this.overComposer(),
+      attached: () => this.attached(),
+      tools: () => this.composerTools(),
+    };
   }
 
   /** What carries out the calls of an answer, loaded with the first. */
@@ -98,7 +120,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
 
   /** What a question can come to in this window, for this user. */
   protected get abilities(): readonly Wish[] {
-    if (!qz_main.rtc) return [];
+    if (!aiSource()) return [];
     return this.editor.EDITOR ? ['answer', 'find', 'arrange', 'change', 'create'] : ['answer', 'find'];
   }
 
@@ -197,7 +219,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
   /** It goes with each further question, until the user removes it. */
   applySkill(skill: Skill | null): void {
     this.activeSkill = skill;
-    this.view.box.hint = skill?.placeholderText || composerHint;
+    this.showHint();
     // On a board what is selected goes along by itself.
     if (skill?.skillType === 'read' && !this.attachment && !qz_main.IDEAMODE) {
       this.openChat();
@@ -210,22 +232,44 @@ export class AssistantController<Editor extends EditorController = EditorControl
     this.view.box.focus();
   }
 
+  /** What the empty composer says now. */
+  showHint(): void {
+    this.view.box.hint = this.activeSkill?.placeholderText || this.usualHint;
+    this.renderNow();
+  }
+
   /** Opens the list of models beside a button, for all kinds of content or for some. */
   async toggleModelDropup(button: HTMLElement, only?: readonly Media[]): Promise<void> {
+    const items = await this.modelItems(only);
+    if (items.length > 0) openMenu(button, items);
+  }
+
+  protected async modelItems(only?: readonly Media[]): Promise<MenuItem[]> {
     const choose = (key: Media, model: string) => {
       this.selectedModels[key] = model;
     };
     try {
       const offered = await qz_main.rtc?.offeredModels();
-      if (offered) openMenu(button, modelItems(offered, this.selectedModels, choose, only));
+      return offered ? modelItems(offered, this.selectedModels, choose, only) : [];
     } catch (error) {
       tellProblem(error);
+      return [];
     }
+  }
+
+  /** With the next frame, wherever the conversation shows. */
+  redraw(): void {
+    this.view.redraw();
   }
 
   renderNow(): void {
     render([dockHead(this.editor, this, this.headTools()), this.view.element], this.card);
     this.view.renderNow();
+  }
+
+  /** Tells those who join something to a prompt which one asks. */
+  protected get prompt(): string {
+    return 'chat';
   }
 
   /** What the next question goes with. */
@@ -242,7 +286,7 @@ export class AssistantController<Editor extends EditorController = EditorControl
     const reference = isAbout ? referenceOf(selected) : undefined;
     this.asked = isAbout ? selected : [];
     this.askedSkill = activeSkill;
-    const { prompt: question, ...joined } = (await qz_main.rtc?.joinAll({ prompt: words }, 'chat')) ?? { prompt: words };
+    const { prompt: question, ...joined } = (await aiSource()?.joinAll({ prompt: words }, this.prompt)) ?? { prompt: words };
     this.askedBrand = Object.fromEntries(Object.entries(joined).filter(([name]) => name.startsWith('brand')));
     const instructions = ['instructions' in joined && joined.instructions, activeSkill?.systemPrompt].filter(Boolean).join('\n\n');
     return {
@@ -309,14 +353,24 @@ export class AssistantController<Editor extends EditorController = EditorControl
           </span>`
         : nothing,
       qz_main.brandKitController?.vekaPill(),
+      qz_main.aiConnectorsController?.pill('chat', () => this.view.box.focus()),
       attachment ? attachmentChip(attachment, () => this.attach(null)) : nothing,
     ];
+  }
+
+  protected get modelSettingsTip(): string {
+    return 'Model Settings';
+  }
+
+  /** What an empty composer says. */
+  get usualHint(): string {
+    return composerHint;
   }
 
   protected headTools(): unknown {
     const models = ({ currentTarget }: Event) => this.toggleModelDropup(currentTarget as HTMLElement);
     return [
-      qz_main.rtc ? toolButton('Model Settings', 'adjustments-horizontal', models) : nothing,
+      aiSource() ? toolButton(this.modelSettingsTip, 'adjustments-horizontal', models) : nothing,
       soundToggle(),
       toolButton('Reset memory', 'refresh', () => this.resetMemorySession()),
     ];
@@ -360,13 +414,16 @@ export class AssistantController<Editor extends EditorController = EditorControl
     this.view.following.restore();
   }
 
-  private follow(news?: 'first words' | 'words' | 'end'): void {
+  /** Nobody has asked for the dock, but the user waits for this. */
+  protected readonly comesBack: boolean = true;
+
+  protected follow(news?: 'first words' | 'words' | 'end'): void {
     const { view, editor, conversation, startsAtAnswer } = this;
     if (news?.endsWith('words')) view.showWords();
     if (news === 'words') return;
     if (news) this.ping.play();
     // Nobody has asked for the focus: it stays where the user works.
-    if (this.wasThinking && !conversation.thinking && !editor.dockAgent) this.show();
+    if (this.comesBack && this.wasThinking && !conversation.thinking && !editor.dockAgent) this.show();
     this.wasThinking = conversation.thinking;
     view.renderNow();
     if (!news) view.following.toEnd();

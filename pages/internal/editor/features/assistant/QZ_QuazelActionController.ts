@@ -3,13 +3,13 @@ import { html } from 'lit';
 import type { AssistantReply } from '../../../../../contract/ai/assistant.ts';
 import type { PlannedItem, WindowAction, WindowCall, WindowCalls } from '../../../../../contract/ai/hands.ts';
 import { thingOf } from '../../../../../contract/ai/things.ts';
-import type { Generated } from '../../components/base/GeneratingToolbar.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { kindTitleOf } from '../../components/base/layers.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import { askFor, type Wanted } from '../../generating/batch/ask-for.ts';
+import { changeComponents } from '../../generating/change-content.ts';
 import { obstacleIn } from '../../generating/obstacle.ts';
-import { compressForAI } from '../../model/compact-form.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { AssistantController } from './AssistantController.ts';
 import { _friendlyCompLabel, ComponentCards } from './component-cards.ts';
@@ -56,7 +56,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         if (obstacle || !only) return obstacle ?? 'There is nothing here that I can change.';
         const what = other ? `${components.length} things` : `the ${kindTitleOf(only).toLowerCase()}`;
         await this.assistant.conversation.step('Changing', what, () =>
-          change(only, other ? components : [], { words, instructions, brand }, signal),
+          changeComponents(components, words, { ...brand, ...(instructions && { instructions }) }, signal),
         );
         // Meanwhile others may have deleted it, or taken the right to edit from the user.
         if (!editor.EDITOR) return obstacleIn(editor);
@@ -86,12 +86,39 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         return undefined;
       },
 
+      artifact: ({ brief }) => {
+        let isUsed = false;
+        const build = async () => {
+          isUsed = await this.buildSuggestedArtifact(brief);
+          this.assistant.conversation.changed();
+        };
+        this.assistant.conversation.addCard(
+          () => html`<div class="hands-cards is-chips"><button class="qz-btn" ?disabled=${isUsed} @click=${build}>Build it</button></div>`,
+        );
+        return undefined;
+      },
+
       webimages: ({ images }) => {
         const pictures = new WebPictures(this.assistant, images);
         this.assistant.conversation.addCard(() => pictures.draw());
         return undefined;
       },
     };
+  }
+
+  /** Puts an artifact where the user looks, with these words ready to be sent. False where none can be made. */
+  async buildSuggestedArtifact(brief: string): Promise<boolean> {
+    const { editor } = this.assistant;
+    if (qz_main.FILEMODE) {
+      display_ActionIndicator('Artifacts are stored by the service, so they are not available in a local file.');
+      return false;
+    }
+    const { offsetXPos, offsetYPos } = (await editor.use('componentList'))?.getViewportCenterOffsets() ?? { offsetXPos: 0, offsetYPos: 0 };
+    const { width = 0, height = 0 } = (await editor.newComponent('QZ_Artifact_ID')) ?? {};
+    const [x, y] = [Math.round(offsetXPos - width / 2), Math.round(offsetYPos - height / 2)];
+    const artifact = await editor.invokeComponent('QZ_Artifact_ID', 'new', x, y);
+    (artifact as { openGeneratePrompt?(text: string): void } | null)?.openGeneratePrompt?.(brief);
+    return artifact !== null;
   }
 
   /** What an answer can offer to press. */
@@ -160,26 +187,4 @@ function withoutContents(components: readonly QZ_Component[]): readonly QZ_Compo
   const frames = components.filter(({ SECTION, MODIFYAI }) => SECTION && MODIFYAI) as Frame[];
   const contents = new Set(frames.flatMap((frame) => frame.contents));
   return components.filter((component) => !contents.has(component));
-}
-
-/** One that holds content of its own changes that; any others change as a layout. */
-async function change(
-  component: QZ_Component,
-  all: readonly QZ_Component[],
-  { words, instructions, brand }: WindowCalls['change'],
-  signal: AbortSignal,
-): Promise<unknown> {
-  const { rtc } = qz_main;
-  const joined = { ...brand, ...(instructions && { instructions }) };
-  if (all.length > 0 || !component.MODIFYAI)
-    return rtc?.aiToolSync({ prompt: words, layout: compressForAI(all.length > 0 ? all : [component]), ...joined }, 'genselection', signal);
-  const { eid, NAME, generating, generatedContent: present, getModifyPrompt } = component as Generated;
-  const asked = getModifyPrompt.call(component, words);
-  const request = { ...generating?.fields, ...(typeof asked === 'string' ? { prompt: asked } : asked) };
-  return rtc?.generateAIComp(
-    { ...request, ...joined, modify: true, replace: true, userPrompt: words, present: present as never },
-    eid,
-    NAME,
-    signal,
-  );
 }

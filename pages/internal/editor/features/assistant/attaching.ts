@@ -1,9 +1,11 @@
 import type { AIStart } from '../../../../../contract/ai/start.ts';
+import { dataAddress } from '../../../common/media/data-file.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { pickFiles } from '../../../common/utils/pick-files.ts';
 import type { MenuItem } from '../../../common/widgets/menu.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import { type Attachment, shortName } from '../../../subjects/assistant/Attachment.ts';
+import { readDocument } from '../../../subjects/assistant/read-document.ts';
 import { passingAddress, pictureTooLarge, uploadPicture } from '../../../subjects/assistant/upload-picture.ts';
 import { componentsIn, referenceOf, styleOf } from '../../generating/about.ts';
 import type { AssistantController } from './AssistantController.ts';
@@ -65,13 +67,33 @@ export function attachScreenshot(assistant: AssistantController, file: File | un
   assistant.attach({ icon: 'photo', name: 'Screenshot attached', fields: pictureFields(assistant, file) });
 }
 
-/** Sends the picture when the message goes out. */
-export function pictureFields({ editor }: AssistantController, file: File) {
-  return async () => {
+/** Sends the picture when the message goes out. The user's own agent gets it without a detour. */
+export function pictureFields(assistant: AssistantController, file: File): Attachment['fields'] {
+  const { editor } = assistant;
+  return async (_words, conversation) => {
+    if (assistant._useLocalAgent()) return { attachedImageUrl: await conversation.step('Sending', file.name, () => readAttached(file)) };
     const { id = '', company = '' } = editor.projectObj ?? {};
     return { attachedImageUrl: (await uploadPicture(file, id, company)).imageUrl };
   };
 }
+
+async function readAttached(file: File): Promise<string> {
+  try {
+    return await dataAddress(file);
+  } catch {
+    const problem = 'Failed to read the attached file.';
+    display_ActionIndicator(problem);
+    throw new DOMException(problem, 'AbortError');
+  }
+}
+
+/** Reads the document when the message goes out, and shows that. */
+export const documentFields =
+  (file: File): Attachment['fields'] =>
+  async (userPrompt, conversation) => {
+    const text = await conversation.step('Reading', file.name, () => readDocument(file));
+    return { question: `${userPrompt}\n\n${text}`, userPrompt };
+  };
 
 /** One that the service has already. */
 export const sentPicture = (uid: string): Attachment => ({

@@ -1,5 +1,6 @@
+import './hands.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../../common/icons.ts';
+import { type IconName, icon } from '../../../common/icons.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { toggleButton } from '../../../common/widgets/controls.ts';
 import type { Card } from '../../../subjects/assistant/Conversation.ts';
@@ -21,7 +22,12 @@ export class ComponentCards {
   private rated: Card | undefined;
   private readonly ratings = new Map<string, number>();
 
-  constructor(private readonly assistant: AssistantController) {}
+  constructor(
+    private readonly assistant: AssistantController,
+    /** Where the user has asked for what they rate. */
+    private readonly surface = 'veka',
+    private readonly isFinal = false,
+  ) {}
 
   /** For what a turn has made. The thumbs report to the service, which a file of this machine has not. */
   appendPlacedLinkPill(made: readonly Pointer[]): void {
@@ -31,11 +37,11 @@ export class ComponentCards {
       (card) =>
         html`<div class="hands-cards">${placed.map((each, index) => this.linkCard(each, index === 0 && this.rated === card))}</div>`,
     );
-    this.assistant.view.redraw();
+    this.assistant.redraw();
   }
 
-  /** For what an answer is about. */
-  appendCompLocateChips(found: readonly Pointer[]): void {
+  /** For what an answer is about. `lead` says what they are. */
+  appendCompLocateChips(found: readonly Pointer[], lead = ''): void {
     const chips = found.filter(({ cid }) => cid);
     if (chips.length === 0) return;
     const chip = (pointer: Pointer) => {
@@ -44,17 +50,23 @@ export class ComponentCards {
         ${picture}<span class="qz-clip">${label}</span>
       </button>`;
     };
-    this.assistant.conversation.addCard(() => html`<div class="hands-cards is-chips">${chips.map(chip)}</div>`);
+    const title = lead && html`<span class="qz-quiet">${lead}</span>`;
+    this.assistant.conversation.addCard(() => html`<div class="hands-cards is-chips">${title}${chips.map(chip)}</div>`);
   }
 
-  private linkCard(pointer: Pointer, canRate: boolean): TemplateResult {
+  /** Leads to something that was made. */
+  linkCard(pointer: Pointer, canRate: boolean): TemplateResult {
     const { cid } = pointer;
     const { label, picture } = this.look(pointer);
     const rating = this.ratings.get(cid) ?? 0;
     const rate = (value: number) => (isOn: boolean) => {
       this.ratings.set(cid, isOn ? value : 0);
-      if (isOn) sendCompFeedback(cid, pointer.type ?? '', value);
-      this.assistant.view.redraw();
+      if (isOn) sendCompFeedback(cid, pointer.type ?? '', this.surface, value);
+      this.assistant.redraw();
+    };
+    const thumb = (label: string, value: 1 | -1, name: IconName) => {
+      if (this.isFinal && rating === -value) return nothing;
+      return toggleButton(label, { value: rating === value, write: (isOn) => (this.isFinal && rating) || rate(value)(isOn) }, name);
     };
     return html`<div class="qzVekaCompLinkCard" data-cid=${cid}>
       <button class="qz-jump" @click=${() => goTo(this.assistant.editor, cid)}>
@@ -63,8 +75,7 @@ export class ComponentCards {
       ${
         canRate
           ? html`<span class="qzVekaCompLinkCardRate">
-              ${toggleButton('Good', { value: rating > 0, write: rate(1) }, 'thumb-up')}
-              ${toggleButton('Not good', { value: rating < 0, write: rate(-1) }, 'thumb-down')}
+              ${thumb('Good', 1, 'thumb-up')}${thumb('Not good', -1, 'thumb-down')}
             </span>`
           : nothing
       }
@@ -85,10 +96,10 @@ export class ComponentCards {
 export const _friendlyCompLabel = (component: QZ_Component, given = ''): string =>
   displayTitleOf(component) || writtenText(component).trim().split('\n')[0]?.slice(0, 60) || given || kindTitleOf(component);
 
-function sendCompFeedback(cid: string, comptype: string, rating: number): void {
+function sendCompFeedback(cid: string, comptype: string, surface: string, rating: number): void {
   const boardid = qz_main.editorController?.projectObj?.id ?? '';
   const checked = /^\w+$/.test(comptype) ? comptype : '';
-  qz_main.rtc?.socket?.emit('qz-ai-mindcove-feedback', { boardid, cid, comptype: checked, surface: 'veka', rating: rating > 0 ? 1 : -1 });
+  qz_main.rtc?.socket?.emit('qz-ai-mindcove-feedback', { boardid, cid, comptype: checked, surface, rating: rating > 0 ? 1 : -1 });
 }
 
 async function goTo(editor: EditorController, cid: string): Promise<void> {

@@ -18,7 +18,7 @@ export function assistantFeature(controller: Lazy<'hvoController'>, place: strin
     joined({ EDITOR }) {
       const { AIMODESHOT: start } = qz_main;
       qz_main.AIMODESHOT = undefined;
-      if (start && EDITOR) begin(start);
+      if (start && EDITOR && start.dialog === undefined) begin(start);
     },
     parts: { zoomMenu: () => searchBox(place, search) },
     menus: { dock: () => [{ label: 'Veka', icon: 'sparkles', checked: qz_main.hvoController?.isOpen ?? false, run: open }] },

@@ -1,3 +1,4 @@
+import { markupOf } from '../../../../../contract/markup.ts';
 import type { ChatHistory, ChatMessage } from '../../../../../contract/rooms/chat.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { avatarURL } from '../../../common/records/people.ts';
@@ -13,11 +14,9 @@ export const messageOperations = {
     const { text } = this.box;
     const message = messageOf(text);
     if (!message) return;
-    const { username: creator, firstName: creatorFirstName } = QZ_UserSession.getUser();
     const spot = this.pointer.draggedPos;
-    const item = Object.assign(new QZ_VideoTextChatItem(), {
-      ...{ id: guidGenerator(), message, creator, creatorFirstName, imageUrl: avatarURL(creator, 24), createDate: new Date() },
-      ...{ annotatePageId: this.editor.page?.eid, ...(spot && { isAnnotate: true, pos: `${spot.x},${spot.y}` }) },
+    const item = Object.assign(this.itemFor(message), {
+      ...(spot && { isAnnotate: true, pos: `${spot.x},${spot.y}` }),
       ...(qz_main.IDEAMODE && { mentions: findMentions(text, this.members) }),
     });
     this.box.text = '';
@@ -29,6 +28,22 @@ export const messageOperations = {
     const delivery = this.deliver(item);
     this.typists.sendTypingState(false);
     await delivery;
+  },
+
+  /** Says something for the user that they have not typed here: without links and mentions. False when the service has not taken it. */
+  async postPlain(text: string): Promise<boolean> {
+    const item = this.itemFor(markupOf(text));
+    this.updateMessage(item);
+    await this.deliver(item);
+    return !this.failures.has(item.id);
+  },
+
+  itemFor(message: string): QZ_VideoTextChatItem {
+    const { username: creator, firstName: creatorFirstName } = QZ_UserSession.getUser();
+    return Object.assign(new QZ_VideoTextChatItem(), {
+      ...{ id: guidGenerator(), message, creator, creatorFirstName, imageUrl: avatarURL(creator, 24), createDate: new Date() },
+      annotatePageId: this.editor.page?.eid,
+    });
   },
 
   /** A message that the service has not taken says so, and can be sent again. */

@@ -5,6 +5,7 @@ import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_Feedback } from '../../../common/records/QZ_Feedback.ts';
 import { fetchFromService, uploadFile } from '../../../common/remote.ts';
 import { downloadWithNotice } from '../../../common/utils/download.ts';
+import type { Point } from '../../../common/utils/geometry.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { truncateMessage } from '../../../common/utils/text.ts';
@@ -78,6 +79,27 @@ export const postingOperations = {
       draft.isPosting = false;
       this.editor.redraw();
     }
+  },
+
+  /** Without a place on the page. False when it is not posted. */
+  addForPage(pageid: string, message: string, file?: File): Promise<boolean> {
+    return this.postComment(Object.assign(new Draft('new', pageid, undefined), { message, file }));
+  },
+
+  /** At a place of the open page. Answers its id; nothing when it is not posted, which the user is told. */
+  async commentAt(place: Point, message: string): Promise<string | undefined> {
+    const draft = Object.assign(new Draft('new', this.editor.page?.eid ?? '', place), { message });
+    return (await this.postComment(draft)) ? draft.id : undefined;
+  },
+
+  /** Those of the open page whose threads stand at such a place. */
+  async commentsAt(isMeant: (place: Point) => boolean): Promise<QZ_Feedback[]> {
+    const { page } = this.editor;
+    await this.lists.getCommentsByPage();
+    return (this.lists.cachedPageComments.get(page?.eid ?? '') ?? []).filter((comment) => {
+      const place = this.placeOf(comment);
+      return place !== undefined && isMeant(place);
+    });
   },
 
   recordOf({ id, kind, pageid, message, place, arrow, comment, thread }: Draft, attached: string | null) {

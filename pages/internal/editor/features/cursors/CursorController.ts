@@ -7,7 +7,7 @@ import { chatOperations } from './chat.ts';
 import { chipOperations } from './chip.ts';
 import type { Pointing } from './feature.ts';
 import { sendingOperations } from './sending.ts';
-import { showingOperations } from './showing.ts';
+import { pilotMark, showingOperations } from './showing.ts';
 import { viewOperations } from './views.ts';
 
 /** `qz_main.cursorController`. Each topic is one file beside this. */
@@ -27,7 +27,9 @@ export class CursorController extends withOperations(
 
   /** Asking for a view and its answer cross pages; the rest is about the page on the screen. */
   receive({ changeobj: change, pageid, sessionID }: Pointing, connection: string): void {
-    const from = { sessionID, sender: userOf(connection) };
+    // Two cursors may come from one window.
+    const isPilot = 'isPilot' in change && change.isPilot === true;
+    const from = { sessionID: isPilot ? sessionID + pilotMark : sessionID, sender: userOf(connection) };
     if (change.type === 'locateCursor') this.locateRequestHandler(change, from);
     else if (change.type === 'locatedCursor') void this.locateReplyHandler(change, from);
     else if (change.type === 'hideCursor' || pageid !== this.editor.page?.eid) this.hideCursor(from);

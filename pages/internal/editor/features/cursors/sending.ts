@@ -61,6 +61,15 @@ export const sendingOperations = {
     this.send({ type: 'showCursor', ...this.identity(), ...place, isPresenter: this.isPresenter, ...inFrame });
   },
 
+  /** Shows the others where the assistant works for the user; nowhere any more, without a place. */
+  sendPilot(place: ScreenPoint | undefined): void {
+    if (!qz_main.rtc?.isShared || this.isFollower) return;
+    const { x: left, y: top } = place ? this.editor.canvas.toPage(place, this.editor.SCALE) : { x: 0, y: 0 };
+    const { firstName, ...user } = this.identity();
+    const pilot = { ...user, firstName: `${firstName} · Veka`, isPilot: true };
+    this.send(place ? { type: 'showCursor', ...pilot, left, top, isPresenter: false } : { type: 'hideCursor', isPilot: true });
+  },
+
   send(change: Change): void {
     if (this.editor.page) qz_main.rtc?.changeSync(change, this.editor.page);
   },

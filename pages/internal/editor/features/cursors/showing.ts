@@ -13,6 +13,9 @@ export interface Sender {
 
 type Position = Sender & { left: number; top: number; firstName: string; clientid: string; inFrame?: boolean };
 
+/** Ends the name of the session whose assistant a cursor belongs to. */
+export const pilotMark = '~pilot';
+
 const idleTime = 10_000;
 
 /** The cursors of the others. They lie on the page, so scrolling moves them by itself, and a move only writes one style. */
@@ -64,7 +67,7 @@ export const showingOperations = {
   hideLeft(): void {
     const present = [...(qz_main.rtc?.onlineSessions.keys() ?? [])];
     for (const sessionID of this.remoteCursors.keys()) {
-      if (!present.some((name) => name.startsWith(`${sessionID}#`))) this.hideCursor({ sessionID });
+      if (!present.some((name) => name.startsWith(`${sessionID.replace(pilotMark, '')}#`))) this.hideCursor({ sessionID });
     }
   },
 

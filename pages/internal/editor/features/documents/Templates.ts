@@ -6,13 +6,14 @@ import { QZ_ProjectManager } from '../../../common/managers.ts';
 import { problemText, tellProblem } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_DocDataTemplate } from '../../../common/records/documents.ts';
-import { AI_PROMPT_MAXLEN, requireAI } from '../../../common/utils/ai.ts';
+import { AI_PROMPT_MAXLEN, offersAI, requireAI } from '../../../common/utils/ai.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { searchField, textField } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { skeleton } from '../../../common/widgets/progress.ts';
 import { alert, askText, confirm } from '../../../common/widgets/questions.ts';
+import { aiSource } from '../../components/base/ai-source.ts';
 import { toTree } from '../../components/powerups/writing/rich-text/ops.ts';
 import type { DocsState } from './DocsState.ts';
 import { compress, readDocument } from './stored-form.ts';
@@ -51,7 +52,7 @@ export class Templates {
       width: 820,
       body: (dialog) => this.body(dialog),
       footer: (dialog) =>
-        html`${qz_main.FILEMODE ? nothing : html`<button class="qz-btn is-large doc-fill" id="qzDocFillAIBtn" @click=${() => this.openAIPromptHandler()}>${icon('sparkles')} Write with AI</button>`}
+        html`${offersAI() ? html`<button class="qz-btn is-large doc-fill" id="qzDocFillAIBtn" @click=${() => this.openAIPromptHandler()}>${icon('sparkles')} Write with AI</button>` : nothing}
           <button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
           <button class="qz-btn is-main is-large" ?disabled=${!this.contents.has(this.currentId)} @click=${() => this.useTemplateHandler()}>Use template</button>`,
     });
@@ -86,9 +87,9 @@ export class Templates {
 
   /** Has a document written, which then stands among the templates. */
   private async openAIPromptHandler(): Promise<void> {
-    const { rtc } = qz_main;
-    if (!rtc || !requireAI()) return;
-    if (rtc.aiCredits && rtc.aiCredits.availableCredits <= 0) return alert('You have exhausted your AI text credits for this month');
+    const source = aiSource();
+    if (!source || !requireAI()) return;
+    if (source.aiCredits && source.aiCredits.availableCredits <= 0) return alert('You have exhausted your AI text credits for this month');
     const before = this.currentId;
     this.dialog?.close();
     const label = 'Enter prompt: (example: Design brief, Meeting outline)';
@@ -99,7 +100,7 @@ export class Templates {
     const job = new AbortController();
     void this.open(written).then(() => job.abort());
     try {
-      const { data } = await rtc.aiToolSync({ prompt, templategen: true }, 'gendoc', job.signal);
+      const { data } = await source.aiToolSync({ prompt, templategen: true }, 'gendoc', job.signal);
       this.contents.set(written, this.read(String(data?.generatedDoc)));
     } catch (error) {
       if (!job.signal.aborted) this.problem = problemText(error);

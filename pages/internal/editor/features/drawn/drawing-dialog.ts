@@ -5,6 +5,7 @@ import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { busyLine } from '../../../common/widgets/progress.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { aiSource } from '../../components/base/ai-source.ts';
 import { compressForAI } from '../../model/compact-form.ts';
 
 /** Asks what is to be drawn; where something is selected, also how that is to be changed. Closing it ends the work. */
@@ -23,7 +24,7 @@ export function openDrawingDialog(editor: EditorController): Promise<unknown> {
     dialog.redraw();
     try {
       const data = isChange ? { prompt, layout: compressForAI(selected) } : { prompt };
-      await qz_main.rtc?.aiToolSync(data, isChange ? 'genselection' : 'gendraw', dialog.lifetime);
+      await aiSource()?.aiToolSync(data, isChange ? 'genselection' : 'gendraw', dialog.lifetime);
       dialog.close();
     } catch (error) {
       if (dialog.lifetime.aborted) return;

@@ -1,4 +1,5 @@
 import { PAINT_TAG } from '../../../../../contract/paint-object.ts';
+import { offersAI } from '../../../common/utils/ai.ts';
 import { isTextField, targetOf } from '../../../common/utils/focus.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
@@ -12,8 +13,8 @@ export const drawn: Feature = {
   notOffline: true,
   start: followPastes,
   menus: {
-    page: (editor) => [editor.isEditing && !qz_main.FILEMODE && { label: 'Draw with AI…', icon: 'sparkles', run: open(editor) }],
-    selection: (editor) => [editor.isEditing && !qz_main.FILEMODE && { label: 'Change with AI…', icon: 'sparkles', run: open(editor) }],
+    page: (editor) => [editor.isEditing && offersAI() && { label: 'Draw with AI…', icon: 'sparkles', run: open(editor) }],
+    selection: (editor) => [editor.isEditing && offersAI() && { label: 'Change with AI…', icon: 'sparkles', run: open(editor) }],
   },
 };
 

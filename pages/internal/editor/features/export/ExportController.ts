@@ -46,10 +46,10 @@ export class ExportController extends withOperations(
     return [
       item('images'),
       editor.isEditing && {
-        label: 'Selection as image…',
+        label: this.ownDialog ? 'Selection…' : 'Selection as image…',
         icon: 'crop',
         disabled: !hasSelection,
-        run: () => this.exportComponentAsImageModal(),
+        run: () => this.exportSelection(),
       },
       'line',
       item('pdf'),

@@ -9,7 +9,7 @@ const controller = new Lazy('exportController', async () => (await import('./Exp
 
 const openMenu = controller.run((exports, button: HTMLElement) => exports.openExportMenu(button));
 const exportPage = controller.run((exports) => exports.exportWireframe());
-const exportSelected = controller.run((exports) => exports.exportComponentAsImageModal());
+const exportSelected = controller.run((exports) => exports.exportSelection());
 
 const isOffered = ({ projectObj, pageloaded }: EditorController) =>
   pageloaded && !qz_main.REVISION && !(qz_main.PUBLIC && !projectObj?.enableExport);

@@ -1,10 +1,12 @@
 import { QZ_ExportManager } from '../../../common/managers.ts';
 import { problemText } from '../../../common/problems.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { uploadFile } from '../../../common/remote.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { ExportController } from './ExportController.ts';
 import type { ExportResult, Screen } from './ExportState.ts';
 import { type ExportType, formats } from './formats/formats.ts';
@@ -72,6 +74,18 @@ export const jobOperations = {
       signal.throwIfAborted();
       return path ? this.saveAs(path, source) : { source, extension, name };
     }, format.failure);
+  },
+
+  /** These pages as one PDF that lies with the service for a day. Answers its key; nothing where the user may not export. */
+  async storePDF(ids: readonly string[]): Promise<string | undefined> {
+    const { editor, title } = this;
+    const pages = ids.flatMap((id) => QZ_PagePool.getPage(id) ?? []);
+    if (pages.length !== ids.length || pages.length === 0 || !editor.projectObj || !this.mayExport()) return undefined;
+    const options = { scale: 2, hidesCallouts: true, paper: { size: 'A4', orientation: 'portrait' } } as const;
+    const file = await formats.pdf.write(new Job(editor, title, pages, options, editor.lifetime, () => {}));
+    const key = exportKey('pdf');
+    await uploadFile('fileexport', { project: editor.projectObj.id, key }, new File([file], 'pages.pdf', { type: 'application/pdf' }));
+    return key;
   },
 
   /** A picture that another feature draws, over its own dialog. Ends when the user is done with it. */

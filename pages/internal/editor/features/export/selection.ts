@@ -6,6 +6,7 @@ import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { alert } from '../../../common/widgets/questions.ts';
 import { drawPicture, pictureFile, prepareDrawing } from '../../canvas/sheets/draw-sheet.ts';
 import { itemsSheet } from '../../canvas/sheets/sheets.ts';
+import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { writeLibrary } from '../../model/saved/copy-document.ts';
 import type { ExportController } from './ExportController.ts';
 import { exportKey, serviceResult } from './service-results.ts';
@@ -16,6 +17,18 @@ const nothingSelected = 'No components selected. Select components to export.';
 
 /** The selected components as one picture. */
 export const selectionOperations = {
+  /** What makes files of its own offers these. */
+  exportSelection(): void {
+    const own = this.ownDialog;
+    if (own) own();
+    else this.exportComponentAsImageModal();
+  },
+
+  get ownDialog(): (() => unknown) | undefined {
+    const [only, other] = this.editor.selectedItems;
+    return only && !isGroup(only) && !other && only.openExportDialog ? () => only.openExportDialog?.() : undefined;
+  },
+
   /** With a callback that gets the address of the picture, in place of the user. */
   exportComponentAsImageModal(callback?: Callback): void {
     if (!this.mayExport()) return;
@@ -65,11 +78,15 @@ export const selectionOperations = {
   },
 
   /** A service that draws by itself answers with an address. */
-  async drawSelection(scale: number): Promise<Blob | string> {
+  drawSelection(scale: number): Promise<Blob | string> {
+    return this.drawItems(this.editor.selectedItems, scale);
+  },
+
+  async drawItems(given: readonly Owner[], scale = 1): Promise<Blob | string> {
     const { editor } = this;
-    const { page, projectObj, selectedItems } = editor;
-    if (!page || !projectObj || selectedItems.length === 0) throw new Error(nothingSelected);
-    const items = editor.withContents(selectedItems);
+    const { page, projectObj } = editor;
+    if (!page || !projectObj || given.length === 0) throw new Error(nothingSelected);
+    const items = editor.withContents(given);
     if (!editor.store?.drawsPages) return pictureFile(await drawPicture(editor, itemsSheet(items, page), scale));
     const library = writeLibrary(items, page);
     const [user, id] = [QZ_UserSession.getUser(), guidGenerator()];

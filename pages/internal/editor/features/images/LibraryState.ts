@@ -44,6 +44,8 @@ export class LibraryState {
   uploadFiles: { readonly file: File; done(stored?: Stored): void }[] = [];
   totalCount = 0;
   upload: Upload | null = null;
+  /** How many files are on their way for others, who tell of them. */
+  storedBeside = 0;
 
   /** Who waits for the next entry that is chosen in the side panel. */
   waiting: { readonly prompt: string; answer(image?: QZ_Image): void } | null = null;
@@ -68,7 +70,7 @@ export class LibraryState {
   }
 
   get fileUploadInProgress(): boolean {
-    return this.upload !== null;
+    return this.upload !== null || this.storedBeside > 0;
   }
 
   redraw(): void {

@@ -1,4 +1,3 @@
-import { thumbnailSide } from '../../../../../contract/records/ImageRecord.ts';
 import type { IconName } from '../../../common/icons.ts';
 import { type PictureFile, pictureTypes } from './picture-file.ts';
 
@@ -71,6 +70,8 @@ export async function readMediaFile(file: File): Promise<PictureFile> {
 
 /** In milliseconds: no upload waits longer for its thumbnail. */
 const patience = 5000;
+/** In pixels: a player shows it large until it is played. */
+const posterSide = 1280;
 
 async function readFrame(file: File): Promise<Pick<PictureFile, 'width' | 'height' | 'thumbnail'>> {
   const video = Object.assign(document.createElement('video'), { muted: true, src: URL.createObjectURL(file), currentTime: 0.1 });
@@ -80,7 +81,7 @@ async function readFrame(file: File): Promise<Pick<PictureFile, 'width' | 'heigh
       setTimeout(reject, patience);
     });
     const { videoWidth: width, videoHeight: height } = video;
-    const scale = Math.min(1, thumbnailSide / Math.max(width, height));
+    const scale = Math.min(1, posterSide / Math.max(width, height));
     const canvas = new OffscreenCanvas(Math.ceil(width * scale), Math.ceil(height * scale));
     canvas.getContext('2d')?.drawImage(video, 0, 0, canvas.width, canvas.height);
     return { width, height, thumbnail: await canvas.convertToBlob({ type: 'image/webp' }) };

@@ -50,7 +50,10 @@ export const mediaOperations = {
   },
 
   /** With its corner at a point of the open page. */
-  async addUploadedMediaComponent(file: StoredFile & Pick<QZ_Image, 'type'>, { x, y }: Point): Promise<QZ_Component | null> {
+  async addUploadedMediaComponent(
+    file: StoredFile & Pick<QZ_Image, 'type' | 'width' | 'height'>,
+    { x, y }: Point,
+  ): Promise<QZ_Component | null> {
     const { editor } = this;
     const type = [mediaOf(file.type)?.player, downloadCard].find((name) => name && kindNames.includes(name));
     if (!type) {
@@ -58,10 +61,20 @@ export const mediaOperations = {
       return null;
     }
     editor.closeCompMode();
-    const values = valuesOf(type === downloadCard ? 'file' : file.type, file);
+    const values = { ...valuesOf(type === downloadCard ? 'file' : file.type, file), ...(file.type === 'video' && boxFor(file)) };
     return editor.invokeComponent(type, 'new', Math.round(x), Math.round(y), { values });
   },
 } satisfies ThisType<ImageController>;
+
+/** The longer side of a video that comes to a page, in page units. */
+const longerSide = 480;
+
+/** A video whose size is known comes in its own proportions. */
+function boxFor({ width, height }: Pick<QZ_Image, 'width' | 'height'>): object {
+  if (!(width > 0 && height > 0)) return {};
+  const scale = longerSide / Math.max(width, height);
+  return { esize: { width: Math.round(width * scale), height: Math.round(height * scale) } };
+}
 
 function valuesOf(kind: string, { id: fileID, name: fileName, size: fileSize }: StoredFile): object {
   const source = mediaOf(kind)?.sourceProperty;

@@ -93,22 +93,38 @@ export const uploadingOperations = {
     this.redraw();
     try {
       const file = await this.converted(chosen, upload);
-      const type = kindOf(file);
-      const picture = await (type === 'image' ? readPictureFile(file) : readMediaFile(file));
-      const { id: projectid, company: clientid } = this.editor.projectObj ?? {};
-      const image = Object.assign(new QZ_Image(), {
-        ...{ id: guidGenerator() + endingOf(file), name: file.name || upload.name, type },
-        ...{ width: picture.width, height: picture.height },
-        ...{ projectid, clientid, creator: QZ_UserSession.getUser().username, createDate: new Date() },
-      });
-      await this.files.add(image, picture, upload.cancel.signal, (share) => this.showShare(upload, share));
-      this.changeList([image, ...this.imageCollection.filter(({ id }) => id !== image.id)]);
-      return { ...picture, image };
+      return await this.keep(file, upload.name, upload.cancel.signal, (share) => this.showShare(upload, share));
     } catch (error) {
       // A cancel may have come when the service had the whole file.
       if (upload.cancel.signal.aborted) this.refresh();
       else void alert((error as Error).message, { detail: upload.name });
       return undefined;
     }
+  },
+
+  /** For many pictures that come with something else, whose progress and failures the caller tells: it rejects. */
+  async storeBeside(file: File): Promise<Stored> {
+    const refusal = refusalOf(file, !this.hasLimits);
+    if (refusal) throw new Error(refusal);
+    this.storedBeside++;
+    try {
+      return await this.keep(file, file.name, this.editor.lifetime);
+    } finally {
+      this.storedBeside--;
+    }
+  },
+
+  async keep(file: File, name: string, signal: AbortSignal, showShare: (share: number) => void = () => {}): Promise<Stored> {
+    const type = kindOf(file);
+    const picture = await (type === 'image' ? readPictureFile(file) : readMediaFile(file));
+    const { id: projectid, company: clientid } = this.editor.projectObj ?? {};
+    const image = Object.assign(new QZ_Image(), {
+      ...{ id: guidGenerator() + endingOf(file), name: file.name || name, type },
+      ...{ width: picture.width, height: picture.height },
+      ...{ projectid, clientid, creator: QZ_UserSession.getUser().username, createDate: new Date() },
+    });
+    await this.files.add(image, picture, signal, showShare);
+    this.changeList([image, ...this.imageCollection.filter(({ id }) => id !== image.id)]);
+    return { ...picture, image };
   },
 } satisfies ThisType<ImageController>;

@@ -19,11 +19,14 @@ import { isPicture } from './placing.ts';
 
 const panelId = 'qzNavImagesBtn';
 
-/** Each is a power-up of the service's store, or its AI. */
-const sources = [
-  ...['Import from DropBox', 'Import from Google Drive', 'Web image search'],
-  ...['Stock photography', 'Global Image Manager'],
-];
+/** Each is a power-up, which a service has in its store or not. */
+const sources = {
+  dropbox: 'Import from DropBox',
+  gdrive: 'Import from Google Drive',
+  bing: 'Web image search',
+  unsplash: 'Stock photography',
+  globalimage: 'Global Image Manager',
+};
 
 /** The library as a side panel and as a dialog. */
 export const viewOperations = {
@@ -78,13 +81,17 @@ export const viewOperations = {
 
   panelTools(): unknown {
     if (!this.editor.EDITOR) return nothing;
-    const source = (label: string) => ({
+    const source = ([id, label]: [string, string]) => ({
       label,
-      run: () => notice(`“${label}” cannot be reached from here: this service does not offer it`),
+      run: async () => {
+        const powerups = await this.editor.use('powerupController');
+        if (await powerups?.openPowerupbyID(id)) Object.assign(powerups as object, { powerupFromImageSection: true });
+        else notice(`“${label}” cannot be reached from here: this service does not offer it`);
+      },
     });
     const generate = async () => (await aiTools(this.editor)).openToolType('generate_image');
     const items = [
-      ...sources.map(source),
+      ...Object.entries(sources).map(source),
       this.editor.hasFeature('aiToolPanels') && { label: 'Generate with AI', run: () => void generate() },
     ];
     const showSources = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items);

@@ -1,3 +1,4 @@
+import { offersAI } from '../../../common/utils/ai.ts';
 import './launcher.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
@@ -33,7 +34,7 @@ export class QuickLauncher {
   }
 
   private buttons(): TemplateResult {
-    const hasAssistant = this.editor.hasFeature('hvoController') && !qz_main.FILEMODE;
+    const hasAssistant = this.editor.hasFeature('hvoController') && offersAI();
     return html`${Object.entries(this.editor.drawingKeys).map(([key, type]) => this.button(key, type))}
       ${this.button('', 'QZ_Section')}
       ${toolButton('Uploaded Images', 'library-photo', () => this.editor.openNavBar('qzNavImagesBtn'))}

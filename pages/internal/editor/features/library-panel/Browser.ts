@@ -74,6 +74,11 @@ export class Browser {
     return this.tab.packs.find(({ id }) => id === this.pack);
   }
 
+  /** What a search finds in all packs shows as large as in most of them. */
+  get tile(): LibraryTab['tile'] {
+    return (!this.last.allPacks && this.shownPack?.tile) || this.tab.tile;
+  }
+
   private openTab(tab: LibraryTab): void {
     this.tab = tab;
     const isThere = (id: string | undefined) => tab.packs.some((pack) => pack.id === id);

@@ -10,7 +10,7 @@ import { TileGrid, type TileGroup } from '../../../common/widgets/lists/TileGrid
 import { skeleton } from '../../../common/widgets/progress.ts';
 import type { LibraryItem } from '../../components/library/LibraryProvider.ts';
 import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
-import { choosePack, packPicture } from './choose-pack.ts';
+import { choosePack, packPicture, packSign } from './choose-pack.ts';
 import { openFrameList } from './frame-list.ts';
 import { followMotion } from './motion.ts';
 import { placePanel } from './place-panel.ts';
@@ -131,7 +131,7 @@ export class LibraryView implements Drawn {
     const { shownPack, pack, tab } = browser;
     const open = ({ currentTarget }: Event) => choosePack(currentTarget as HTMLElement, browser, () => this.focusSearch());
     return html`<button class="qz-field library-pack" aria-label="Pack" title=${tab.packHint ?? nothing} aria-haspopup="dialog" @click=${open}>
-      ${shownPack?.icon ? packPicture(shownPack.icon) : nothing}
+      ${shownPack ? packSign(shownPack) : nothing}
       <span class="qz-grow qz-clip">${shownPack?.name ?? pack}${tab.packHint ? html`<small>${tab.packHint}</small>` : nothing}</span>${icon('chevron-down')}
     </button>`;
   }
@@ -166,7 +166,7 @@ export class LibraryView implements Drawn {
 
   private groups(): TileGroup<LibraryItem>[] {
     const { browser } = this.panel;
-    const { size, hasCaption } = browser.shownPack?.tile ?? browser.tab.tile;
+    const { size, hasCaption } = browser.tile;
     this.grid.element.style.setProperty('--picture', `${size[1] - (hasCaption ? 28 : 8)}px`);
     const { groups } = browser;
     // One group alone needs no head.
@@ -180,7 +180,7 @@ export class LibraryView implements Drawn {
 
   private face({ thumb, thumbMotion, label, payload }: LibraryItem): unknown {
     const { browser, provider } = this.panel;
-    const { hasCaption } = browser.shownPack?.tile ?? browser.tab.tile;
+    const { hasCaption } = browser.tile;
     const picture = thumb.startsWith('<') ? unsafeHTML(thumb) : thumb ? packPicture(thumb, thumbMotion) : provider?.face?.(payload);
     return html`${picture}${hasCaption ? html`<span class="qz-clip">${label}</span>` : nothing}`;
   }

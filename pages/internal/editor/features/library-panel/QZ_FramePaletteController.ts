@@ -183,6 +183,10 @@ export class QZ_FramePaletteController implements Shop {
     const { pack, query, tab, allPacks } = request;
     if (tab === templatesTabId && config.templates)
       return listTemplates(config.templates, takesTemplates(comp) ? comp.getTemplateSize?.() : null, request);
+    if (this.browser.tab.hasColors) {
+      const page = await provider.list(comp, request);
+      return { ...page, items: [...(qz_main.brandKitController?.colourCards(query) ?? []), ...page.items] };
+    }
     const ofBrand = tab === config.tabs[0]?.id && !request.next ? (qz_main.brandKitController?.paletteItems(comp, query) ?? []) : [];
     if (pack === brandPackId && !allPacks) return { items: ofBrand };
     if (allPacks && ofBrand.length > 0) {
@@ -209,9 +213,10 @@ export class QZ_FramePaletteController implements Shop {
       await qz_main.brandKitController?.handlePaletteItem(comp, item.payload, at);
       return;
     }
+    const { hasColors } = this.browser.tab;
     try {
       await provider.place(comp, item.payload, at);
-      recordUse(palette.provider, item);
+      if (!hasColors) recordUse(palette.provider, item);
     } catch (error) {
       tellProblem(error);
     }

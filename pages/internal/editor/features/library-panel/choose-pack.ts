@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
+import { icon } from '../../../common/icons.ts';
 import { searchField } from '../../../common/widgets/controls.ts';
 import { closePopover, openPopover, popoverElement } from '../../../common/widgets/popover.ts';
 import type { LibraryPack } from '../../components/library/LibraryProvider.ts';
@@ -8,13 +9,14 @@ import type { Browser } from './Browser.ts';
 /** Offers the packs of the tab, which can be searched at once. Who then does not go elsewhere goes on with the search of the panel. */
 export function choosePack(anchor: HTMLElement, browser: Browser, focusSearch: () => void): void {
   const element = popoverElement('Packs', 'library-packs');
-  const row = ({ id, name, icon }: LibraryPack) => {
+  const row = (pack: LibraryPack) => {
+    const { id, name } = pack;
     const choose = () => {
       closePopover(anchor);
       browser.choosePack(id);
     };
     return html`<button class="qz-row" aria-current=${id === browser.pack ? 'true' : nothing} @click=${choose}>
-      ${icon ? packPicture(icon) : nothing}<span class="qz-clip">${name}</span>
+      ${packSign(pack)}<span class="qz-clip">${name}</span>
     </button>`;
   };
   const show = (search: string) => {
@@ -33,6 +35,8 @@ export function choosePack(anchor: HTMLElement, browser: Browser, focusSearch: (
 const hide = ({ currentTarget }: Event) => {
   (currentTarget as HTMLElement).hidden = true;
 };
+
+export const packSign = ({ icon: address, sign }: LibraryPack): unknown => (sign ? icon(sign) : address ? packPicture(address) : nothing);
 
 /** What does not load leaves its name. */
 export const packPicture = (address: string, motion?: string): unknown =>

@@ -64,6 +64,19 @@ test('only the answer to the last search shows, and Enter waits for it', async (
   expect(shop.take.mock.calls).toEqual([[expect.objectContaining({ label: 'Map' })]]);
 });
 
+test('what is found in all packs does not show in the small tiles of the open one', () => {
+  const { browser } = openBrowser();
+  const [large, small] = [
+    { size: [112, 114] as const, hasCaption: true },
+    { size: [48, 44] as const, hasCaption: false },
+  ];
+  browser.start([tab('one', ['icons'], { searchServer: 'all', tile: large, packs: [{ id: 'icons', name: 'Icons', tile: small }] })]);
+  expect(browser.tile).toBe(small);
+  browser.type('map');
+  browser.takeFirst();
+  expect(browser.tile).toBe(large);
+});
+
 test('a listing that failed can be tried again, and goes on where its next page failed', async () => {
   const { browser, answer, asked } = openBrowser();
   browser.start([tab('one', ['a'])]);

@@ -2,6 +2,7 @@ import { onMessage } from '../../../common/shell.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
+import { opensOn } from '../opens-on.ts';
 
 const controller = new Lazy('pageController', async () => (await import('./PageController.ts')).PageController);
 
@@ -24,7 +25,9 @@ export const pages: Feature = {
     ],
   },
   receivers: { pagePictures: ({ pages }: { pages: string[] }) => renewPictures(pages) },
-  start({ projectObj, EDITOR, lifetime }) {
+  start(editor) {
+    const { projectObj, EDITOR, lifetime } = editor;
+    if (opensOn(editor, 'sitemap')) controller.run((pages) => pages.openPageGrid('sitemap', { isForced: true }))();
     const follow = ({ project, pages }: { project: string; pages: string[] }) => {
       if (project !== projectObj?.id) return;
       renewPictures(pages);

@@ -42,6 +42,8 @@ export class Listing {
     collapsedSpaces: [] as string[],
     /** Empty while there is no such group. */
     trashTitle: '',
+    /** Null until they have come. */
+    automations: null as { id: string; name: string }[] | null,
   };
 
   private readonly user = QZ_UserSession.getUser();

@@ -1,11 +1,13 @@
 import { render } from 'lit';
 import { withOperations } from '../../../common/with-operations.ts';
 import { followCredits } from '../../../subjects/account/ai-credits.ts';
+import { followDrawings } from '../../../subjects/automations/follow-drawings.ts';
 import { EditorNotices } from '../../../subjects/notices/EditorNotices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { addressPart, writeAddress } from '../../canvas/view/address.ts';
 import { LiveMeetings } from './LiveMeetings.ts';
 import { WhatsNew } from './news/WhatsNew.ts';
+import { automationOperations } from './operations/automations.ts';
 import { changingOperations } from './operations/changing.ts';
 import { dockingOperations } from './operations/docking.ts';
 import { fetchingOperations } from './operations/fetching.ts';
@@ -25,6 +27,7 @@ declare global {
 /** The docked sidebar. Each topic is one file of `operations/`. */
 export class QZ_WorkspaceSidebarController extends withOperations(
   SidebarState,
+  automationOperations,
   changingOperations,
   dockingOperations,
   fetchingOperations,
@@ -127,6 +130,8 @@ export class QZ_WorkspaceSidebarController extends withOperations(
       void this.alerts.fetchAlerts();
     });
     followCredits(channel, this);
+    followDrawings(channel);
+    this.followRuns(channel);
     void this.alerts.fetchAlerts();
     if (qz_main.WORKSPACE_WINDOW) void import('./bar/stand-in.ts').then(({ standInForDashboard }) => standInForDashboard(this.bar));
 

@@ -38,6 +38,8 @@ export class SidebarState {
   renaming: RowPlace | null = null;
   /** The project whose row shows as the chosen one before its page is there. */
   opening = '';
+  /** The automation that shows over the board, an empty text for all of them, or null for none. */
+  shownAutomation: string | null = null;
   /** The group into which a file is on its way. */
   importing = '';
 

@@ -1,6 +1,7 @@
 import { nothing } from 'lit';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
+import { opensOn } from '../opens-on.ts';
 
 const controller = new Lazy('specController', async () => (await import('./SpecController.ts')).SpecController);
 
@@ -20,4 +21,6 @@ export const specs: Feature = {
   parts: { rightSide: ({ SPECMODE }) => (SPECMODE ? qz_main.specController?.element : nothing) },
   keys: { viewing: { Escape: ({ SPECMODE }) => SPECMODE && qz_main.specController?.stepBack() } },
   viewChanged: () => qz_main.specController?.followPage(),
+  // While no component is chosen it shows the style guide.
+  start: (editor) => opensOn(editor, 'styleguide') && editor.switchMode(specs.mode),
 };

@@ -27,8 +27,10 @@ export class QZ_StoreController {
 
   async openStore(kind = this.lastOpenedTab): Promise<void> {
     const palette = await this.paletteWithPacks();
+    const hasPowerups = !qz_main.HIDE_POWERUPS && !qz_main.FILEMODE;
+    const powerups = hasPowerups ? await this.editor.use('powerupStoreController') : undefined;
     if (this.view) return;
-    this.view = new StoreView(kind);
+    this.view = new StoreView(kind, powerups);
     const picked = await this.view.open();
     this.lastOpenedTab = this.view.itemType;
     this.view = undefined;

@@ -2,6 +2,7 @@ import { html, nothing } from 'lit';
 import { storeCategories } from '../../../../../contract/store.ts';
 import { icon } from '../../../common/icons.ts';
 import type { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
+import { offersAI } from '../../../common/utils/ai.ts';
 import { dropDown, searchField } from '../../../common/widgets/controls.ts';
 import { confirm } from '../../../common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
@@ -71,7 +72,7 @@ export class SidebarTemplates {
   private generateEntry(): unknown {
     const { editor } = this;
     const words = this.search.trim();
-    if (!words || !editor.hasFeature('hvoController') || qz_main.FILEMODE) return nothing;
+    if (!words || !editor.hasFeature('hvoController') || !offersAI()) return nothing;
     const generate = async () => (await editor.use('hvoController'))?.openWithPrompt(`Generate wireframe of ${words}`);
     return html`<button class="qz-btn" id="qzSidebarTemplateItemListGenerate" @click=${generate}>
       ${icon('sparkles')}<span class="qz-clip">Generate “${words}”</span>

@@ -4,6 +4,7 @@ import { storeOrders } from '../../../../../contract/store.ts';
 import { icon } from '../../../common/icons.ts';
 import { QZ_WireframeStoreManager } from '../../../common/managers.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import type { QZ_Powerup } from '../../../common/records/catalogue.ts';
 import { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
 import { checkBox, choice, dropDown, searchField, toolButton } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
@@ -11,8 +12,11 @@ import { pictureOf, storeCard } from './cards.ts';
 import { ItemPage } from './ItemPage.ts';
 import { type Integration, integrationCategories, storeIntegrationsCollection } from './integrations.ts';
 import { Listing } from './Listing.ts';
+import { PowerupPage } from './powerups/PowerupPage.ts';
+import { PowerupShelf } from './powerups/PowerupShelf.ts';
+import type { PowerupStoreController } from './powerups/PowerupStoreController.ts';
 
-const kinds = { all: 'Discover', template: 'Templates', uipack: 'UI packs', integration: 'Integrations' };
+const kinds = { all: 'Discover', template: 'Templates', uipack: 'UI packs', powerup: 'Power-ups', integration: 'Integrations' };
 export type Kind = keyof typeof kinds;
 
 /** So many cards of a kind the first view shows. */
@@ -30,9 +34,22 @@ export class StoreView {
   private searchText = '';
   private featured: QZ_StoreTemplate[] = [];
   private selected = 0;
-  private page: ItemPage | undefined;
+  private page: ItemPage | PowerupPage | undefined;
+  private readonly shelf: PowerupShelf | undefined;
 
-  constructor(public itemType: Kind) {}
+  /** Without `powerups` the window offers none; a board has nothing else in this store. */
+  constructor(
+    public itemType: Kind,
+    private readonly powerups?: PowerupStoreController,
+  ) {
+    this.shelf = powerups && new PowerupShelf(powerups, (powerup) => this.openPowerup(powerup), this.redraw);
+  }
+
+  private get kinds(): Partial<typeof kinds> {
+    if (qz_main.IDEAMODE) return { powerup: kinds.powerup };
+    const { powerup: _, ...others } = kinds;
+    return this.shelf ? kinds : others;
+  }
 
   open(): Promise<QZ_StoreTemplate | Integration | undefined> {
     this.refresh();
@@ -56,12 +73,13 @@ export class StoreView {
   /** After an item was changed or removed. */
   refresh(): void {
     this.listTemplates();
-    void this.listFeatureImage();
+    if (!qz_main.IDEAMODE) void this.listFeatureImage();
   }
 
   /** The first view and a search go through all categories. */
   private listTemplates(): void {
     const { itemType, searchText, filters } = this;
+    if (itemType === 'all' || itemType === 'powerup') void this.shelf?.list(itemType === 'all' && !searchText);
     for (const listing of Object.values(this.listings)) {
       const own = itemType === listing.itemType;
       const category = own && !searchText ? this.categories[listing.itemType] : 'all';
@@ -91,6 +109,11 @@ export class StoreView {
     this.listTemplates();
   }
 
+  private openPowerup(powerup?: QZ_Powerup): void {
+    this.page = this.powerups && new PowerupPage(this, this.powerups, powerup);
+    this.redraw();
+  }
+
   private readonly openItem = (item: QZ_StoreTemplate): void => {
     this.page = this.dialog && new ItemPage(this, item, this.dialog.lifetime);
     this.redraw();
@@ -102,7 +125,8 @@ export class StoreView {
       if (!text && this.searchText) this.show(this.itemType, '');
     };
     const search = ({ key }: KeyboardEvent) => key === 'Enter' && this.show(this.itemType, this.typed.trim());
-    return html`<div class="store-kinds">${choice<Kind>('Kind', { value: this.itemType, write: (kind) => this.show(kind) }, kinds)}</div>
+    const tabs = choice<Kind>('Kind', { value: this.itemType, write: (kind) => this.show(kind) }, this.kinds as typeof kinds);
+    return html`<div class="store-kinds">${qz_main.IDEAMODE ? nothing : tabs}</div>
       <div class="store-search" @keydown=${search}>${searchField('Search the store', { value: this.typed, write })}</div>`;
   }
 
@@ -125,12 +149,19 @@ export class StoreView {
   private side(kind: Exclude<Kind, 'all'>): unknown {
     const entry = ([category, name]: [string, string]) => {
       const choose = () => {
+        if (kind === 'powerup') return this.shelf?.loadCategory(category);
         this.categories[kind] = category;
         this.listTemplates();
       };
-      return html`<button class="qz-row" aria-current=${category === this.categories[kind] ? 'page' : nothing} @click=${choose}>${name}</button>`;
+      const chosen = kind === 'powerup' ? this.shelf?.category : this.categories[kind];
+      return html`<button class="qz-row" aria-current=${category === chosen ? 'page' : nothing} @click=${choose}>${name}</button>`;
     };
-    const names = kind === 'integration' ? { all: 'All', ...integrationCategories } : this.listings[kind].categories;
+    const names =
+      kind === 'integration'
+        ? { all: 'All', ...integrationCategories }
+        : kind === 'powerup'
+          ? (this.shelf?.categories ?? {})
+          : this.listings[kind].categories;
     return html`<nav class="store-side qz-scroll" aria-label="Categories">${Object.entries(names).map(entry)}</nav>`;
   }
 
@@ -141,8 +172,15 @@ export class StoreView {
       searchText ? html`<p class="store-keyword">"${searchText}"</p>` : itemType === 'all' ? this.carousel() : nothing,
       wanted('template') ? this.section(this.listings.template) : nothing,
       wanted('uipack') ? this.section(this.listings.uipack) : nothing,
+      wanted('powerup') && this.shelf ? this.powerupSection(this.shelf) : nothing,
       wanted('integration') ? this.integrations() : nothing,
     ];
+  }
+
+  private powerupSection(shelf: PowerupShelf): unknown {
+    const { itemType, searchText, isStaff } = this;
+    const add = html`<button id="qzStoreAddPowerupBtn" class="qz-btn" @click=${() => this.openPowerup()}>${icon('plus')}Add a power-up</button>`;
+    return html`${this.head('powerup', isStaff ? add : nothing)}${shelf.draw(itemType === 'all' && !searchText, searchText)}`;
   }
 
   private head(kind: Kind, tools: unknown = nothing): unknown {

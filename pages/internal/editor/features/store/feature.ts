@@ -21,6 +21,11 @@ export const store: Feature = {
   },
 };
 
+/** Its power-ups, which boards have too. */
+export const powerupStore: Feature = {
+  controller: new Lazy('powerupStoreController', async () => (await import('./powerups/PowerupStoreController.ts')).PowerupStoreController),
+};
+
 /** The store's templates beside the page. */
 export const templates: Feature = {
   controller: sidebar,

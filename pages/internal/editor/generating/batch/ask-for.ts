@@ -1,5 +1,6 @@
 import type { Material, PlannedItem } from '../../../../../contract/ai/hands.ts';
 import { thingOf } from '../../../../../contract/ai/things.ts';
+import { aiSource } from '../../components/base/ai-source.ts';
 import type { Envelope } from '../AIToolsController.ts';
 
 /** Something that the assistant makes. */
@@ -12,8 +13,8 @@ export async function askFor(
   { kind, title, brief, content, imageurl, instructions, brand, withPictures }: Wanted,
   signal: AbortSignal,
 ): Promise<Envelope> {
-  const { rtc } = qz_main;
-  if (!rtc) throw new Error('There is no connection to the service.');
+  const source = aiSource();
+  if (!source) throw new Error('There is no connection to the service.');
   const { onBoard, aitype = 'gencomp', label, ...thing } = thingOf(kind);
   const comp = (qz_main.IDEAMODE && onBoard) || thing.comp;
   const prompt = brief || title || label;
@@ -29,9 +30,9 @@ export async function askFor(
   };
   const key = `hands:${crypto.randomUUID()}`;
   if (!comp) {
-    const answer = await rtc.askAI('aitool', { aitype, data }, key, signal);
+    const answer = await source.askAI('aitool', { aitype, data }, key, signal);
     return { ...answer, aitype: answer.aitype ?? aitype, data: { ...data, ...answer.data } };
   }
-  const answer = await rtc.askAI('gencompdata', { comptype: comp, data }, key, signal);
+  const answer = await source.askAI('gencompdata', { comptype: comp, data }, key, signal);
   return { ...answer, aitype: 'gencomp', comp, charts: 'generatedcharts' in (answer.data ?? {}) };
 }

@@ -28,9 +28,11 @@ export async function readCopy(text: string): Promise<Copy | null> {
   return new Copy(root);
 }
 
-/** Whether components show pictures or uploaded fonts, which another project may lack. */
+/** Whether components show pictures or uploaded fonts, or run applications, which another project may lack. */
 export const needsAssets = (text: string): boolean =>
-  /name="(?:image|file)ID"[^>]*>[^<]|\/images\/[\w-]|%22(?:coverFileID|src|poster)%22%3A%22|name="fontType"[^>]*>[^<]+\.\w+</.test(text);
+  /name="(?:(?:image|file)ID|artifactData)"[^>]*>[^<]|\/images\/[\w-]|%22(?:coverFileID|src|poster)%22%3A%22|name="fontType"[^>]*>[^<]+\.\w+</.test(
+    text,
+  );
 
 export interface Offset {
   readonly dx?: number;

@@ -1,3 +1,4 @@
+import { mergeArtifacts } from '../../../../../contract/powerups/artifact/record.ts';
 import type { Act } from '../../../../../contract/rooms/acts.ts';
 import type { Change } from '../../../../../contract/rooms/changes.ts';
 import { mergePlainWords, mergeWords } from '../../../common/utils/merge-words.ts';
@@ -16,17 +17,19 @@ type PropertyChange = Change<'propSingle' | 'propArray' | 'propObject'>;
 export const isMerged = (owner: Owner, name: string): boolean =>
   isWords(owner, name) || ('mergedTexts' in owner && owner.mergedTexts?.includes(name) === true);
 
-/** Whether people write the property: the text, the title or the name of a component. */
+/** Whether the property has a merger of its own: what people write, such as the text, the title or the name of a component. */
 export const isWords = (owner: Owner, name: string): boolean =>
-  'NAME' in owner && (/^(?:text|title|compname)$/.test(name) || [owner.plainText, owner.writtenText, owner.richText].includes(name));
+  'NAME' in owner &&
+  (/^(?:text|title|compname)$/.test(name) || [owner.plainText, owner.writtenText, owner.richText, owner.versionedText].includes(name));
 
 /** How what several people write comes together. A patch names the way that its kind wants. */
-const mergers = { markup: mergeWords, plain: mergePlainWords, table: mergeTables, document: mergeDocuments };
+const mergers = { markup: mergeWords, plain: mergePlainWords, table: mergeTables, document: mergeDocuments, versioned: mergeArtifacts };
 type Merger = keyof typeof mergers;
 
 function mergerOf(owner: Owner, name: string): Merger {
   if ('CHART' in owner && name === 'text') return 'table';
   if ('NAME' in owner && name === owner.richText) return 'document';
+  if ('NAME' in owner && name === owner.versionedText) return 'versioned';
   return 'NAME' in owner && name === owner.writtenText ? 'plain' : 'markup';
 }
 
@@ -49,8 +52,8 @@ export const setsOf = (owner: Owner): readonly string[] | undefined => ('mergedS
 interface MergedForm {
   /** What it holds; nothing for what is no JSON. */
   readonly read: (text: unknown) => unknown;
-  /** What is stored of that. */
-  readonly store: (value: unknown) => unknown;
+  /** What is stored of that, where it was `before`. */
+  readonly store: (value: unknown, before: unknown) => unknown;
 }
 
 const plainForm: MergedForm = { read: readJSON, store: (value) => value };
@@ -58,7 +61,10 @@ const plainForm: MergedForm = { read: readJSON, store: (value) => value };
 /** Where items may lack the ids that they are known by, the kind gives them some. */
 const formOf = (owner: Owner): MergedForm =>
   'withIds' in owner && owner.withIds
-    ? { read: (text) => owner.withIds?.(readJSON(text)), store: (value) => (owner.withoutIds ? owner.withoutIds(value) : value) }
+    ? {
+        read: (text) => owner.withIds?.(readJSON(text)),
+        store: (value, before) => (owner.withoutIds ? owner.withoutIds(value, before) : value),
+      }
     : plainForm;
 
 /** The text that each change was made to, or last applied to. */
@@ -160,7 +166,7 @@ function patchedText(text: unknown, patch: string | undefined, whole: string, { 
     const next = moving
       ? putItemsBack(applyPatch(takeItemsOut(value, moving), change), moving, value, read(whole))
       : applyPatch(value, change);
-    const stored = store(next);
+    const stored = store(next, value);
     const written = isEncoded(whole) ? writeJSON(stored, encodeURIComponent(JSON.stringify(stored))) : writeJSON(stored);
     // A merge that changes nothing keeps the text to the letter, so that all windows store the same.
     return written === whole || isSame(next, read(whole)) ? whole : written;

@@ -9,7 +9,7 @@ export class QZ_PropUndo implements QZ_UndoDAO {
     readonly name: string,
     readonly val: unknown,
     /** Of a merged text, what the step has made of it: only that difference is taken back. */
-    private readonly written?: string,
+    readonly written?: string,
   ) {}
 
   undoChange(): void {

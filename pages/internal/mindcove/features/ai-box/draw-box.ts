@@ -36,7 +36,7 @@ function promptPane(box: AIBox): TemplateResult {
   return html`<div class="qzHVOTypeRow" role="group" aria-label="What to make">
       ${shown.map((ex) => typeCard(box, all.get(ex)))}${moreTypes(box)}
     </div>
-    <textarea id="qzDerezMindcoveAIInput" class="qz-field qz-scroll" rows="3" aria-label="Prompt" placeholder=${skill?.placeholderText || 'Create...'}
+    <textarea id="qzDerezMindcoveAIInput" class="qz-field qz-scroll" rows="3" aria-label="Prompt" placeholder=${skill?.placeholderText || qz_main.aiConnectorsController?.hintOf('chat') || 'Create...'}
       .value=${live(text)} @input=${type} @keydown=${press}></textarea>
     ${picked ? switchBox('Take the finished board of this prompt', { value: takesBoard, write: (isOn) => box.takeBoard(isOn) }, { id: 'qzMindcovePromptCacheSwitch' }) : nothing}
     <div class="qz-line">
@@ -52,6 +52,7 @@ function promptPane(box: AIBox): TemplateResult {
               <button class="qz-tool is-small" aria-label="Remove ${skill.name}" @click=${() => removeSkill(box)}>${icon('x')}</button></span>`
           : toolButton('Skills', 'wand', () => void box.openSkills())
       }
+      ${qz_main.aiConnectorsController?.pill('chat', () => box.renderNow(), 'qzMindcoveAIBoxSourceIndicator')}
       <span class="qz-grow"></span>
       <button class="qz-btn is-main" @click=${() => box.generateAI()}>${icon('sparkles')}Generate</button>
     </div>`;

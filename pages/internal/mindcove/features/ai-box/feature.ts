@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit';
 import { icon } from '../../../common/icons.ts';
+import { offersAI } from '../../../common/utils/ai.ts';
 import type { Feature } from '../../../editor/features/Feature.ts';
 import { Lazy } from '../../../editor/features/Lazy.ts';
 
@@ -13,7 +14,7 @@ export const aiBox: Feature = {
   notOffline: true,
   parts: {
     barLeft: ({ isEditing }) =>
-      isEditing && !qz_main.FILEMODE
+      isEditing && offersAI()
         ? html`<button id="qzMindcoveAIBoxBtn" class="qz-btn is-plain" aria-label="Create with AI" aria-haspopup="dialog" @click=${({ currentTarget }: Event) => toggle(currentTarget as HTMLElement)}>
             ${icon('wand')}<span>Create with AI</span>
           </button>`

@@ -1,8 +1,10 @@
-import type { WindowCalls } from '../../../../../contract/ai/hands.ts';
+import type { PlanPick, ToolFrame } from '../../../../../contract/ai/agent-frames.ts';
+import type { PlannedItem, WindowCalls } from '../../../../../contract/ai/hands.ts';
 import { thingOf } from '../../../../../contract/ai/things.ts';
-import { QZ_Permission } from '../../../common/QZ_Permission.ts';
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import { aiSource } from '../../../editor/components/base/ai-source.ts';
 import { QZ_QuazelActionController } from '../../../editor/features/assistant/QZ_QuazelActionController.ts';
+import type { Asked } from '../../../editor/generating/asking.ts';
 import type { Wanted } from '../../../editor/generating/batch/ask-for.ts';
 import { obstacleIn } from '../../../editor/generating/obstacle.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
@@ -12,11 +14,15 @@ import { BoardPlan } from './BoardPlan.ts';
 import { ImagesAsk } from './ImagesAsk.ts';
 import { IntakeForm } from './IntakeForm.ts';
 import { makeInSight } from './making.ts';
+import { PicturesAsk, type PicturesChoice } from './PicturesAsk.ts';
+
+type PlanFrame = Pick<Extract<ToolFrame, { t: 'plan-pick' }>, 'boardTitle' | 'items'>;
 
 /** On a board several things come into one section, after some questions if they are many. */
-export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
+export class BoardActions<Assistant extends BoardAssistant = BoardAssistant> extends QZ_QuazelActionController<Assistant> {
   /** What is open in the conversation. */
-  private card: IntakeForm | BoardPlan | ImagesAsk | undefined;
+  private card: IntakeForm | BoardPlan | ImagesAsk | PicturesAsk | undefined;
+  private dropPick: ((pick: PlanPick) => void) | undefined;
 
   protected override get calls() {
     return {
@@ -24,11 +30,16 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
       create: ({ canDraw = false, items, ...material }: WindowCalls['create'], signal: AbortSignal) =>
         this.createWithPictures(
           items.map((item) => ({ ...item, ...material })),
-          canDraw && this.mayDraw,
+          canDraw && this.assistant.mayDraw,
           signal,
         ),
       ask: (asked: WindowCalls['ask']) => this.displayIntakeForm(asked),
-      plan: (plan: WindowCalls['plan']) => this.displayBoardPlan({ ...plan, canDraw: plan.canDraw && this.mayDraw }),
+      showme: async ({ goal }: WindowCalls['showme']) => {
+        const { editor, conversation } = this.assistant;
+        (await editor.use('autopilotController'))?.offerShowMe(goal, conversation.lastXResponse?.id ?? '');
+        return undefined;
+      },
+      plan: (plan: WindowCalls['plan']) => this.displayBoardPlan({ ...plan, canDraw: plan.canDraw && this.assistant.mayDraw }),
     };
   }
 
@@ -51,11 +62,6 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
     },
   };
 
-  /** Pictures come into the library of the project. */
-  private get mayDraw(): boolean {
-    return !QZ_Permission.deny(this.assistant.editor.projectObj, 'canUploadImage');
-  }
-
   private async openTeamChat(): Promise<void> {
     (await this.assistant.editor.use('textChatController'))?.openTextChatHandler();
   }
@@ -63,11 +69,64 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
   override supersede(): void {
     this.card?.close();
     this.card = undefined;
+    this.dropPick?.({ cancelled: true });
   }
 
-  /** Further questions for the form that is open. */
-  appendIntakeQuestions(questions: WindowCalls['ask']['questions']): void {
-    if (this.card instanceof IntakeForm) this.card.appendIntakeQuestions(questions);
+  /** The agent that has asked is gone, or has ended. */
+  endWaiting(): void {
+    if (this.dropPick || this.card instanceof PicturesAsk) this.supersede();
+  }
+
+  /** Lets the user choose from what an agent of their own plans, and waits for that. */
+  pickFrom({ boardTitle: title, items }: PlanFrame): Promise<PlanPick> {
+    const { assistant } = this;
+    this.supersede();
+    return new Promise((resolve) => {
+      const end = (pick: PlanPick) => {
+        this.dropPick = undefined;
+        resolve(pick);
+      };
+      const card = new BoardPlan(
+        { title, items, canDraw: this.assistant.mayDraw && !qz_main.FILEMODE },
+        {
+          changed: () => assistant.view.redraw(),
+          startsWithPictures: assistant.imageChoice,
+          maker: 'your local agent',
+          skip: () => end({ cancelled: true }),
+          create: (chosen) => {
+            const indexOf = ({ title, brief }: PlannedItem) => items.findIndex((item) => item.title === title && item.brief === brief);
+            const itemImages = Object.fromEntries(chosen.map((item) => [indexOf(item), item.withPictures]));
+            end({ items: chosen.map(indexOf), itemImages, withImages: chosen.some(({ withPictures }) => withPictures) });
+          },
+        },
+      );
+      this.dropPick = end;
+      this.card = card;
+      assistant.conversation.askInTurn(() => card.draw());
+    });
+  }
+
+  /** Asks whether pictures are drawn for what an agent of the user's own makes, unless that is known or there can be none. */
+  askForPictures(what: string): PicturesChoice | Promise<PicturesChoice> {
+    const { assistant } = this;
+    const { imageChoice } = assistant;
+    if (qz_main.FILEMODE || !assistant.mayDraw || imageChoice !== undefined) return { withPictures: imageChoice === true };
+    this.supersede();
+    return new Promise((resolve) => {
+      const ask = new PicturesAsk(what, () => assistant.view.redraw(), resolve);
+      this.card = ask;
+      assistant.conversation.askInTurn(() => ask.draw());
+    });
+  }
+
+  /** Makes what was picked. Answers what came of it. */
+  async makePicked(title: string, items: readonly Wanted[], signal: AbortSignal): Promise<string> {
+    const { card } = this;
+    const told = (done: number) => card instanceof BoardPlan && done > 0 && card.tell(generated(done, items.length));
+    const said = await this.processMultiBoardResults(title, items, signal, { told }).catch(endOf);
+    const stopped = signal.aborted ? said : 'The local agent stopped before finishing the board.';
+    if (card instanceof BoardPlan) card.tell(said.startsWith('I have') ? 'Your board is ready.' : stopped);
+    return said;
   }
 
   private displayIntakeForm({ questions, words }: WindowCalls['ask']): undefined {
@@ -83,6 +142,11 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
         pickSkill: async () => (await assistant.editor.use('aiManagerController'))?.openSkillsForIntake?.(),
       }),
       pickLogo: async () => (await assistant.editor.use('imageController'))?.pick('Choose a logo'),
+      askMore: async (existing) => {
+        const request = { aitype: 'genintakemore', data: { prompt: words, existing } as Asked };
+        const answer = await aiSource()?.askAI('aitool', request, 'intakemore', AbortSignal.timeout(questionTime));
+        return (answer?.data?.questions ?? []) as WindowCalls['ask']['questions'];
+      },
       create: (answers, chosen) => assistant.askWithAnswers(words, answers, chosen),
     });
     this.card = form;
@@ -98,7 +162,8 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
       create: async (items) => {
         const { content, imageurl, instructions, brand } = plan;
         const wanted = items.map((item) => ({ ...item, content, imageurl, instructions, brand }));
-        card.tell(await this.processMultiBoardResults(plan.title, wanted, assistant.editor.lifetime, logo).catch(endOf));
+        const told = (done: number) => done > 0 && card.tell(generated(done, items.length));
+        card.tell(await this.processMultiBoardResults(plan.title, wanted, assistant.editor.lifetime, { logo, told }).catch(endOf));
       },
     });
     this.card = card;
@@ -139,18 +204,28 @@ export class BoardActions extends QZ_QuazelActionController<BoardAssistant> {
   }
 
   /** Makes all of these in one section, and answers what came of it. */
-  private async processMultiBoardResults(title: string, items: readonly Wanted[], signal: AbortSignal, logo?: QZ_Image): Promise<string> {
+  private async processMultiBoardResults(
+    title: string,
+    items: readonly Wanted[],
+    signal: AbortSignal,
+    { logo, told }: { readonly logo?: QZ_Image | undefined; readonly told?: (done: number) => unknown } = {},
+  ): Promise<string> {
     const { editor } = this.assistant;
     const obstacle = obstacleIn(editor);
     if (obstacle) return obstacle;
     const extra = logo ? await pictureOf(editor, logo) : [];
-    const { section, items: placed, problems } = await makeInSight(editor, { title, items, signal, extra });
+    const { section, items: placed, problems } = await makeInSight(editor, { title, items, signal, extra, told });
     const made = placed.slice(extra.length);
     this.noteMade(section ? [section, ...made] : []);
     const count = made.length === 1 ? '1 thing' : `${made.length} things`;
     return [section ? `I have put ${count} into “${title}”.` : 'Nothing was made.', ...problems].join('\n\n');
   }
 }
+
+/** So long further questions may take, in milliseconds. */
+const questionTime = 60_000;
+
+const generated = (done: number, total: number) => `Generated ${done} of ${total} items…`;
 
 /** What the user reads of something that was not made. */
 const endOf = ({ name, message }: Error): string => (name === 'AbortError' ? 'Cancelled. Nothing was added.' : message);

@@ -1,30 +1,41 @@
 import { html, nothing } from 'lit';
+import type { PlanPick } from '../../../../../contract/ai/agent-frames.ts';
 import type { WindowCalls, Wish } from '../../../../../contract/ai/hands.ts';
 import type { Handoff as HandoffMessage } from '../../../../../contract/rooms/chat.ts';
 import { icon } from '../../../common/icons.ts';
 import { tellProblem } from '../../../common/problems.ts';
+import { QZ_Permission } from '../../../common/QZ_Permission.ts';
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import { localAIConnected } from '../../../common/utils/ai.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { pickFiles } from '../../../common/utils/pick-files.ts';
 import { toolButton } from '../../../common/widgets/controls.ts';
-import type { MenuItem } from '../../../common/widgets/menu.ts';
+import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
+import { confirm } from '../../../common/widgets/questions.ts';
 import { displayTitleOf, kindTitleOf, writtenText } from '../../../editor/components/base/layers.ts';
 import { AssistantController } from '../../../editor/features/assistant/AssistantController.ts';
-import { nameOfFile, pictureFields } from '../../../editor/features/assistant/attaching.ts';
+import { documentFields, nameOfFile, pictureFields } from '../../../editor/features/assistant/attaching.ts';
 import type { QZ_QuazelActionController } from '../../../editor/features/assistant/QZ_QuazelActionController.ts';
 import { componentsIn, targetOf } from '../../../editor/generating/about.ts';
+import type { Wanted } from '../../../editor/generating/batch/ask-for.ts';
 import { isGroup } from '../../../editor/model/PropertyStore.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
 import { type Drawn, type Follower, followers } from '../../../editor/model/render-queue.ts';
 import type { Context } from '../../../subjects/assistant/Conversation.ts';
+import type { ViewOptions } from '../../../subjects/assistant/ConversationView.ts';
+import type { Media } from '../../../subjects/assistant/models.ts';
 import { QZ_AIAttachWidget, tooLarge } from '../../../subjects/assistant/QZ_AIAttachWidget.ts';
-import { documentTypes, readDocument } from '../../../subjects/assistant/read-document.ts';
+import { documentTypes } from '../../../subjects/assistant/read-document.ts';
 import { TypeExplorer } from '../../../subjects/assistant/TypeExplorer.ts';
 import type { Skill } from '../../../subjects/skills/skill.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
+import type { AIConnectors } from '../connected-apps/AIConnectors.ts';
+import type { BoardActions } from './BoardActions.ts';
 import { Handoff } from './Handoff.ts';
 import { helpItems } from './help.ts';
 import type { Chosen, IntakeAnswer } from './IntakeForm.ts';
+import { OwnTurns } from './OwnTurns.ts';
+import type { PicturesChoice } from './PicturesAsk.ts';
 
 /** Asks for an answer that draws on the web. */
 const { WEB_SEARCH_TOKEN: webSearchToken } = QZ_AIAttachWidget;
@@ -33,7 +44,15 @@ const { WEB_SEARCH_TOKEN: webSearchToken } = QZ_AIAttachWidget;
 export class BoardAssistant extends AssistantController<BoardController> implements Follower {
   protected override readonly greeting = 'About this board, what is selected on it, or anything else.';
   readonly handoff = new Handoff(this.editor);
-  private readonly explorer = new TypeExplorer((words) => this.openWithPrompt(words));
+  private readonly own = new OwnTurns({
+    receive: (news) => this.conversation.receive({ cmd: 'halvoro', ...news }),
+    askService: (data, calltype) => this.askService(data, calltype),
+  });
+  private readonly explorer = new TypeExplorer(
+    (words) => this.openWithPrompt(words),
+    undefined,
+    () => this._useLocalAgent(),
+  );
   private showsTypes: boolean | undefined;
   private scopedCid = '';
   /** The user has answered the questions that come before a plan. */
@@ -57,6 +76,11 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
   get followed(): readonly Drawn[] {
     const { page } = this.editor;
     return this.scopedCid && page ? [page, this.getScopedComponent() ?? page] : [];
+  }
+
+  /** Pictures come into the library of the project. */
+  get mayDraw(): boolean {
+    return !QZ_Permission.deny(this.editor.projectObj, 'canUploadImage');
   }
 
   /** The component that the conversation is about. */
@@ -84,7 +108,11 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
   protected override async context(words: string, isKnownToBeAbout: boolean): Promise<Context> {
     const { hasAnswered: skipIntake, pendingImageChoice: imageChoice } = this;
     Object.assign(this, { hasAnswered: false, pendingImageChoice: undefined, imageChoice });
-    const chosen = { ...(skipIntake && { skipIntake }), ...(imageChoice !== undefined && { imageChoice }) };
+    const chosen = {
+      ...(skipIntake && { skipIntake }),
+      ...(imageChoice !== undefined && { imageChoice }),
+      ...(this.canHaveAutopilot && { canShow: true }),
+    };
     try {
       return { ...(await super.context(words, isKnownToBeAbout)), ...chosen };
     } finally {
@@ -96,6 +124,27 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     return this.intakeSkill ?? super.skillOfTurn;
   }
 
+  /** Lets the user choose from what their own agent plans. */
+  async showLocalPlanPicker(plan: Parameters<BoardActions['pickFrom']>[0]): Promise<PlanPick> {
+    return ((await this.actions()) as unknown as BoardActions).pickFrom(plan);
+  }
+
+  /** A turn that is over waits for no answer. */
+  protected override follow(news?: 'first words' | 'words' | 'end'): void {
+    super.follow(news);
+    if (news === 'end') (this.actionController as BoardActions | undefined)?.endWaiting?.();
+  }
+
+  /** Whether pictures are drawn for what the user's own agent makes. */
+  async showLocalImageAsk(what: string): Promise<PicturesChoice> {
+    return ((await this.actions()) as unknown as BoardActions).askForPictures(what);
+  }
+
+  /** Makes what was chosen. Answers what came of it. */
+  async makePlanned(title: string, items: readonly Wanted[], signal: AbortSignal): Promise<string> {
+    return ((await this.actions()) as unknown as BoardActions).makePicked(title, items, signal);
+  }
+
   protected override async loadActions(): Promise<QZ_QuazelActionController> {
     const { BoardActions } = await import('./BoardActions.ts');
     return new BoardActions(this);
@@ -104,6 +153,98 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
   protected override get abilities(): readonly Wish[] {
     const abilities = super.abilities;
     return abilities.includes('create') ? [...abilities, 'plan'] : abilities;
+  }
+
+  /** It sits on the composer of Veka alone. */
+  private get autopilot() {
+    return qz_main.hvoController === this ? qz_main.autopilotController : undefined;
+  }
+
+  override askQuestion2X(words: string): void {
+    if (!this.autopilot?.takeSend()) super.askQuestion2X(words || (this.attachment?.wish ?? ''));
+  }
+
+  protected override viewOptions(): ViewOptions {
+    const assistant = this;
+    return {
+      ...super.viewOptions(),
+      hasMore: () => this.attachment?.wish !== undefined,
+      isRedirected: () => this.autopilot?.takesSends === true,
+      /** An agent may work for long after its first words. */
+      get stop() {
+        return assistant.own?.isAnswering ? () => assistant.conversation.halt() : undefined;
+      },
+    };
+  }
+
+  /** One of them has the composer at a time. */
+  override applySkill(skill: Skill | null): void {
+    if (skill) this.autopilot?.disarm();
+    super.applySkill(skill);
+  }
+
+  protected override async callService(data: object, calltype: string): Promise<string | undefined> {
+    return qz_main.FILEMODE || this._useLocalAgent() ? this.own.call(data, calltype) : this.askService(data, calltype);
+  }
+
+  protected askService(data: object, calltype: string): Promise<string | undefined> {
+    return super.callService(data, calltype);
+  }
+
+  /** What the user's own agent answers does not come from the service. */
+  override failActiveTurn(message: string): void {
+    if (!this.own.isAnswering) super.failActiveTurn(message);
+  }
+
+  override async toggleModelDropup(button: HTMLElement, only?: readonly Media[]): Promise<void> {
+    const agent = await this.editor.use('agentBridgeController');
+    const isOwn = localAIConnected();
+    const own: MenuItem = isOwn
+      ? {
+          label: 'Your local agent',
+          hint: agent?.getAgentInfo()?.name,
+          icon: 'robot',
+          checked: true,
+          run: () => void this._confirmDisableLocalAgent(),
+        }
+      : { label: 'Connect your own agent…', icon: 'robot', run: () => agent?.headerToggleHandler() };
+    const models = await this.modelItems(only);
+    openMenu(button, models.length > 0 ? [...models, 'line', own] : [own]);
+  }
+
+  /** Asks before the AI of the service answers again. */
+  override async _confirmDisableLocalAgent(): Promise<void> {
+    const question = 'Generation currently runs on your local agent. Disable it and go back to Quazel AI?';
+    if (await confirm(question, { action: 'Disable Local Agent', refusal: 'Keep it on' })) qz_main.agentBridgeController?.disable();
+  }
+
+  override _useLocalAgent(): boolean {
+    return localAIConnected();
+  }
+
+  override get usualHint(): string {
+    const ofApp = qz_main.aiConnectorsController?.hintOf(this.prompt);
+    if (ofApp) return ofApp;
+    const { hasWorkspace = false } = (this._useLocalAgent() && qz_main.agentBridgeController?.getAgentInfo()) || {};
+    return hasWorkspace ? 'Ask about your local files, codebase, or docs…' : super.usualHint;
+  }
+
+  protected override get modelSettingsTip(): string {
+    return this._useLocalAgent() ? 'Running on your local agent. Click for model settings.' : super.modelSettingsTip;
+  }
+
+  /** The user's own agent has come, or has gone. */
+  onLocalAgentStateChange(): void {
+    this.explorer.renderNow();
+    this.showHint();
+  }
+
+  /** A prompt that a connected app suggests. */
+  takeSuggestion(prompt: string, view = this.view): void {
+    if (view === this.view) this.openChat();
+    view.box.text = qz_main.aiConnectorsController?.suggested(view.box.text, prompt) ?? prompt;
+    view.renderNow();
+    view.endOfLineFocus();
   }
 
   get _vekaTurnActive(): boolean {
@@ -178,18 +319,14 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
       const [file] = await pickFiles({ accept: 'image/*' });
       const refusal = file && (file.type.startsWith('image/') ? tooLarge(file) : 'Please select an image file');
       if (refusal) display_ActionIndicator(refusal);
-      else if (file) this.attach({ icon: name, name: nameOfFile(file), fields: pictureFields(this, file) });
+      else if (file) this.attach({ icon: name, name: nameOfFile(file), file, wish: wishes[name], fields: pictureFields(this, file) });
     };
     const attachDocument = async () => {
       const [file] = await pickFiles({ accept: documentTypes });
       if (!file) return;
       const refusal = tooLarge(file);
       if (refusal) return void display_ActionIndicator(refusal);
-      const fields = async (userPrompt: string, { step }: typeof this.conversation) => {
-        const text = await step.call(this.conversation, 'Reading', file.name, () => readDocument(file));
-        return { question: `${userPrompt}\n\n${text}`, userPrompt };
-      };
-      this.attach({ icon: 'file-text', name: nameOfFile(file), fields });
+      this.attach({ icon: 'file-text', name: nameOfFile(file), file, wish: 'Visualize this document', fields: documentFields(file) });
     };
     return [
       {
@@ -217,18 +354,41 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     };
     return [
       super.composerTools(),
+      this.canHaveAutopilot ? toolButton('Autopilot', 'pointer', this.armAutopilot) : nothing,
+      this.connectionsButton,
       toolButton('Search the web', 'world', () => this.view.append(webSearchToken)),
       html`<button class="qz-tool" aria-label="What Veka can make" aria-pressed=${this.areTypesShown} @click=${toggle}>${icon('category')}</button>`,
     ];
   }
 
+  get connectionsButton(): unknown {
+    const open = async () => {
+      const connectors = await this.editor.use('aiConnectorsController');
+      if (connectors) this.openConnections(connectors);
+    };
+    return this.editor.hasFeature('aiConnectorsController') && qz_main.rtc ? toolButton('Connections', 'plug', open) : nothing;
+  }
+
+  protected openConnections(connectors: AIConnectors): void {
+    connectors.open();
+  }
+
+  private get canHaveAutopilot(): boolean {
+    return qz_main.hvoController === this && qz_main.rtc !== undefined && this.editor.hasFeature('autopilotController');
+  }
+
+  private readonly armAutopilot = async () => (await this.editor.use('autopilotController'))?.arm();
+
   protected override overComposer(): unknown {
-    return this.areTypesShown ? this.explorer.element : nothing;
+    const { name = '' } = (this._useLocalAgent() && qz_main.agentBridgeController?.getAgentInfo()) || {};
+    const greeting = html`<p id="qzVekaLocalWelcome" class="qz-line qz-quiet">${icon('robot')}<span class="qz-clip">Your local agent answers here: ${name}</span></p>`;
+    return [name ? greeting : nothing, this.areTypesShown ? this.explorer.element : nothing];
   }
 
   protected override attached(): unknown {
     const scoped = this.getScopedComponent();
-    if (!scoped) return super.attached();
+    const others = [this.autopilot?.pill(), super.attached()];
+    if (!scoped) return others;
     const locate = () => this.editor.flyToComp(scoped);
     return [
       html`<span class="qz-tag assistant-attached" id="qzVekaScopeRow">
@@ -237,7 +397,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
         </button>
         <button class="qz-tool is-small" aria-label="Remove scope" @click=${() => this.setComponentScope(null)}>${icon('x')}</button>
       </span>`,
-      super.attached(),
+      others,
     ];
   }
 
@@ -246,6 +406,8 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     return this.showsTypes ?? this.conversation.entries.length === 0;
   }
 }
+
+const wishes = { photo: 'Visualize this image', camera: 'Turn this whiteboard photo into a board' } as const;
 
 /** The kind, and the beginning of what the component calls itself. */
 export function scopeLabel(component: QZ_Component): string {

@@ -1,15 +1,26 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import type { PlannedItem, WindowCalls } from '../../../../../contract/ai/hands.ts';
-import { thingOf } from '../../../../../contract/ai/things.ts';
+import { type ThingName, thingOf } from '../../../../../contract/ai/things.ts';
 import { icon } from '../../../common/icons.ts';
 import { checkBox } from '../../../common/widgets/controls.ts';
+import { openMenu } from '../../../common/widgets/menu.ts';
 import { imageSwitch } from './ImagesAsk.ts';
 
+type Chosen = PlannedItem & { readonly withPictures: boolean };
+
 interface Options {
-  readonly create: (items: readonly (PlannedItem & { withPictures: boolean })[]) => unknown;
+  readonly create: (items: readonly Chosen[]) => unknown;
   readonly changed: () => unknown;
   /** What the user has chosen before. */
   readonly startsWithPictures: boolean | undefined;
+  /** Other kinds that a thing can be instead. Without them it stays what it is. */
+  readonly related?: (kind: ThingName) => readonly ThingName[];
+  /** Something else is under way, and has to end first. */
+  readonly isBusy?: () => boolean;
+  /** Who waits for the choice hears that there is none. */
+  readonly skip?: () => unknown;
+  /** Who makes it. */
+  readonly maker?: string;
 }
 
 /** What Veka would make, from which the user chooses. */
@@ -18,6 +29,8 @@ export class BoardPlan {
   private status = '';
   private readonly dropped = new Set<PlannedItem>();
   private readonly withoutPictures: Set<PlannedItem>;
+  /** The kinds that the user has chosen, and what each thing can still be. */
+  private readonly swaps = new Map<PlannedItem, { readonly kind: ThingName; readonly others: readonly ThingName[] }>();
 
   constructor(
     private readonly plan: WindowCalls['plan'],
@@ -32,19 +45,32 @@ export class BoardPlan {
     this.options.changed();
   }
 
+  /** What the user has left of it, as it is to be. */
+  get chosen(): readonly Chosen[] {
+    const items = this.plan.items.filter((item) => !this.dropped.has(item));
+    return items.map((item) => ({ ...item, kind: this.kindOf(item), withPictures: this.hasPictures(item) }));
+  }
+
   draw(): TemplateResult {
     const { title, items } = this.plan;
-    const chosen = items.filter((item) => !this.dropped.has(item));
+    const { chosen } = this;
     const create = () => {
       if (this.isDone || chosen.length === 0) return;
-      this.close(`Making ${chosen.length} of ${items.length}`);
-      this.options.create(chosen.map((item) => ({ ...item, withPictures: this.hasPictures(item) })));
+      const { maker } = this.options;
+      const [made, all] = [chosen.length, items.length];
+      this.close(maker ? `Generating ${made} of ${all} items with ${maker}…` : `Making ${made} of ${all}`);
+      this.options.create(chosen);
     };
+    const skip = () => {
+      this.close();
+      this.options.skip?.();
+    };
+    const skipButton = this.options.skip ? html`<button class="qz-btn" @click=${skip}>Skip</button>` : nothing;
     const footer = this.isDone
       ? html`<p class="qz-quiet qzVekaLocalPlanStatus">${this.status || 'Skipped.'}</p>`
-      : html`<button class="qz-btn is-main" ?disabled=${chosen.length === 0} @click=${create}>${icon('sparkles')}Create ${chosen.length === 1 ? '1 thing' : `${chosen.length} things`}</button>`;
+      : html`<div class="qz-line"><button class="qz-btn is-main" ?disabled=${chosen.length === 0 || this.isBusy} @click=${create}>${icon('sparkles')}Create ${chosen.length === 1 ? '1 thing' : `${chosen.length} things`}</button>${skipButton}</div>`;
     return html`<section class="hands-form qzHVOPlan">
-      <h3>${title}</h3>
+      ${title ? html`<h3>${title}</h3>` : nothing}
       <ul class="hands-plan">
         ${items.map((item) => this.row(item))}
       </ul>
@@ -58,23 +84,47 @@ export class BoardPlan {
     this.options.changed();
   }
 
+  private get isBusy(): boolean {
+    return this.options.isBusy?.() ?? false;
+  }
+
+  private kindOf(item: PlannedItem): ThingName {
+    return this.swaps.get(item)?.kind ?? item.kind;
+  }
+
   private hasPictures(item: PlannedItem): boolean {
-    return this.plan.canDraw && thingOf(item.kind).hasPictures === true && !this.withoutPictures.has(item);
+    return this.plan.canDraw && thingOf(this.kindOf(item)).hasPictures === true && !this.withoutPictures.has(item);
   }
 
   private row(item: PlannedItem): TemplateResult {
-    const { label, hasPictures } = thingOf(item.kind);
+    const { label, hasPictures } = thingOf(this.kindOf(item));
     const isOn = !this.withoutPictures.has(item);
     const flip = (set: Set<PlannedItem>) => () => {
-      if (this.isDone) return;
+      if (this.isDone || this.isBusy) return;
       if (!set.delete(item)) set.add(item);
       this.options.changed();
     };
     const pictures = imageSwitch('Pictures', isOn, flip(this.withoutPictures), this.isDone || this.dropped.has(item));
     return html`<li>
       ${checkBox(item.title, { value: !this.dropped.has(item), write: flip(this.dropped) }, { disabled: this.isDone })}
-      <span class="qz-quiet">${label}: ${item.brief}</span>
+      <span class="qz-quiet">${this.typePicker(item, label)}: ${item.brief}</span>
       ${hasPictures && this.plan.canDraw ? pictures : nothing}
     </li>`;
+  }
+
+  /** The kind in words. Pressed, it offers related ones, the one before first. */
+  private typePicker(item: PlannedItem, label: string): unknown {
+    const kind = this.kindOf(item);
+    const others = this.swaps.get(item)?.others ?? this.options.related?.(kind) ?? [];
+    if (others.length === 0 || this.isDone) return label;
+    const swap = (to: ThingName) => {
+      if (this.isDone || this.isBusy) return;
+      this.swaps.set(item, { kind: to, others: [kind, ...others.filter((other) => other !== to)] });
+      this.options.changed();
+    };
+    const items = others.map((other) => ({ label: thingOf(other).label, run: () => swap(other) }));
+    const head = html`<div class="qz-quiet hands-menu-head">Swap to a related type</div>`;
+    const open = ({ currentTarget }: Event) => this.isBusy || openMenu(currentTarget as HTMLElement, items, { head });
+    return html`<button class="hands-type" aria-haspopup="menu" @click=${open}>${label}${icon('chevron-down')}</button>`;
   }
 }

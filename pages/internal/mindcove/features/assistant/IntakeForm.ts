@@ -38,12 +38,15 @@ interface Options {
   /** Without it nobody is asked for a skill. */
   readonly pickSkill?: () => Promise<Skill | undefined>;
   readonly pickLogo: () => Promise<QZ_Image | undefined>;
+  /** Has further questions designed, other than those of these labels. Without any the form stays as it is. */
+  readonly askMore?: (labels: readonly string[]) => Promise<readonly IntakeQuestion[]>;
   readonly changed: () => unknown;
 }
 
 /** Quick questions in the conversation. Once they are answered, or another question takes their place, they only show. */
 export class IntakeForm {
   isDone = false;
+  private isAsking = false;
   logo: QZ_Image | undefined;
   skill: Skill | undefined;
   /** The id of the chosen brand kit; empty once the user wants none. */
@@ -98,8 +101,23 @@ export class IntakeForm {
       <h3>A few quick questions</h3>
       ${this.questions.map((question) => html`<fieldset ?disabled=${this.isDone}><legend>${question.label}</legend>${this.control(question)}</fieldset>`)}
       ${this.skillField()}
-      ${this.isDone ? nothing : html`<button type="button" class="qz-btn is-main" @click=${create}>${icon('sparkles')}Create</button>`}
+      ${this.isDone ? nothing : html`<div class="qz-line"><button type="button" class="qz-btn is-main" @click=${create}>${icon('sparkles')}Create</button>${this.moreButton()}</div>`}
     </form>`;
+  }
+
+  private moreButton(): unknown {
+    const { askMore } = this.options;
+    if (!askMore) return nothing;
+    const ask = async () => {
+      this.write(() => Object.assign(this, { isAsking: true }));
+      const known = new Set(this.questions.map(({ label }) => label));
+      const more = await askMore([...known]).catch(() => []);
+      this.isAsking = false;
+      this.appendIntakeQuestions(more.filter(({ label }) => !known.has(label)));
+    };
+    return html`<button type="button" class="qz-btn" ?disabled=${this.isAsking} @click=${ask}>
+      ${this.isAsking ? html`<i class="qz-spinner"></i>` : nothing}More questions
+    </button>`;
   }
 
   private control(question: IntakeQuestion): unknown {

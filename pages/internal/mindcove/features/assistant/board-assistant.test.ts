@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import type { Role } from '../../../../../contract/records/ProjectRecord.ts';
 import { applyChange } from '../../../editor/model/sharing/apply-change.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
+import type { ChatHandlers } from '../own-agent/AgentBridgeController.ts';
 import type { BoardAssistant } from './BoardAssistant.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -158,4 +159,35 @@ test('what is placed for a request of the team chat is reported once, and a requ
   await assistant.followHandoff({ handoff: 'three', state: 'end', functions: [found] });
   vi.advanceTimersByTime(4000);
   expect(reports().at(-1)).toEqual(['three', ['b']]);
+});
+
+test('the user’s own agent can be stopped however far it is: its words stay, and it hears nothing of a turn that was cancelled before', async () => {
+  const { assistant } = await openAssistant();
+  const [sendChat, cancelChat] = [vi.fn((_words: string, _handlers: ChatHandlers) => true), vi.fn()];
+  const agent = { isConnected: () => true, getAgentInfo: () => null, sendChat, cancelChat };
+  let [isAsked, goOn] = [false, () => {}];
+  const offeredModels = () =>
+    new Promise((resolve) => {
+      [isAsked, goOn] = [true, () => resolve({ imagemodeltype: [] })];
+    });
+  Object.assign(qz_main, { agentBridgeController: agent, rtc: { ...qz_main.rtc, offeredModels } });
+  Object.assign(qz_main.editorController ?? {}, { agentBridgeController: agent });
+  assistant.openAndSendMessage('Look at my code');
+  await vi.waitFor(() => expect(isAsked).toBe(true));
+  assistant.conversation.halt();
+  goOn();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(sendChat).not.toHaveBeenCalled();
+
+  assistant.openAndSendMessage('Look again');
+  await vi.waitFor(() => {
+    goOn();
+    expect(sendChat).toHaveBeenCalledOnce();
+  });
+  sendChat.mock.calls[0]?.[1].onDelta?.('I begin with the tests.');
+  const stop = () => assistant.card.querySelector<HTMLElement>('.qz-composer [aria-label="Stop"]');
+  await vi.waitFor(() => expect(stop()).not.toBeNull());
+  stop()?.click();
+  expect([cancelChat.mock.calls.length, assistant.conversation.isBusy]).toEqual([2, false]);
+  expect(assistant.conversation.chatCollection.at(-1)?.message).toBe('I begin with the tests.');
 });

@@ -4,10 +4,14 @@ import { type Batch, type Made, makeTogether } from '../../../editor/generating/
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 /** Makes things while the board shows how far that is. Whoever works there goes on. */
-export async function makeInSight(editor: BoardController, batch: Omit<Batch, 'told'>): Promise<Made> {
+export async function makeInSight(
+  editor: BoardController,
+  { told, ...batch }: Omit<Batch, 'told'> & { readonly told?: ((done: number) => unknown) | undefined },
+): Promise<Made> {
   const mask = Object.assign(document.createElement('div'), { id: 'qzMultiBoardMask' });
   const cancel = new AbortController();
-  const show = (done: number) =>
+  const show = (done: number) => {
+    told?.(done);
     render(
       html`<div id="qzMultiBoardBanner" role="status">
         <i class="qz-spinner"></i><span>Making “${batch.title}”: ${done} of ${batch.items.length}</span>
@@ -15,6 +19,7 @@ export async function makeInSight(editor: BoardController, batch: Omit<Batch, 't
       </div>`,
       mask,
     );
+  };
   try {
     editor.canvas.floats.append(mask);
     show(0);

@@ -69,18 +69,11 @@ test('a dropped file lands up and left of the pointer, an exported one beside it
   ]);
 });
 
-test('a dropped document is offered on the board by its name', async () => {
+test('a dropped document shows on the board', async () => {
   const { library, page } = await openFiles();
   await library.handleEditorPageFileDrop([new File(['%PDF'], 'Brief.pdf', { type: 'application/pdf' })], { x: 550, y: 50 });
   const fileID = library.imageCollection[0]?.id;
-  expect(page.childComponents.data[1]).toMatchObject({
-    NAME: 'QZ_DownloadFile_ID',
-    x: 500,
-    y: 0,
-    fileID,
-    fileName: 'Brief.pdf',
-    fileSize: 4,
-  });
+  expect(page.childComponents.data[1]).toMatchObject({ NAME: 'QZ_PDFViewer_ID', x: 500, y: 0, fileID, pdftype: 'upload' });
 });
 
 test('a file whose page was left meanwhile is only kept', async () => {

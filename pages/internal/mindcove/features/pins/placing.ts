@@ -1,4 +1,6 @@
+import { pinProperties } from '../../../../../contract/records/PinEntry.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
+import { guidGenerator } from '../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import { MediaPin } from '../../../editor/components/pins/MediaPin.ts';
@@ -76,6 +78,25 @@ export const placingOperations = {
     this.showCommentDialog(pin);
     if (isComment && this.dialog && editor.canAdd) this.dialog.added = editor.page?.undo.at(-1);
     if (isReaction) this.showReactionPicker(true);
+  },
+
+  /** A comment with a pin of its own, its corner at this place. The pin comes once the service has taken the comment, as one step. */
+  async commentAt({ x, y }: Point, message: string): Promise<Pin | undefined> {
+    const { editor } = this;
+    const { page } = editor;
+    const [pin, entry] = await Promise.all([editor.newComponent('QZ_CommentComp'), this.entryOf({ id: guidGenerator(), message })]);
+    if (!(pin instanceof Pin) || !editor.canAdd || editor.page !== page) return undefined;
+    pin.e2xml.setProperty(pinProperties.comments, JSON.stringify({ cid: pin.cid, comments: [entry] }));
+    pin.e2xml.setProperty('commentCount', 1);
+    const add = () => {
+      editor.loadNewComponent(pin, x + pin.width / 2, y + pin.height / 2);
+      // A group that the user has open is not meant.
+      pin.GROUPID = '';
+    };
+    QZ_ChangeManager.edit([pin], add);
+    void editor.saveProject();
+    void this.tellWorkspace(pin, entry);
+    return pin;
   },
 
   /** Nobody hears of it, and nothing is recorded. */

@@ -126,16 +126,20 @@ export const writingOperations = {
   /** False while it is on the board of this window only, which the user is told. */
   async addEntry(pin: Pin, content: Content): Promise<boolean> {
     const { EDITOR } = this.editor;
-    const { firstName, lastName, company: clientid, username } = user();
     if (this.ownPins.has(pin.cid)) return this.postOwnPin(pin, content);
-    const entry = this.hasWitness
-      ? await QZ_FeedbackManager.addPinEntry(user(), this.projectId, content, EDITOR ? undefined : this.placeOf(pin))
-      : ({ ...content, createDate: new Date().toISOString(), firstName, lastName, clientid, username } as PinEntry);
+    const entry = await this.entryOf(content, EDITOR ? undefined : this.placeOf(pin));
     const present = this.pinOf(pin.cid);
     if (!present) throw new Error('The pin was deleted meanwhile.');
     const isStored = !EDITOR || (await this.store(present, [...present.entries, entry]));
     if (pin.list === 'comments') void this.tellWorkspace(present, entry);
     return isStored;
+  },
+
+  /** As the service vouches for it, where that can. With a place it also puts it on the board. */
+  async entryOf(content: Content, place?: PinPlace): Promise<PinEntry> {
+    if (this.hasWitness) return QZ_FeedbackManager.addPinEntry(user(), this.projectId, content, place);
+    const { firstName, lastName, company: clientid, username } = user();
+    return { ...content, createDate: new Date().toISOString(), firstName, lastName, clientid, username } as PinEntry;
   },
 
   /** The room then brings the pin that everybody has, in the place of this one. */

@@ -6,7 +6,7 @@ import type { BoardController } from '../../canvas/BoardController.ts';
 /** How much of the view a template may fill. */
 const share = 0.85;
 
-/** `qz_main.storeController` of a board, which has no store screen: its templates have a dialog of their own. */
+/** `qz_main.storeController` of a board, whose store screen has power-ups only: its templates have a dialog of their own. */
 export class BoardStoreController extends QZ_StoreController {
   declare readonly editor: BoardController;
 
@@ -14,7 +14,9 @@ export class BoardStoreController extends QZ_StoreController {
     super(editor);
   }
 
-  override async openStore(): Promise<void> {}
+  override async openStore(kind?: string): Promise<void> {
+    if (kind === 'powerup') await super.openStore(kind);
+  }
 
   override async importTemplateHandler(event: unknown = null, x?: number, y?: number): Promise<Owner[]> {
     const { editor, currentStoreItem: item } = this;

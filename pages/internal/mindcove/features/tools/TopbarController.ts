@@ -1,3 +1,4 @@
+import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
 import './tools.css';
 import { render } from 'lit';
 import { closePopovers, openPopover } from '../../../common/widgets/popover.ts';
@@ -54,8 +55,12 @@ export class TopbarController {
   }
 
   /** In the middle of the view, which follows when it is larger. */
-  async add(type: string, values?: object): Promise<void> {
-    await this.editor.addIdeaComp(type, (component) => this.editor.flyToComp(component), values);
+  async add(type: string, values?: object, then?: (component: QZ_Component) => void): Promise<void> {
+    const show = (component: QZ_Component) => {
+      this.editor.flyToComp(component);
+      then?.(component);
+    };
+    await this.editor.addIdeaComp(type, show, values);
   }
 
   /** A press on a card: dragged, it brings its component to where it is dropped. */

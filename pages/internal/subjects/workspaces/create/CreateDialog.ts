@@ -24,6 +24,8 @@ const sections = {
   ai: ['Start with AI', 'sparkles'],
   kits: ['UI kits', 'components'],
   wireframes: ['Wireframe templates', 'template'],
+  powerups: ['Power-ups', 'plug'],
+  // It comes late, and must not push others away from under the pointer.
   boards: ['Board templates', 'sticker-2'],
 } as const satisfies Record<string, readonly [string, IconName]>;
 export type Section = keyof typeof sections;
@@ -262,7 +264,8 @@ export class CreateDialog {
       if (start) void createFile?.(this.title, start);
     };
     const fileButton = html`<button class="qz-btn is-large" ?disabled=${!start} @click=${toFile}>Create as a file…</button>`;
-    const caption = start?.kind === 'wire' && start.name !== 'Wireframe' ? `Wireframe - ${start.name}` : start?.name;
+    const isWireframe = start?.kind === 'wire' && start.name !== 'Wireframe' && !start.powerupId;
+    const caption = isWireframe ? `Wireframe - ${start.name}` : start?.name;
     return html`${createFile && this.section === 'blank' ? fileButton : nothing}
       <span class="qz-grow create-caption ${problem ? 'qz-error' : 'qz-quiet qz-clip'}" role="status">${problem || ((this.section || start?.tradeloft) && caption)}</span>
       <button class="qz-btn is-large" @click=${() => this.close()}>Cancel</button>

@@ -4,13 +4,15 @@ import type { QZ_Project } from '../../../common/records/QZ_Project.ts';
 import { requireAI } from '../../../common/utils/ai.ts';
 import { pickFiles } from '../../../common/utils/pick-files.ts';
 import { alert } from '../../../common/widgets/questions.ts';
+import { mintKey } from '../../account/window-key.ts';
 import type { FileKind } from '../../files/kinds.ts';
 import { createSpace } from '../spaces.ts';
 import { type ConvertKind, experienceConvertKinds, validateExperienceFile } from './ai/convert-kinds.ts';
 import { keepStart, refusalOfWish, type StartWish } from './ai/keep-start.ts';
+import { type SetupKind, setupStarts } from './ai/setup-starts.ts';
 import { CreateDialog, type Section } from './CreateDialog.ts';
 import { createProject } from './create-project.ts';
-import { KitListing, TemplateListing } from './listings.ts';
+import { KitListing, PowerupListing, TemplateListing } from './listings.ts';
 import { blankBoard, blankStarts, blankWireframe, type Start } from './starts.ts';
 
 /** What the window that makes projects knows and does. */
@@ -43,6 +45,7 @@ export class DerezCreateController {
     kits: new KitListing(this.redraw),
     wireframes: new TemplateListing('new', this.redraw),
     boards: new TemplateListing(boardMode, this.redraw),
+    powerups: new PowerupListing(this.redraw),
   };
 
   constructor(readonly host: CreateHost) {}
@@ -78,6 +81,21 @@ export class DerezCreateController {
     return this.createDirectly(blankBoard, title);
   }
 
+  /** A board named after a persona of the library, who works on it. */
+  launchMindcoveWithConceptBuilder(id: string, name: string): Promise<QZ_Project | undefined> {
+    return this.createDirectly({ ...blankBoard, opening: { words: '', persona: id } }, name);
+  }
+
+  /** A board on which the AI drafts a persona first, for these words if there are any. */
+  launchMindcoveWithConceptBuilderGenerate(seedPrompt: string): Promise<QZ_Project | undefined> {
+    return this.createDirectly({ ...blankBoard, opening: { words: seedPrompt, dialog: 'conceptbuildergen' } }, '');
+  }
+
+  /** An empty board that opens with what is to be set up. */
+  launchMindcoveWithStartDialog(kind: SetupKind): Promise<QZ_Project | undefined> {
+    return this.createDirectly({ ...blankBoard, opening: { words: '', dialog: setupStarts[kind].dialog } }, '');
+  }
+
   /** The entry "featured" is the blank wireframe; the others are UI kits that were listed. */
   getCategoryByID(projecttype: string, cid: string): Start | null {
     if (projecttype !== 'lattico') return null;
@@ -104,7 +122,7 @@ export class DerezCreateController {
    */
   async create(start: Start, title: string, space = this.placesFor(start)[0], signal?: AbortSignal): Promise<QZ_Project> {
     // Where no model could answer, there is no project either.
-    const key = start.wish && (await keepStart(start.wish));
+    const key = start.wish ? await keepStart(start.wish) : start.opening && (await mintKey(start.opening));
     signal?.throwIfAborted();
     const project = await createProject(start, title, space ?? (await (this.host.createSpace ?? createSpace)('Atelion')));
     await this.host.openProject(project, key);

@@ -12,7 +12,8 @@ import { logs } from '../attempt.ts';
 import type { Start } from './starts.ts';
 
 /** The title of a project that the user has not named. */
-export const defaultTitle = ({ name, size, tradeloft }: Start): string => (size || tradeloft ? 'Wireframe' : name);
+export const defaultTitle = ({ name, size, tradeloft, powerupId }: Start): string =>
+  powerupId ? 'Project' : size || tradeloft ? 'Wireframe' : name;
 
 /** Makes a project with what it starts from and tells the members. Rejects with the reason, and leaves nothing behind then. */
 export async function createProject(start: Start, typed: string, space: Pick<NamedSpace, 'id' | 'clientid'>): Promise<QZ_Project> {
@@ -21,22 +22,24 @@ export async function createProject(start: Start, typed: string, space: Pick<Nam
   return project;
 }
 
-/** The same, and tells nobody. `options` is JSON text. */
+/** The same, and tells nobody. `options` is JSON text; `id` is that of the new project. */
 export async function makeProject(
   start: Start,
   typed: string,
   space: Pick<NamedSpace, 'id' | 'clientid'>,
-  options = '',
+  options = start.opensOn ? JSON.stringify({ opensOn: start.opensOn }) : '',
+  id: string = guidGenerator(),
 ): Promise<QZ_Project> {
-  const { kind, size, tradeloft, isTemplate } = start;
+  const { kind, size, tradeloft, isTemplate, powerupId = '' } = start;
   const user = QZ_UserSession.getUser();
   const company = space.clientid || user.company;
   const category = tradeloft ? start.id : kind === 'board' ? '' : 'featured';
   const eid = guidGenerator();
   const page = isTemplate ? `<page eid="${eid}" pageName="${hvoEscapeXMLAttr(start.name)}"></page>` : '';
   const project = Object.assign(new QZ_Project(), {
-    ...{ id: guidGenerator(), title: typed.trim() ? typed.slice(0, longestTitle) : defaultTitle(start), creator: user.username },
-    ...{ projectType: 'uidrawing', drawingType: drawingTypes[kind], category, company, spaceId: space.id, options },
+    ...{ id, title: typed.trim() ? typed.slice(0, longestTitle) : defaultTitle(start), creator: user.username },
+    ...{ projectType: powerupId ? 'powerupproject' : 'uidrawing', powerupId },
+    ...{ drawingType: drawingTypes[kind], category, company, spaceId: space.id, options },
     data: blankProject(kind, category, size)['project.xml'].replace('</qzproject>', (end) => page + end),
   });
   await QZ_ProjectManager.create(user, project);

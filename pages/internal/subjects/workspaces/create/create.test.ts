@@ -38,7 +38,7 @@ test.each([
 
 test.each([
   ['mobile', '  ', ['Wireframe', 'Phone', 'Tablet']],
-  ['mobile', ' SITE ', ['Website']],
+  ['mobile', ' SITE ', ['Website', 'Sitemap']],
 ])('the category %s with the search "%s" shows %s', (type, text, names) => {
   expect(findStarts(blankStarts, type, text).map(({ name }) => name)).toEqual(names);
 });

@@ -1,9 +1,9 @@
 import type { GalleryQuery } from '../../../../../contract/managers/QZ_DashboardTemplateManager.ts';
-import { QZ_DashboardTemplateManager, QZ_WireframeStoreManager } from '../../../common/managers.ts';
+import { QZ_DashboardTemplateManager, QZ_PowerupManager, QZ_WireframeStoreManager } from '../../../common/managers.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
 import { PagedListing } from '../PagedListing.ts';
-import { findStarts, kitStart, type Start, templateStart } from './starts.ts';
+import { findStarts, kitStart, powerupStart, type Start, templateStart } from './starts.ts';
 
 const pageSize = 30;
 
@@ -63,6 +63,20 @@ export class KitListing extends StartListing {
   protected async fetchStarts(): Promise<Page> {
     this.kits ??= await fetchKits();
     return { items: findStarts(this.kits, this.category, this.searchText), isLast: true };
+  }
+}
+
+/** The power-ups of the store, for projects that are nothing else. */
+export class PowerupListing extends StartListing {
+  private powerups?: Start[];
+
+  override search(typed: string): void {
+    super.search(typed, 0);
+  }
+
+  protected async fetchStarts(): Promise<Page> {
+    this.powerups ??= (await QZ_PowerupManager.listAllPowerups(QZ_UserSession.getUser(), null)).map(powerupStart);
+    return { items: findStarts(this.powerups, this.category, this.searchText), isLast: true };
   }
 }
 

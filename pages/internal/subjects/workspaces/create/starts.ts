@@ -1,3 +1,5 @@
+import type { AIStart } from '../../../../../contract/ai/start.ts';
+import type { PowerupRecord } from '../../../../../contract/records/PowerupRecord.ts';
 import type { StoreItemRecord } from '../../../../../contract/records/SavedComponentRecord.ts';
 import { boardCategories, boardMode, storeCategories } from '../../../../../contract/store.ts';
 import type { IconName } from '../../../common/icons.ts';
@@ -24,8 +26,14 @@ export interface Start {
   readonly tradeloft?: boolean;
   /** The id is that of a template of the store. */
   readonly isTemplate?: boolean;
+  /** The view of the editor that the project opens on. */
+  readonly opensOn?: 'sitemap' | 'styleguide';
+  /** The project is nothing but this power-up. */
+  readonly powerupId?: string;
   /** What Veka is asked as soon as it is open. */
   readonly wish?: StartWish;
+  /** What its window opens with, where Veka is asked nothing. */
+  readonly opening?: AIStart;
 }
 
 export const blankTypes = { all: 'All', mobile: 'Mobile', desktop: 'Desktop' };
@@ -61,6 +69,16 @@ export const blankStarts: readonly Start[] = [
   sized('Website', 'desktop', 1280, 800),
   sized('Desktop', 'desktop', 1920, 1080),
   sized('Presentation', 'desktop', 1600, 900),
+  { id: 'sitemap', name: 'Sitemap', kind: 'wire', type: ['desktop'], detail: 'Pages as a tree', icon: 'hierarchy', opensOn: 'sitemap' },
+  {
+    id: 'styleguide',
+    name: 'Style guide',
+    kind: 'wire',
+    type: ['desktop'],
+    detail: 'Colours, fonts, pictures',
+    icon: 'color-swatch',
+    opensOn: 'styleguide',
+  },
 ];
 
 /** A search looks in all categories. */
@@ -77,6 +95,11 @@ export function templateStart({ id, name, description, type, modeType, thumbnail
   const [kind, detail] = [modeType === boardMode ? 'board' : 'wire', categoryName(types[0] ?? '')] as const;
   return { id, name, description, kind, type: types, detail, thumbnailURL, imageURL, isTemplate: true };
 }
+
+export const powerupStart = ({ id, name, description, category, thumbnailURL }: PowerupRecord): Start => {
+  const [type] = [[category]];
+  return { id, name, description, kind: 'wire', type, detail: category, icon: 'plug', thumbnailURL, imageURL: thumbnailURL, powerupId: id };
+};
 
 export const kitStart = (item: StoreItemRecord): Start => ({ ...templateStart(item), id: item.packId, isTemplate: false, tradeloft: true });
 

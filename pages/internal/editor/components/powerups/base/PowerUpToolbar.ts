@@ -19,6 +19,9 @@ export type Controlled = Generated & {
 
 /** The quick toolbar of a power-up: after the kind's `controls()` come automatic size, export and entering. */
 export class PowerUpToolbar<C extends Controlled> extends GeneratingToolbar<C> {
+  /** What one might ask the AI for where nothing is yet. */
+  protected readonly examples: readonly string[] = [];
+
   protected override requestFields(userPrompt: string, isConversion: boolean): object {
     return isConversion ? { userPrompt } : {};
   }
@@ -35,10 +38,9 @@ export class PowerUpToolbar<C extends Controlled> extends GeneratingToolbar<C> {
     return [...super.content, ...all.map((control) => control || '')];
   }
 
-  /** What one might ask the AI for. */
-  protected examplePrompts(examples: readonly string[]): TemplateResult {
-    const items = examples.map((label) => ({ label, run: () => this.suggest(label) }));
-    return menuTool('Example prompts', 'bulb', items);
+  protected override promptOptions(isNew: boolean): unknown {
+    const items = this.examples.map((label) => ({ label, run: () => this.suggest(label) }));
+    return isNew && items.length > 0 ? menuTool('Example prompts', 'bulb', items) : '';
   }
 }
 

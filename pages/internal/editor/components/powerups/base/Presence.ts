@@ -3,13 +3,13 @@ import { icon } from '../../../../common/icons.ts';
 import { focusCanvas } from '../../../../common/widgets/canvas-focus.ts';
 import { isGroup } from '../../../model/PropertyStore.ts';
 import { hasLibrary } from '../../base/library-frame.ts';
-import type { PowerUp } from './PowerUp.ts';
+import type { Enterable } from './Enterable.ts';
 
 /** Where the user is: outside a power-up, which then moves like a shape, or inside it. In focus mode they are inside. */
 export class Presence {
   private entered: AbortController | null = null;
 
-  constructor(private readonly powerUp: PowerUp) {}
+  constructor(private readonly powerUp: Enterable) {}
 
   get isEntered(): boolean {
     return this.entered !== null;
@@ -35,8 +35,10 @@ export class Presence {
     const { editor, ground } = powerUp;
     if (this.entered || !editor.isHandlingPointer) return;
     editor.stopEditingText();
-    this.openGroups();
-    if (!this.isSelected) editor.selectItems([powerUp]);
+    editor.stepInto(editor.itemOf(powerUp), () => {
+      this.openGroups();
+      if (!this.isSelected) editor.selectItems([powerUp]);
+    });
     this.entered = new AbortController();
     const options = { capture: true, signal: AbortSignal.any([this.entered.signal, editor.lifetime]) };
     const press = ({ target }: Event) => this.isFocused || ground.contains(target as Node) || this.leave();
@@ -85,9 +87,10 @@ export class Presence {
     // Whoever came in by a press on a button has only just selected it.
     if (this.isEntered) editor.selectorResize.setVisible(false);
     ground.classList.toggle('is-open', this.isOpen);
+    ground.classList.toggle('is-selected', this.isSelected);
   }
 
-  /** It shows while the pointer is over the component. */
+  /** It shows while the pointer is over the component, and where none can be, while that is selected. */
   button(): TemplateResult {
     return html`<div class="qz-float qzSelectorInteractIcon" @pointerdown=${(event: Event) => event.stopPropagation()}>
       <button class="qz-tool" aria-label="Work inside" tabindex="-1" @click=${() => this.enter()}>${icon('pencil')}</button>

@@ -11,6 +11,8 @@ export interface Written {
   readonly write: (text: string) => void;
   /** What is written for an empty field; without it nothing is. */
   readonly whenEmpty?: string;
+  /** An empty field takes the text away. */
+  readonly mayBeEmpty?: boolean;
   /** How many letters there may be. */
   readonly longest?: number;
   /** Enter writes, and leaves the field open and empty for the next text. */
@@ -23,7 +25,8 @@ type Field = HTMLInputElement | HTMLTextAreaElement;
 
 /** The texts of a power-up that are written where they stand, one at a time. Each place has a name. */
 export class Writing {
-  private name = '';
+  /** Of the text that is written now. */
+  name = '';
 
   constructor(private readonly owner: { readonly isReadonly: boolean; redraw(): void; redrawNow(): void }) {}
 
@@ -60,7 +63,7 @@ const latest = new WeakMap<Element, Written>();
 
 /** It takes the focus as it appears. Enter and leaving it keep the text, Escape does not. */
 function fieldFor(written: Written, { draw, end }: { readonly draw: () => void; readonly end: () => void }): TemplateResult {
-  const { label, text, whenEmpty = '', repeats = false, wraps = false, longest = nothing } = written;
+  const { label, text, whenEmpty = '', mayBeEmpty = false, repeats = false, wraps = false, longest = nothing } = written;
   const start = (field?: Element) => {
     if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
     latest.set(field, written);
@@ -75,7 +78,7 @@ function fieldFor(written: Written, { draw, end }: { readonly draw: () => void; 
   const commit = (field: Field) => {
     const [first, words] = [firstTexts.get(field) ?? '', field.value.trim().replace(/\s*\n\s*/g, ' ') || whenEmpty];
     field.value = first;
-    if (!words || words === first) return;
+    if (!(words || mayBeEmpty) || words === first) return;
     // Others may have written in it since the field appeared, and after the last drawing.
     draw();
     const { text: present, write } = latest.get(field) ?? written;
@@ -86,7 +89,7 @@ function fieldFor(written: Written, { draw, end }: { readonly draw: () => void; 
     if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     event.preventDefault();
     event.stopPropagation();
-    if (event.key === 'Enter' && !repeats && !text && !whenEmpty && !field.value.trim()) return;
+    if (event.key === 'Enter' && !repeats && !text && !whenEmpty && !mayBeEmpty && !field.value.trim()) return;
     const goesOn = repeats && event.key === 'Enter' && field.value.trim() !== '';
     if (event.key === 'Escape') field.value = firstTexts.get(field) ?? '';
     commit(field);

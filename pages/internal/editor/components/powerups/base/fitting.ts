@@ -1,8 +1,8 @@
 import type { Size } from './PowerUp.ts';
 
 interface Fitted {
-  readonly neededSize: Size | undefined;
-  takeSize(size: Size): void;
+  readonly neededSize?: Size | undefined;
+  takeSize?(size: Size): void;
   laidOut?(): void;
 }
 
@@ -20,7 +20,7 @@ export function fitSoon(component: Fitted): void {
 function fitAll(): void {
   const sizes = Array.from(drawn, (component) => [component, component.neededSize] as const);
   drawn.clear();
-  for (const [component, size] of sizes) if (size) component.takeSize(size);
+  for (const [component, size] of sizes) if (size) component.takeSize?.(size);
   for (const [component] of sizes) component.laidOut?.();
 }
 

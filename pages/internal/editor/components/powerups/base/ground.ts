@@ -1,5 +1,5 @@
-import { isTextField, targetOf } from '../../../../common/utils/focus.ts';
-import type { PowerUp } from './PowerUp.ts';
+import { comesFrom, isTextField, targetOf } from '../../../../common/utils/focus.ts';
+import type { Enterable } from './Enterable.ts';
 
 /** What takes a press at once, also while the user is outside; an item of the document does not. */
 const controls = ':is(button, input, textarea, select, .is-control):not(.is-item)';
@@ -8,14 +8,13 @@ const controls = ':is(button, input, textarea, select, .is-control):not(.is-item
  * The element that holds the content of a power-up. At rest a press on one of its controls goes inside, and any other one takes the
  * component as a whole. Who is inside, or looks at a page that is played, has all of it.
  */
-export function makeGround(powerUp: PowerUp): HTMLElement {
+export function makeGround(powerUp: Enterable): HTMLElement {
   const ground = Object.assign(document.createElement('div'), { className: 'powerup' });
   // Tab skips all that lies in a host with -1 until the host has the focus. Without that, a page of boards had a thousand stops.
   ground.tabIndex = -1;
   ground.attachShadow({ mode: 'open' }).append(document.createElement('slot'));
 
-  const isOurs = (event: Event) =>
-    powerUp.presence.isOpen || event.composedPath().some((at) => at instanceof Element && at.matches(controls));
+  const isOurs = (event: Event) => powerUp.presence.isOpen || comesFrom(event, controls);
   const keep = (event: MouseEvent) => {
     // The middle button moves the view wherever it is pressed.
     if (event.button !== 1 && isOurs(event)) event.stopPropagation();

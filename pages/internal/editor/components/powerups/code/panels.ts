@@ -55,9 +55,7 @@ const examples = [
 ];
 
 export class QZ_CodeBlock_IDQuickSettings extends PowerUpToolbar<QZ_CodeBlock_ID> {
-  protected override promptOptions(isNew: boolean): unknown {
-    return isNew ? this.examplePrompts(examples) : '';
-  }
+  protected override readonly examples = examples;
 
   override controls() {
     const [block, other] = this.components;

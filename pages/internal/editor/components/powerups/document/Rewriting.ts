@@ -6,6 +6,7 @@ import { requireAI } from '../../../../common/utils/ai.ts';
 import { mergeOps } from '../../../../common/utils/merge-ops.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
+import { aiSource } from '../../base/ai-source.ts';
 import { opsOfTree } from './additions.ts';
 import { withNewWords, wordsOf } from './new-words.ts';
 import type { QZ_Document_ID } from './QZ_Document_ID.ts';
@@ -48,8 +49,8 @@ export class Rewriting {
       await alert('No text is selected');
       return;
     }
-    const { rtc } = qz_main;
-    if (this.isBusy || !rtc || !requireAI()) return;
+    const source = aiSource();
+    if (this.isBusy || !source || !requireAI()) return;
     const job = new AbortController();
     this.job = job;
     this.changed();
@@ -57,9 +58,9 @@ export class Rewriting {
     const range = new FollowedRange(view, from, to);
     view.editor.view.focus();
     try {
-      rtc.checkCredits();
+      source.checkCredits();
       const data = { prompt: '', genTextType: kind, existingText: wordsOf(before), aitone: component.document?.aitone ?? 'nostyle' };
-      const answer = await rtc.askAI('aitool', { aitype: 'gentext', data }, 'aitool:gentext', job.signal);
+      const answer = await source.askAI('aitool', { aitype: 'gentext', data }, 'aitool:gentext', job.signal);
       const text = String(answer.data?.generatedtext ?? '').trim();
       if (text) this.take(view, range, doc, (ops) => mergeOps(before, withNewWords(text, before), ops));
     } catch (error) {

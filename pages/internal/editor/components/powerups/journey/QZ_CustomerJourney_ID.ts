@@ -12,7 +12,7 @@ import {
 } from '../../../../../../contract/powerups/journey.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
-import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
+import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { border, corners, fill, shadow, withProperties } from '../../base/kind.ts';
 import { loadedSvg, loadSvg, type SvgFile } from '../../base/svg-file.ts';
 import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
@@ -186,7 +186,7 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
   }
 
   getModifyPrompt(prompt: string): string {
-    return `${prompt}\nApply this to the existing customer journey data, and keep all else as it is: '${this.cjmtext}'`;
+    return modifyPrompt(prompt, 'customer journey data', this.cjmtext);
   }
 
   get generatedContent(): unknown {

@@ -53,6 +53,13 @@ test('a double click enters, each change inside is one undo step that Ctrl+Z the
   expect([kanban.presence.isEntered, editor.hasKeys]).toEqual([false, true]);
 });
 
+test('the pencil that shows over a component leads inside', async () => {
+  const { kanban } = await open();
+  await userEvent.hover(kanban.element, { position: { x: 60, y: 30 } });
+  await userEvent.click(kanban.element.querySelector('.qzSelectorInteractIcon button') as Element);
+  expect(kanban.presence.isEntered).toBe(true);
+});
+
 test('a list is added, named, coloured and deleted, and the board is as wide as its lists', async () => {
   const { editor, kanban, inside, all } = await open();
   editor.showQuickSettings = true;

@@ -6,7 +6,7 @@ import type { LngLat } from '../../../../../../contract/maps.ts';
 import { isRecord } from '../../../../../../contract/plain-data.ts';
 import { type Changes, type DocumentForm, plainJSON } from '../../../../../../contract/powerups/document.ts';
 import { toolButton } from '../../../../common/widgets/controls.ts';
-import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
+import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
 import { placeInside } from '../base/places.ts';
 import { Writing } from '../base/Writing.ts';
@@ -41,6 +41,7 @@ export const mapForm: DocumentForm = {
  */
 export abstract class MapPowerUp<Document, Table extends Changes<never>> extends PowerUp<Document, Table> {
   protected override readonly form = mapForm;
+  protected override readonly hasPictures = true;
   readonly writing = new Writing(this);
   /** The title of what the AI has made. */
   tempTitle = '';
@@ -52,8 +53,6 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   private wanted = '';
   private wantedDrawing: MapLook['drawing'];
   private drawing: AbortController | undefined;
-  /** The zoom of the board that it was last drawn for. */
-  private paintedAt = 1;
   private askedAt = 0;
   private drawnRoom = '';
   private isUnavailable = false;
@@ -125,7 +124,6 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
     const size = `${room.width} ${room.height}`;
     const hasOtherRoom = this.drawnRoom !== size;
     this.drawnRoom = size;
-    this.paintedAt = this.editor?.SCALE ?? 1;
     if (live) {
       live.show(look, room, this.sharpness);
       // Another width would crop something.
@@ -133,7 +131,7 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
     } else this.paint(document, look);
     const theme = isDark(look.mapStyle) ? 'dark' : 'light';
     return html`<div class="map" data-theme=${theme} ?data-live=${Boolean(live)}>
-      <div class="map-view" style="width: ${room.width}px" @pointerdown=${this.press} @wheel=${(event: WheelEvent) => this.live?.passOn(event)}>
+      <div class="map-view" data-own-pinch style="width: ${room.width}px" @pointerdown=${this.press} @wheel=${(event: WheelEvent) => this.live?.passOn(event)}>
         ${live ? nothing : (this.picture?.canvas ?? nothing)}${live?.container ?? nothing}
         ${isUnavailable ? html`<p class="map-problem" role="status">Map is unavailable right now.</p>` : nothing}
         <div class="map-overlay">${this.overlay(document, camera)}</div>
@@ -296,12 +294,6 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
     super.leaveLayer();
   }
 
-  /** Another zoom of the board wants another picture. */
-  override renderIfNear(): void {
-    super.renderIfNear();
-    if (this.isNear && (this.live || this.picture) && this.editor.SCALE !== this.paintedAt) this.redraw();
-  }
-
   override laidOut(): void {
     placeAnchors(this.ground, this.camera);
     const { width, height } = this.room;
@@ -327,7 +319,7 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
   }
 
   getModifyPrompt(prompt: string): string {
-    return `${prompt}\nApply this to the existing ${this.answers.subject} data, and keep all else as it is: '${this.data}'`;
+    return modifyPrompt(prompt, `${this.answers.subject} data`, this.data);
   }
 
   /** What is no answer changes nothing. */

@@ -32,6 +32,7 @@ export interface MapLook {
   /** Outlines that are filled, each in the colour under its plain name. */
   readonly regions?: readonly RegionFeature[];
   readonly colors?: Readonly<Record<string, string>>;
+  readonly regionOpacity?: number;
   readonly drawing?: Drawing | undefined;
 }
 
@@ -108,7 +109,7 @@ function styleOf(look: MapLook, { maxzoom }: MapSource): StyleSpecification {
   base.splice(
     firstName < 0 ? base.length : firstName,
     0,
-    { id: 'regions', source: 'regions', type: 'fill', paint: { 'fill-color': fillOf(look), 'fill-opacity': 0.72 } },
+    { id: 'regions', source: 'regions', type: 'fill', paint: { 'fill-color': fillOf(look), 'fill-opacity': look.regionOpacity ?? 0.72 } },
     { id: 'region-borders', source: 'regions', type: 'line', paint: { 'line-color': color, 'line-opacity': opacity, 'line-width': 0.7 } },
   );
   const drawn = Object.entries(look.drawing?.sources ?? {}).map(([name, data]) => [name, { type: 'geojson', data }]);

@@ -154,6 +154,18 @@ test('what is pressed on a turned map is what is seen there, and its card lies o
   expect([top >= ground.top, bottom <= ground.bottom]).toEqual([true, true]);
 });
 
+test('a map at rest is as sharp as the zoom of the board asks for', async () => {
+  standInForService();
+  const { editor, all } = await openRegions();
+  const sharpness = () => {
+    const [canvas] = all('.map-view > canvas') as HTMLCanvasElement[];
+    return canvas && canvas.width / canvas.offsetWidth / devicePixelRatio;
+  };
+  await expect.poll(sharpness).toBeCloseTo(1);
+  editor.zoomTo(2);
+  await expect.poll(sharpness).toBeCloseTo(2);
+});
+
 test('all colours that are tried for a region are one step', async () => {
   standInForService();
   const { editor, powerUp: map, inside } = await openRegions();

@@ -4,7 +4,8 @@ import { type CoverType, neighbours, type PlannedItem } from '../../../../../../
 import { tellProblem } from '../../../../common/problems.ts';
 import { viewPictures } from '../../../../common/utils/loading.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
-import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
+import { aiSource } from '../../base/ai-source.ts';
+import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { PowerUp } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import { projectFolders } from '../base/project.ts';
@@ -91,7 +92,7 @@ export abstract class Planning<Document, Table extends Changes<never>, Item exte
   }
 
   async generateAI(prompt: string): Promise<void> {
-    await qz_main.rtc?.generateAIComp({ prompt }, this.eid, this.NAME).catch(tellProblem);
+    await aiSource()?.generateAIComp({ prompt }, this.eid, this.NAME).catch(tellProblem);
   }
 
   get generatedContent() {
@@ -103,7 +104,7 @@ export abstract class Planning<Document, Table extends Changes<never>, Item exte
   }
 
   getModifyPrompt(prompt: string): string {
-    return `${prompt}\nApply this to the existing ${this.generating.subject} data, and keep all else as it is: '${this.json}'`;
+    return modifyPrompt(prompt, `${this.generating.subject} data`, this.json);
   }
 
   /** Takes the AI's answer as its document. One that is none changes nothing. */

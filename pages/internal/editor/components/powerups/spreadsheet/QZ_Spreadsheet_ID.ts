@@ -1,4 +1,5 @@
 import { encodeDocument, type FieldsOf } from '../../../../../../contract/powerups/document.ts';
+import { aiSource } from '../../base/ai-source.ts';
 import './spreadsheet.css';
 import { getCellId } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
 import { formulaFunctions } from '../../../../../../contract/powerups/spreadsheet/functions.ts';
@@ -26,13 +27,14 @@ import { notice } from '../../../../common/widgets/notice.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
+import { closeToolbarOf, convertPrompt, modifyPrompt, readGenerated } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
+import { followClipboard } from '../base/clipboard-events.ts';
 import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
 import { revealInside } from '../tree/reveal.ts';
 import { CellField } from './CellField.ts';
-import { followClipboard } from './clipboard.ts';
+import { takeClipboard } from './clipboard.ts';
 import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
 import { drawGrid } from './draw-grid.ts';
 import { buildCSV } from './files/csv.ts';
@@ -73,13 +75,7 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
 
   constructor() {
     super();
-    const { ground } = this;
-    let end = new AbortController();
-    ground.addEventListener('focus', () => {
-      end = new AbortController();
-      followClipboard(this, end.signal);
-    });
-    ground.addEventListener('blur', () => end.abort());
+    followClipboard(this.ground, (event) => takeClipboard(this, event));
   }
 
   protected read(value: unknown): Sheet {
@@ -240,7 +236,9 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
   }
 
   async generateAI(prompt: string): Promise<void> {
-    await qz_main.rtc?.generateAIComp({ prompt, ...this.generating.fields }, this.eid, this.NAME).catch(tellProblem);
+    await aiSource()
+      ?.generateAIComp({ prompt, ...this.generating.fields }, this.eid, this.NAME)
+      .catch(tellProblem);
   }
 
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
@@ -248,13 +246,13 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
   }
 
   getModifyPrompt(prompt: string): string {
-    return `${prompt}\nApply this to the existing spreadsheet data, and keep all else as it is: '${this.json}'`;
+    return modifyPrompt(prompt, 'spreadsheet data', this.json);
   }
 
   /** Takes the AI's answer as its sheet. One that is none changes nothing, and the user hears of it. */
   sendGenText(gentext: { readonly data?: { readonly generatedtext?: unknown } }): void {
-    const sheet = readAnswer(gentext.data?.generatedtext);
-    if (!sheet) {
+    const sheet = readGenerated(gentext.data?.generatedtext, 'spreadsheet');
+    if (!isSheetSeed(sheet)) {
       notice("The model's answer could not be used. Try again, or take a larger model.", { time: 6000 });
       return;
     }
@@ -331,15 +329,6 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
     this.endWriting();
     const [from, to] = this.selection.linesOf(axis) ?? [];
     if (from !== undefined && to !== undefined) this.change('deletelines', { axis, at: from, count: to - from + 1 });
-  }
-}
-
-function readAnswer(answer: unknown): SheetSeed | undefined {
-  try {
-    const sheet: unknown = typeof answer === 'string' ? JSON.parse(answer) : answer;
-    return isSheetSeed(sheet) ? sheet : undefined;
-  } catch {
-    return undefined;
   }
 }
 

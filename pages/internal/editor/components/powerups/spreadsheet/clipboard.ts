@@ -1,7 +1,6 @@
 import { getCellId, type Place } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
 import type { CopiedCell, Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
 import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
-import { focusedElement } from '../../../../common/utils/focus.ts';
 import { readBlock } from './delimited.ts';
 import { shownValue } from './draw-grid.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
@@ -11,18 +10,12 @@ let copied:
   | { readonly text: string; readonly from: Place; readonly rows: readonly (readonly CopiedCell[])[]; readonly isCut: boolean }
   | undefined;
 
-/** Hears of the clipboard while the keys are with this spreadsheet: until `end`. */
-export function followClipboard(spreadsheet: QZ_Spreadsheet_ID, end: AbortSignal): void {
-  // While no text is marked, these events go to the body, whatever has the focus.
-  const hear = (event: ClipboardEvent) => {
-    if (focusedElement() !== spreadsheet.ground || spreadsheet.selection.isEmpty) return;
-    event.preventDefault();
-    event.stopPropagation();
-    if (event.type === 'cut' && spreadsheet.isReadonly) return;
-    if (event.type === 'paste') paste(spreadsheet, event.clipboardData?.getData('text/plain') || copied?.text || '');
-    else event.clipboardData?.setData('text/plain', take(spreadsheet, event.type === 'cut'));
-  };
-  for (const type of ['copy', 'cut', 'paste'] as const) addEventListener(type, hear, { signal: end, capture: true });
+/** True where cells are selected: then it is for this spreadsheet. */
+export function takeClipboard(spreadsheet: QZ_Spreadsheet_ID, { type, clipboardData }: ClipboardEvent): boolean {
+  if (spreadsheet.selection.isEmpty) return false;
+  if (type === 'paste') paste(spreadsheet, clipboardData?.getData('text/plain') || copied?.text || '');
+  else if (type === 'copy' || !spreadsheet.isReadonly) clipboardData?.setData('text/plain', take(spreadsheet, type === 'cut'));
+  return true;
 }
 
 /** For a menu, which has no event of the clipboard. In this window the copy can be pasted also where the system refuses it. */

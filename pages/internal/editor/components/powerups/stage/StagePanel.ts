@@ -1,4 +1,4 @@
-import { html, render } from 'lit';
+import { html, nothing, render } from 'lit';
 import { isTextField } from '../../../../common/utils/focus.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
 import { toolButton } from '../../../../common/widgets/controls.ts';
@@ -30,14 +30,14 @@ export class StagePanel {
     return { x, y, width, height };
   }
 
-  draw(content: unknown, tools: unknown = ''): void {
-    const { label, close } = this.options;
+  draw(content: unknown, tools: unknown = '', [title, more]: readonly [string, string?] = [this.options.label]): void {
+    const { close } = this.options;
     const field = document.activeElement;
     const isWritten = isTextField(field) && this.element.contains(field);
     const [start, end] = field instanceof HTMLInputElement ? [field.selectionStart, field.selectionEnd] : [];
     render(
       html`<header class="stage-panel-head" @pointerdown=${(event: PointerEvent) => this.drag(event)}>
-          <h2 class="qz-grow qz-clip">${label}</h2>${tools}${toolButton('Close', 'x', close)}
+          <h2 class="qz-grow qz-clip">${title}${more ? html` <span class="stage-panel-more">${more}</span>` : nothing}</h2>${tools}${toolButton('Close', 'x', close)}
         </header>
         ${content}`,
       this.element,

@@ -30,6 +30,10 @@ export interface Filling {
   severalTools?(): unknown;
   /** Sections of the properties after place and size, for what is selected; with nothing selected, for the whole drawing. */
   properties?(): unknown;
+  /** These have place and size themselves. */
+  readonly placesItself?: true;
+  /** What the properties are about, in the place of their name, and more about that. */
+  propertiesTitle?(): readonly [title: string, more: string];
   /** Stand in the head of the properties. */
   propertiesTools?(): unknown;
   /** A panel of its own, for as long as it answers one. The properties and the bar over the selection give way to it. */
@@ -40,8 +44,10 @@ export interface Filling {
 export interface OwnPanel {
   readonly label: string;
   readonly content: unknown;
-  /** Where it stands beside a box of the window. */
-  readonly place: (panel: Readonly<Box>, band: Readonly<Box>) => Point;
+  /** Where it stands beside a box of the window; without it, where the properties would. */
+  readonly place?: (panel: Readonly<Box>, band: Readonly<Box>) => Point;
+  /** The bar over the selection stays. */
+  readonly keepsBar?: true;
   readonly close: () => void;
 }
 
@@ -84,6 +90,7 @@ export class StageWindow {
     const options = { signal: stage.lifetime };
     stage.events.addEventListener('drawn', () => this.draw(), options);
     stage.events.addEventListener('properties', () => this.open('properties'), options);
+    stage.events.addEventListener('toggle-properties', () => this.toggle('properties'), options);
     stage.element.addEventListener('contextmenu', (event) => this.showMenu(event), options);
     document.addEventListener('pointerdown', (event) => this.closeFromOutside(event), { ...options, capture: true });
     stage.lifetime.addEventListener('abort', () => this.end());
@@ -92,18 +99,20 @@ export class StageWindow {
   }
 
   toggle(name: PanelName): void {
-    if (name === 'properties') this.filling.panel?.()?.close();
     if (this.panels.has(name)) this.close(name);
     else this.open(name);
   }
 
   open(name: PanelName): void {
     if (this.panels.has(name)) return;
+    // Whoever asks for the properties is done with what stands in their place.
+    if (name === 'properties') this.filling.panel?.()?.close();
     const { editor } = this;
+    const beside = (panel: Readonly<Box>) => spotForProperties(this.component, panel, this.band, this.kept);
     const place = {
       layers: (panel: Readonly<Box>) => spotForLayers(this.component, panel, this.band),
-      properties: (panel: Readonly<Box>) => spotForProperties(this.component, panel, this.band, this.kept),
-      own: (panel: Readonly<Box>) => this.filling.panel?.()?.place(panel, this.band) ?? panel,
+      properties: beside,
+      own: (panel: Readonly<Box>) => this.filling.panel?.()?.place?.(panel, this.band) ?? beside(panel),
     }[name];
     const label = { layers: 'Layers', properties: 'Properties', own: this.filling.panel?.()?.label ?? '' }[name];
     const close = () => (name === 'own' ? this.filling.panel?.()?.close() : this.close(name));
@@ -159,14 +168,14 @@ export class StageWindow {
     ]);
     if (stage.selection.openGroup === undefined) this.groupNote.remove();
     else if (!this.groupNote.isConnected) editor.canvas.floats.append(this.groupNote);
-    if (own || this.isCovered) this.selectionBar.remove();
+    if ((own && !own.keepsBar) || this.isCovered) this.selectionBar.remove();
     else this.selectionBar.draw(() => stage.mode?.tools() ?? this.selectionTools());
     if (panels.has('layers')) {
       // What is held keeps its place among them.
       if (!stage.held) layers.follow();
       panels.get('layers')?.draw(layers.content(), layers.tools());
     }
-    panels.get('properties')?.draw(this.properties(), filling.propertiesTools?.());
+    panels.get('properties')?.draw(this.properties(), filling.propertiesTools?.(), filling.propertiesTitle?.());
     this.placePanels();
   }
 
@@ -175,7 +184,7 @@ export class StageWindow {
     const own = filling.properties?.();
     if (!own && stage.selection.things.length === 0)
       return html`<p class="qz-quiet stage-panel-note">Select something to change it here.</p>`;
-    return html`<div class="qz-scroll">${placeSection(stage)}${own}</div>`;
+    return html`<div class="qz-scroll">${filling.placesItself ? nothing : placeSection(stage)}${own}</div>`;
   }
 
   private selectionTools(): unknown {

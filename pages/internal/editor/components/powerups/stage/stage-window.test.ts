@@ -101,7 +101,7 @@ test('the properties follow the selection, outlast what they open, and close wit
   await screen.getByRole('menuitem', { name: 'Align Right' }).click();
   expect(element('t')?.x).toBe(680);
   await expect.element(width).toBeVisible();
-  await drag({ x: 200, y: 500 });
+  await drag({ x: 200, y: 680 });
   await expect.poll(() => properties.query()).toBeNull();
 });
 
@@ -191,4 +191,14 @@ test.each([
   happen(editor);
   expect([editor.inside, element('t'), copy.mock.lastCall]).toMatchObject([null, { text: 'Hello there' }, ['Good day']]);
   await expect.poll(() => document.querySelector('.stage-toolbar, .stage-bar, .stage-words')).toBeNull();
+});
+
+test('the background is a press away, and closed by the next one', async () => {
+  const { at, drag } = await openDesign();
+  await drag(at(110, 100));
+  const background = tools.getByRole('button', { name: 'Background' });
+  await background.click();
+  await expect.element(properties.getByRole('heading', { name: 'Page 1080 × 1080' })).toBeVisible();
+  await background.click();
+  await expect.poll(() => properties.query()).toBeNull();
 });

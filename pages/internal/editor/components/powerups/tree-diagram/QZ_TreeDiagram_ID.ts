@@ -17,7 +17,7 @@ import { notice } from '../../../../common/widgets/notice.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { movable } from '../../../model/sharing/moving-items.ts';
-import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
+import { closeToolbarOf, convertPrompt, modifyPrompt, readGenerated } from '../../base/GeneratingToolbar.ts';
 import { fill, withProperties } from '../../base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { placeInside } from '../base/places.ts';
@@ -272,18 +272,12 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
   }
 
   getModifyPrompt(prompt: string): string {
-    return `${prompt}\nApply this to the existing ${this.getLayerLabel().toLowerCase()}, and keep all else as it is: '${this.getAITreeData()}'`;
+    return modifyPrompt(prompt, this.getLayerLabel().toLowerCase(), this.getAITreeData());
   }
 
   sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }): void {
     closeToolbarOf(this);
-    const given = data?.generatedtree;
-    let tree: unknown = given;
-    try {
-      if (typeof given === 'string') tree = JSON.parse(given);
-    } catch {
-      console.warn('The generated tree cannot be read');
-    }
+    const tree = readGenerated(data?.generatedtree, 'tree');
     if (this.isReadonly || !isRecord(tree) || !isRecord(tree.nodeData)) return;
     const { nodeData, title, designType } = tree;
     const ownTitle = String(title ?? '').trim();

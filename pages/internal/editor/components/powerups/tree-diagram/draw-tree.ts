@@ -6,6 +6,7 @@ import { type FlavourKey, flavours, nodeColors, statusOf } from '../../../../../
 import { icon } from '../../../../common/icons.ts';
 import { addressNow } from '../../../../common/media/picture-address.ts';
 import { colorOr, getContrastColor } from '../../../../common/utils/colours.ts';
+import { comesFrom } from '../../../../common/utils/focus.ts';
 import { toolButton } from '../../../../common/widgets/fields/choices.ts';
 import { fill, look } from '../../base/properties.ts';
 import type { Size } from '../base/PowerUp.ts';
@@ -25,7 +26,7 @@ export function drawTree(diagram: QZ_TreeDiagram_ID, root: TreeNode | undefined)
   const [line = ''] = diagram.borderColors;
   const colors = `--accent: ${diagram.flavour.accent}; --line: ${colorOr(line, 'var(--tree-line)')}`;
   const isDark = treeTheme === 'dark';
-  const deselect = ({ target }: Event) => (target as Element).closest('.tree-node, button, input') || diagram.selectNode('');
+  const deselect = (event: Event) => comesFrom(event, '.tree-node, button, input') || diagram.selectNode('');
   return html`<div class="tree is-${treeTheme}" data-theme=${isDark ? 'dark' : 'light'} style=${colors} @click=${deselect}>
     <i class="tree-ground" style=${look(fill.css(diagram))}></i>
     <header>${icon('hierarchy')}${writing.title('title', { label: 'Title', text: text || title, write }, title, 2)}</header>

@@ -1,6 +1,7 @@
 import './tree.css';
 import type { Changes } from '../../../../../../contract/powerups/document.ts';
 import { type Branch, type DropZone, findNodeById, findParentNode, neighbourOf } from '../../../../../../contract/powerups/tree.ts';
+import type { Point } from '../../../../common/utils/geometry.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
 import { PowerUp } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';
@@ -10,6 +11,8 @@ import { revealInside } from './reveal.ts';
 export interface Landing {
   readonly dropId: string;
   readonly zone: DropZone;
+  /** Which side of the node, where that matters. */
+  readonly side?: number | undefined;
 }
 
 /** A power-up whose document is a tree: its nodes are selected, written, moved and folded with the pointer and the keys. */
@@ -27,13 +30,15 @@ export abstract class Branching<Document, Table extends Changes<never>, Node ext
   protected abstract addSibling(id: string): string | undefined;
   /** Answers the id of its parent. */
   protected abstract remove(id: string): string | undefined;
-  abstract moveBranch(dragId: string, dropId: string, zone: DropZone): void;
+  abstract moveBranch(dragId: string, dropId: string, zone: DropZone, side?: number): void;
 
   /** Gives the drawn nodes their places, which follow from their heights. */
   protected abstract arrange(): void;
 
   /** The ids of what is folded until the user opens it. */
   protected foldedAtFirst?(root: Node): Iterable<string>;
+  /** Where else a branch may land than on or beside the node under the pointer. */
+  landingAt?(at: Point, dragId: string): Landing | undefined;
   /** Another node is selected. */
   protected selectionChanged?(id: string): void;
 
@@ -58,6 +63,11 @@ export abstract class Branching<Document, Table extends Changes<never>, Node ext
   protected fold(id: string, isFolded: boolean): void {
     this.folds.set(id, isFolded);
     this.redraw();
+  }
+
+  /** Shows what has just come beneath a node. */
+  protected unfold(id: string): void {
+    this.folds.set(id, false);
   }
 
   protected forgetFolds(): void {
@@ -88,7 +98,7 @@ export abstract class Branching<Document, Table extends Changes<never>, Node ext
 
   addChildNode(parentId: string): void {
     const id = this.addChild(parentId);
-    if (id) this.folds.set(parentId, false);
+    if (id) this.unfold(parentId);
     this.commitNewNode(id);
   }
 
@@ -97,7 +107,7 @@ export abstract class Branching<Document, Table extends Changes<never>, Node ext
   }
 
   /** It is named at once. */
-  private commitNewNode(id: string | undefined): void {
+  protected commitNewNode(id: string | undefined): void {
     if (!id) return;
     this.selectNode(id);
     this.startInlineRename(id);
@@ -116,10 +126,19 @@ export abstract class Branching<Document, Table extends Changes<never>, Node ext
     this.redrawNow();
   }
 
+  /** The arrow key that would mean the same if the tree grew downwards at this node. */
+  protected keyDownwards(key: string, _id: string): string {
+    return key;
+  }
+
+  /** Where an arrow key leads from a node of a tree that grows downwards. */
+  protected neighbour(id: string, key: string): Node | undefined {
+    return neighbourOf(this.tree, id, key, this.folded.has(id));
+  }
+
   /** Answers whether an arrow key has led anywhere. */
   navigateFromSelected(key: string): boolean {
-    const { selectedId } = this;
-    const target = neighbourOf(this.tree, selectedId, key, this.folded.has(selectedId));
+    const target = this.neighbour(this.selectedId, key);
     if (!target) return false;
     this.selectNode(target.id);
     this.redrawNow();
@@ -142,11 +161,11 @@ export abstract class Branching<Document, Table extends Changes<never>, Node ext
   /** Arrow keys go from node to node. With Alt they move the branch: among its siblings, or up beside its parent. */
   override pressKey(event: KeyboardEvent): void {
     const { selectedId: id, tree } = this;
-    const name = keyName(event);
+    const name = keyName(event).replace(/Arrow\w+/, (key) => this.keyDownwards(key, id));
     const arrow = /^(Alt\+)?(Arrow\w+)$/.exec(name);
     if (arrow && !arrow[1]) {
       event.preventDefault();
-      if (findNodeById(tree, id)) this.navigateFromSelected(event.key);
+      if (findNodeById(tree, id)) this.navigateFromSelected(name);
       else if (tree) this.selectNode(tree.id);
       return;
     }
@@ -169,18 +188,18 @@ export abstract class Branching<Document, Table extends Changes<never>, Node ext
   }
 
   private moveBeside(id: string, key: string, zone: DropZone): void {
-    const target = neighbourOf(this.tree, id, key);
+    const target = this.neighbour(id, key);
     if (target) this.dropBranch(id, { dropId: target.id, zone });
   }
 
   private moveIntoPrevious(id: string): void {
-    const target = neighbourOf(this.tree, id, 'ArrowLeft');
+    const target = this.neighbour(id, 'ArrowLeft');
     if (target) this.dropBranch(id, { dropId: target.id, zone: 'child' });
   }
 
-  dropBranch(id: string, { dropId, zone }: Landing): void {
-    this.moveBranch(id, dropId, zone);
-    if (zone === 'child' && findParentNode(this.tree, id)?.id === dropId) this.folds.set(dropId, false);
+  dropBranch(id: string, { dropId, zone, side }: Landing): void {
+    this.moveBranch(id, dropId, zone, side);
+    if (zone === 'child' && findParentNode(this.tree, id)?.id === dropId) this.unfold(dropId);
     this.redraw();
   }
 }

@@ -1,5 +1,6 @@
 import { type Branch, type DropZone, isBesideDropAcceptable, isDropAcceptable } from '../../../../../../contract/powerups/tree.ts';
 import { runGesture, type ScreenPoint } from '../../../../stage/run-gesture.ts';
+import { isSame } from '../../../model/values.ts';
 import { carry, scrollAtEdges } from '../base/dragging.ts';
 import { boxInside, placeInside } from '../base/places.ts';
 import type { Branching, Landing } from './Branching.ts';
@@ -21,7 +22,7 @@ export function dragBranch<Node extends Branch<Node>>(tree: Branching<unknown, n
     let last = from;
     tree.heldId = id;
     const land = (landing?: Landing) => {
-      if (landing?.dropId === tree.landing?.dropId && landing?.zone === tree.landing?.zone) return;
+      if (isSame(landing, tree.landing)) return;
       tree.landing = landing;
       tree.redraw();
     };
@@ -52,6 +53,8 @@ export function dragBranch<Node extends Branch<Node>>(tree: Branching<unknown, n
 /** The node under the pointer, if the branch may go there. */
 function landingAt<Node extends Branch<Node>>(tree: Branching<unknown, never, Node>, at: ScreenPoint, dragId: string): Landing | undefined {
   const { x, y } = placeInside(tree, at);
+  const own = tree.landingAt?.({ x, y }, dragId);
+  if (own) return own;
   for (const element of tree.ground.querySelectorAll<HTMLElement>('.tree-node')) {
     const box = boxInside(tree, element);
     if (x < box.x || y < box.y || x > box.x + box.width || y > box.y + box.height) continue;

@@ -13,7 +13,6 @@ import { defaultFont, fontFamilyOf } from '../../../../common/fonts/local-fonts.
 import { lastingAddress } from '../../../../common/media/picture-address.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import { guidGenerator } from '../../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
@@ -23,15 +22,24 @@ import { askingToolbar } from '../../base/converting.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { fill, withProperties } from '../../base/kind.ts';
 import { type PaletteConfig, prototypeAction, rememberQuietly } from '../../base/library-frame.ts';
-import { type Renderable, type RenderMessage, type RenderOptions, type RenderRequest, renderMessage } from '../../base/rendering.ts';
+import {
+  askForRendering,
+  type Renderable,
+  type RenderMessage,
+  type RenderOptions,
+  type RenderRequest,
+  renderMessage,
+} from '../../base/rendering.ts';
+import { pictureItems } from '../base/ai-pictures.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
 import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
+import { viewerTools } from '../base/viewer-tools.ts';
 import { pointIn, visibleMiddle } from '../stage/placing.ts';
-import { fillPictures, pictureItems, renderCopy } from './answers/pictures.ts';
+import { fillPictures, renderCopy } from './answers/pictures.ts';
 import { aiData, conversionPrompt, modifyPrompt, pageIn, screenSize, sizeConstraint } from './answers/prompts.ts';
 import { convertToPrototype, type PrototypeOptions, type PrototypeSource, prototypeSource } from './answers/prototype.ts';
 import { takeAnswer } from './answers/take-answer.ts';
-import { toldScreen } from './answers/told-screen.ts';
+import { emptyPictures, toldScreen } from './answers/told-screen.ts';
 import { naturalSize, paletteSize } from './arriving.ts';
 import { chooser } from './chooser.ts';
 import { getSizeModeAfterSwitch } from './devices.ts';
@@ -47,7 +55,6 @@ import { chooserSize, grownBy, keepFrame, needsLayout, type Setting } from './la
 import { relayout } from './layout/relayout.ts';
 import { type LookRiders, lookChanges } from './look.ts';
 import { ScreenCanvas } from './ScreenCanvas.ts';
-import { viewerTools } from './viewer-tools.ts';
 
 export { QZ_Wireframe_IDQuickSettings, QZ_Wireframe_IDSettings } from './panels.ts';
 
@@ -124,7 +131,7 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
   protected content(document: Wireframe): unknown {
     if (this.presence.isInUse) queueMicrotask(() => this.followScreen());
     const inside = needsLayout(document) ? chooser(this) : this.drawing(document);
-    return html`${this.titleBar.draw(viewerTools(this))}<div class="powerup-drawing">${inside}</div>`;
+    return html`${this.titleBar.draw(viewerTools(this, this.isBlank, () => this.openExport()))}<div class="powerup-drawing">${inside}</div>`;
   }
 
   private drawing(document: Wireframe): unknown {
@@ -421,7 +428,7 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
   }
 
   get moreForAI() {
-    return pictureItems(this);
+    return this.isBlank ? [] : pictureItems(this, () => emptyPictures(this).length === 0);
   }
 
   /** Without places, which small models get wrong. */
@@ -485,13 +492,9 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
   }
 
   async startRender(request: RenderRequest, signal?: AbortSignal): Promise<RenderMessage> {
-    const { style, model, prompt, snapshotUrl, snapshotWidth, snapshotHeight } = request;
+    const { style, model, prompt } = request;
     this.lastRenderOpts = { style, model, prompt };
-    const data = {
-      ...{ renderRequest: true, prompt, wireframeDoc: toldScreen(this) },
-      ...{ snapshotUrl, snapshotWidth, snapshotHeight, renderStyle: style, renderModel: model },
-    };
-    return this.onRenderReply((await qz_main.rtc?.generateAIComp(data, guidGenerator(), 'genwireframerender', signal)) ?? {});
+    return this.onRenderReply(await askForRendering(request, 'genwireframerender', { wireframeDoc: toldScreen(this) }, signal));
   }
 
   onRenderReply(answer: Partial<AIAnswer>): RenderMessage {

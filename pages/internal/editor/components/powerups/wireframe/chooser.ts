@@ -1,5 +1,6 @@
 import { html, nothing } from 'lit';
 import { icon } from '../../../../common/icons.ts';
+import { offersAI } from '../../../../common/utils/ai.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
 import { templatesButton } from '../../base/library-frame.ts';
 import { deviceIcon, deviceItems, dimensions } from './devices.ts';
@@ -28,7 +29,7 @@ export function chooser(wireframe: QZ_Wireframe_ID): unknown {
     </div>
     <div class="qz-line">
       ${templatesButton(wireframe)}
-      ${qz_main.FILEMODE ? nothing : html`<button class="qz-btn" @click=${() => wireframe.openAIMenu()}>${icon('sparkles')}Start with AI</button>`}
+      ${offersAI() ? html`<button class="qz-btn" @click=${() => wireframe.openAIMenu()}>${icon('sparkles')}Start with AI</button>` : nothing}
     </div>
   </div>`;
 }

@@ -96,6 +96,7 @@ const examples = [
 const sizeLabels = { scroll: sizeModes.scroll.label, fit: sizeModes.fit.label, free: sizeModes.free.label };
 
 export class QZ_Wireframe_IDQuickSettings extends AttachingToolbar<QZ_Wireframe_ID> {
+  protected override readonly examples = examples;
   protected override readonly attaching = {
     label: 'Attach a screenshot or sketch to recreate',
     words: 'The screen in the attached picture',
@@ -103,7 +104,7 @@ export class QZ_Wireframe_IDQuickSettings extends AttachingToolbar<QZ_Wireframe_
 
   protected override promptOptions(isNew: boolean): unknown {
     if (!isNew) return '';
-    return [this.examplePrompts(examples), this.attachTool(), this.canIllustrate ? this.imagesToggle() : ''];
+    return [super.promptOptions(isNew), this.attachTool(), this.canIllustrate ? this.imagesToggle() : ''];
   }
 
   /** The words of the screen come beside those of the user, and not among them. */

@@ -27,8 +27,7 @@ import { STACK_PROPS } from './drawing/widgets/layout.ts';
 import { followingControls } from './following.ts';
 import { human } from './properties/human.ts';
 import { iconField } from './properties/icon-field.ts';
-import { Selected, stateOf } from './properties/Selected.ts';
-import type { SectionId } from './properties/sections.ts';
+import { type SectionId, Selected, sectionTitles, stateOf } from './properties/Selected.ts';
 import { styledArea } from './properties/styled-area.ts';
 import { listProps, tableControls } from './properties/tables.ts';
 import { typeControls, typeTargets } from './typography.ts';
@@ -50,7 +49,8 @@ export function widgetProperties(stage: Stage<Screen>, { nodes, look: spec }: Sc
     ['colors', isAlike ? colorControls(selected, first, spec) : nothing],
     ['text', typeControls(stage, targets, spec, nodes)],
   ];
-  const drawn = sections.draw(all.filter(([, controls]) => controls !== nothing && !(Array.isArray(controls) && controls.length === 0)));
+  const filled = all.filter(([, controls]) => controls !== nothing && !(Array.isArray(controls) && controls.length === 0));
+  const drawn = sections.draw(filled.map(([id, controls]) => [id, sectionTitles[id], controls]));
   if (!chosen.every((node) => isLocked(nodes, node))) return drawn;
   return html`<p class="qz-quiet stage-panel-note">Unlock it to change it.</p><div inert>${drawn}</div>`;
 }

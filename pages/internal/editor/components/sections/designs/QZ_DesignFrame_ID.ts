@@ -1,11 +1,17 @@
 import type { AIAnswer } from '../../../../../../contract/ai/requests.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
-import { guidGenerator } from '../../../../common/utils/ids.ts';
 import { plainWords } from '../../../../common/utils/plain-words.ts';
 import { type CompactComponent, compressIds, createIdMappings, type Layout } from '../../../model/compact-form.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { withProperties } from '../../base/kind.ts';
-import { type Renderable, type RenderMessage, type RenderOptions, type RenderRequest, renderMessage } from '../../base/rendering.ts';
+import {
+  askForRendering,
+  type Renderable,
+  type RenderMessage,
+  type RenderOptions,
+  type RenderRequest,
+  renderMessage,
+} from '../../base/rendering.ts';
 import { FilledFrame } from '../FilledFrame.ts';
 import { freeSpotBeside } from './free-spot.ts';
 
@@ -96,14 +102,10 @@ export class QZ_DesignFrame_ID
 
   /** Has a finished picture made of the design. Its texts go along, which the picture has to keep. */
   async startRender(request: RenderRequest, signal?: AbortSignal): Promise<RenderMessage> {
-    const { style, model, prompt, snapshotUrl, snapshotWidth, snapshotHeight } = request;
+    const { style, model, prompt } = request;
     this.lastRenderOpts = { style, model, prompt };
-    const data = {
-      ...{ renderRequest: true, prompt, designData: JSON.stringify(this.getModifyDesignData() ?? ''), designTitle: plainWords(this.text) },
-      ...{ snapshotUrl, snapshotWidth, snapshotHeight, renderStyle: style, renderModel: model },
-    };
-    const answer = await qz_main.rtc?.generateAIComp(data, guidGenerator(), 'gendesignrender', signal);
-    return this.onRenderReply(answer ?? {});
+    const told = { designData: JSON.stringify(this.getModifyDesignData() ?? ''), designTitle: plainWords(this.text) };
+    return this.onRenderReply(await askForRendering(request, 'gendesignrender', told, signal));
   }
 
   onRenderReply(answer: Partial<AIAnswer>): RenderMessage {

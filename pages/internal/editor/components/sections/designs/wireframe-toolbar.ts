@@ -2,6 +2,7 @@ import { tellProblem } from '../../../../common/problems.ts';
 import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { openDialog } from '../../../../common/widgets/dialog.ts';
+import { aiSource } from '../../base/ai-source.ts';
 import { html, toolButton } from '../../base/kind.ts';
 import { skillFields } from '../../base/prompt-skill.ts';
 import { wireframeItems } from './added-items.ts';
@@ -25,7 +26,7 @@ export class QZ_WireframeLite_IDQuickSettings extends QZ_DesignFrame_IDQuickSett
   protected override askSimilar(frame: QZ_WireframeLite_ID, prompt: string, signal: AbortSignal) {
     const reference = frame.getModifyDesignData();
     const request = { prompt, component: frame.eid, beside: frame.cid, viewportWidth: frame._pinnedFrameWidth || frame.designWidth };
-    return qz_main.rtc?.aiToolSync({ ...request, ...(reference && { reference }), ...skillFields(frame) }, 'genwireframelite', signal);
+    return aiSource()?.aiToolSync({ ...request, ...(reference && { reference }), ...skillFields(frame) }, 'genwireframelite', signal);
   }
 
   private async copyPrompt(): Promise<void> {

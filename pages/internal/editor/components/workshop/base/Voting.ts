@@ -11,7 +11,7 @@ import {
   votesOf,
 } from '../../../../../../contract/rooms/tally.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { keepActs } from '../../base/taking-part.ts';
 import { Owned } from './Owned.ts';
 import { getCurrentUserId } from './people.ts';
 
@@ -59,11 +59,7 @@ export abstract class Voting extends Owned {
   /** What the current user does in their own name. The service keeps it; where it does not, the board is saved at once. */
   protected takePart(name: string, act: Act<'vote' | 'propose'>): void {
     this.perform(name, act);
-    const { editor } = this;
-    if (!editor?.EDITOR) return;
-    QZ_ChangeManager.CHANGED(true);
-    const { rtc } = qz_main;
-    if (!(rtc?.isShared && rtc.isNumbered && rtc.newRealtime)) void editor.saveProject();
+    keepActs(this.editor);
   }
 
   /** The current user's id, unless there is none or one of the refusals holds: the first of them is shown. */

@@ -8,10 +8,10 @@ import type { EditorController } from '../../../canvas/EditorController.ts';
 import { keepingCorner } from '../../../model/fit.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { followers } from '../../../model/render-queue.ts';
-import { openPage, services } from '../../../model/services.ts';
-import { withAct } from '../../../model/sharing/merge.ts';
+import { services } from '../../../model/services.ts';
 import { lookOf } from '../../base/box.ts';
 import { border, corners, customLook, fill, font, inkOnPaper, look, QZ_Component, withProperties } from '../../base/kind.ts';
+import { performAct } from '../../base/taking-part.ts';
 import { defaultAccent, getAccentColors } from './accent.ts';
 
 const card = {
@@ -59,10 +59,15 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
     return Reflect.get(this, 'autoHeight') === true;
   }
 
+  /** It stands on the open page. */
+  protected get isAtHand(): boolean {
+    return Boolean(this.onPage) && this.onPage === this.editor?.page;
+  }
+
   /** Nobody takes part here: the window only shows the board, or nobody would hear of it. */
   get readOnly(): boolean {
     const { editor } = this;
-    if (!editor || !this.onPage || this.onPage !== editor.page) return true;
+    if (!editor || !this.isAtHand) return true;
     if (qz_main.PUBLIC || qz_main.SUGGESTMODE || editor.RENDER || editor.pageEditorLocked || editor.projectObj?.readonly) return true;
     return !editor.EDITOR && !qz_main.rtc?.newRealtime;
   }
@@ -128,13 +133,7 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
 
   /** Does it to a merged text and tells co-editors, with no undo entry. */
   protected perform(propName: string, act: Act): void {
-    const before = String(Reflect.get(this, propName));
-    const propValue = this.textAfter?.(propName, before, act) ?? before;
-    if (propValue === before) return;
-    this.e2xml.setProperty(propName, propValue);
-    const [{ eid, cid }, page] = [this, openPage()];
-    const change = { type: 'propSingle', eid, cid, propName, propValue, action: QZ_ChangeManager.getAction(), isFollowed: true } as const;
-    if (page && !this.GENONLY) services().rtc?.changeSync(withAct(change, before, act), page);
+    performAct(this, propName, act);
   }
 
   /** One undo step, with the height that follows from it. */

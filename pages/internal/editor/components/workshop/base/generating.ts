@@ -7,9 +7,6 @@ export interface Reply {
   readonly data?: Readonly<Record<string, unknown>>;
 }
 
-export const modifyPrompt = (prompt: string, what: string, data: string): string =>
-  `${prompt}\nApply this to the existing ${what} data, and keep all else as it is: '${data}'`;
-
 /**
  * Takes the AI's answer: a JSON text in `field`, with a title and a list. With `replace` it is an undo step.
  * False for an answer that is none, which changes nothing.

@@ -5,9 +5,9 @@ import { readObject } from '../../../../../../contract/rooms/tally.ts';
 import { icon } from '../../../../common/icons.ts';
 import { lightenColor } from '../../../../common/utils/colours.ts';
 import { sortable } from '../../../../common/widgets/lists/sortable.ts';
-import { convertPrompt } from '../../base/GeneratingToolbar.ts';
+import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toggleButton, withProperties } from '../../base/kind.ts';
-import { modifyPrompt, type Reply, takeAnswer } from '../base/generating.ts';
+import { type Reply, takeAnswer } from '../base/generating.ts';
 import { action, addingField, byGrip, dragLabel, grip, Rewriting } from '../base/parts.ts';
 import { Widget } from '../base/Widget.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
@@ -75,7 +75,7 @@ export class QZ_CheckList_ID extends withProperties(Widget, checklist) {
   }
 
   getModifyPrompt(prompt: string): string {
-    return modifyPrompt(prompt, 'checklist', `${this.text} : ${this.checklistObjJson}`);
+    return modifyPrompt(prompt, 'checklist data', `${this.text} : ${this.checklistObjJson}`);
   }
 
   sendGenText(reply: Reply, replace = false): void {

@@ -3,11 +3,12 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { anyLabel, anything, type OutputType } from '../../../../../../contract/skills.ts';
 import { icon } from '../../../../common/icons.ts';
 import { tellProblem } from '../../../../common/problems.ts';
-import { isPromptTooLong, requireAI } from '../../../../common/utils/ai.ts';
+import { isPromptTooLong, localAIConnected, offersAI, requireAI } from '../../../../common/utils/ai.ts';
 import { counted } from '../../../../common/utils/amounts.ts';
 import { lightenColor } from '../../../../common/utils/colours.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { focusCanvas, restShortcuts, wakeShortcuts } from '../../../../common/widgets/canvas-focus.ts';
+import { checkBox } from '../../../../common/widgets/controls.ts';
 import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
 import { QZ_AIAttachWidget } from '../../../../subjects/assistant/QZ_AIAttachWidget.ts';
@@ -52,6 +53,8 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
   override readonly writtenText = 'systemPrompt';
   readonly generating = { noun: 'prompt box', onlyConverts: true };
   /** For what is asked next. */
+  /** What the user's own agent makes gets pictures. */
+  withImages = false;
   private chosenModel: { readonly prop: ModelProperty; readonly id: string } | undefined;
   private readonly attaching = document.createElement('span');
   private readonly attached = document.createElement('span');
@@ -165,10 +168,11 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     const { canEdit, history } = this;
     const sign = this.titleIcon ? html`<span class="prompt-box-icon">${iconPicture(this.titleIcon)}</span>` : nothing;
     const isInFile = globalThis.qz_main?.FILEMODE === true;
+    const canAsk = !isInFile || offersAI();
     const settings = canEdit && !isInFile ? action('Configure', 'settings', () => configure(this)) : nothing;
     const counter = counted(history.length, 'generation');
     return html`${this.heading(settings, sign)}
-      ${isInFile ? html`<p class="widget-quiet">${needsService}</p>` : this.prompt()}
+      ${canAsk ? this.prompt() : html`<p class="widget-quiet">${needsService}</p>`}
       <footer class="widget-foot prompt-box-foot">
         <span class="qz-clip">${labelOf(this.outputType)}</span>
         ${
@@ -210,13 +214,14 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
       else focusCanvas(event.currentTarget as HTMLElement);
     };
     return html`<div class="prompt-box-prompt">
-      <textarea class="widget-field" dir="auto" aria-label="Prompt" placeholder=${this.placeholderText || 'Type a prompt'} ?disabled=${!canEdit}
+      <textarea class="widget-field" dir="auto" aria-label="Prompt" placeholder=${globalThis.qz_main?.aiConnectorsController?.hintOf(this.eid) || this.placeholderText || 'Type a prompt'} ?disabled=${!canEdit}
         @keydown=${press} @focus=${restShortcuts} @blur=${wakeShortcuts}></textarea>
       ${
         canEdit
           ? html`<div class="prompt-box-tools">
-              ${this.enableAttachments ? [this.attaching, this.attached] : nothing}${this.showModelSelect ? this.modelButton() : nothing}
+              ${this.enableAttachments ? [this.attaching, this.attached] : nothing}${this.showModelSelect ? this.modelButton() : nothing}${this.imagesTick()}
               ${globalThis.qz_main?.brandKitController?.promptPill(this, () => this.focusField())}
+              ${this.connections()}
               <span class="qz-grow"></span>
               ${
                 job
@@ -229,6 +234,26 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     </div>`;
   }
 
+  /** The app that this prompt draws on, or the way to one. */
+  private connections(): unknown {
+    const { editor, eid } = this;
+    if (!globalThis.qz_main?.rtc || !editor?.hasFeature('aiConnectorsController')) return nothing;
+    const { aiConnectorsController: connectors } = qz_main;
+    if (connectors?.activeApp(eid)) return connectors.pill(eid, () => this.focusField());
+    const inject = (prompt: string) => {
+      const { field } = this;
+      if (field) field.value = qz_main.aiConnectorsController?.suggested(field.value, prompt) ?? prompt;
+      this.focusField();
+    };
+    const open = async () =>
+      (await editor.use('aiConnectorsController'))?.openFor({
+        id: eid,
+        onApply: () => this.render(),
+        onInjectPrompt: inject,
+      });
+    return action('Connections', 'plug', open);
+  }
+
   private mountAttachments(): void {
     const { attaching: buttonContainer, attached: indicatorContainer } = this;
     const input = () => this.field;
@@ -236,17 +261,30 @@ export class QZ_AIPromptBox_ID extends withProperties(Owned, promptBox, owned) {
     this.attachments.mount();
   }
 
+  /** An agent of the user's own leaves pictures to the service, and only draws them when that is wanted. */
+  private imagesTick(): unknown {
+    if (!localAIConnected() || globalThis.qz_main?.FILEMODE) return nothing;
+    const write = (value: boolean) => {
+      this.withImages = value;
+      this.render();
+    };
+    return checkBox('Generate images', { value: this.withImages, write });
+  }
+
   private modelButton(): TemplateResult {
+    if (localAIConnected()) return html`<span class="qz-tag">${icon('robot')}Local agent</span>`;
     const { prop, id } = this.getActiveModelInfo();
     const open = async ({ currentTarget }: Event) => {
       const { [prop]: models = [] } = await offeredModels();
+      const agent = await this.editor?.use('agentBridgeController');
       const choose = (model: string) => {
         this.chosenModel = { prop, id: model };
         this.focusField();
         this.render();
       };
       const item = (model: string) => ({ label: getModelLabel(model), checked: model === id, run: () => choose(model) });
-      openMenu(currentTarget as HTMLElement, ['', ...models].map(item));
+      const connect = { label: 'Connect your own agent…', icon: 'robot', run: () => agent?.headerToggleHandler() } as const;
+      openMenu(currentTarget as HTMLElement, [...['', ...models].map(item), ...(agent ? (['line', connect] as const) : [])]);
     };
     return html`<button class="widget-button prompt-box-model" aria-label="Model" aria-haspopup="menu" @click=${open}>
       <span class="qz-clip">${getModelLabel(id).replace(' (Best for task)', '')}</span>${icon('chevron-down')}

@@ -1,4 +1,6 @@
 import { anything } from '../../../../../../contract/skills.ts';
+import { dataAddress } from '../../../../common/media/data-file.ts';
+import { localAIConnected } from '../../../../common/utils/ai.ts';
 import { areOverlapping } from '../../../../common/utils/geometry.ts';
 import { readDocument } from '../../../../subjects/assistant/read-document.ts';
 import { uploadPicture } from '../../../../subjects/assistant/upload-picture.ts';
@@ -7,6 +9,7 @@ import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../../model/QZ_Page.ts';
 import { OneStep } from '../../../model/undo/OneStep.ts';
+import { aiSource } from '../../base/ai-source.ts';
 import { freeSpotBeside } from '../../sections/designs/free-spot.ts';
 import { rootGroupOf } from '../../sections/holding.ts';
 import { modelFields } from './models.ts';
@@ -14,19 +17,20 @@ import type { QZ_AIPromptBox_ID } from './QZ_AIPromptBox_ID.ts';
 
 /** Has something made from a prompt, beside the box. One undo takes it back with its record. */
 export async function generate(box: QZ_AIPromptBox_ID, words: string, file: File | undefined, signal: AbortSignal): Promise<void> {
-  const { rtc } = qz_main;
+  const source = aiSource();
   const { eid, cid, systemPrompt, onPage: page } = box;
   const outputType = box.outputType || anything;
-  if (!rtc || !page) throw new Error('There is no connection to the service.');
+  if (!source || !page) throw new Error('There is no connection to the service.');
   const { prop, id } = box.getActiveModelInfo();
   const request = {
     ...{ prompt: words, userPrompt: words, outputType, fromconvert: eid, container: true },
+    ...(box.withImages && { enableImages: true }),
     ...(systemPrompt && { instructions: systemPrompt }),
     ...(id && { [modelFields[prop]]: id }),
     ...(file && (await materialOf(box, file))),
   };
   signal.throwIfAborted();
-  const { made } = await rtc.aiToolSync(request, 'genprompt', signal);
+  const { made } = await source.aiToolSync(request, 'genprompt', signal);
   const [first] = made;
   const asking = page.getComponentByCID(cid) as QZ_AIPromptBox_ID | null;
   if (!first || !asking) return;
@@ -47,7 +51,7 @@ export async function generate(box: QZ_AIPromptBox_ID, words: string, file: File
       step.add(page.undo, () => QZ_ChangeManager.edit([null], () => moveBeside(page, box, made), { page }));
   };
   // What the other got may arrive later than the answer to one's own, and still count as the earlier.
-  void rtc.settled(page.eid).then(() => {
+  void qz_main.rtc?.settled(page.eid).then(() => {
     for (const wait of [0, 1000, 4000]) setTimeout(makeWay, wait);
   });
 }
@@ -64,6 +68,7 @@ function isOnEarlier(page: QZ_Page, { history }: QZ_AIPromptBox_ID, made: QZ_Com
 /** What the user has attached, as a request has it. */
 async function materialOf({ editor }: QZ_AIPromptBox_ID, file: File): Promise<{ imageurl: string } | { content: string }> {
   if (!file.type.startsWith('image/')) return { content: await readDocument(file) };
+  if (localAIConnected()) return { imageurl: await dataAddress(file) };
   const { id = '', company = '' } = editor?.projectObj ?? {};
   return { imageurl: (await uploadPicture(file, id, company)).imageUrl };
 }

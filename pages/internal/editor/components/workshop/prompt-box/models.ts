@@ -1,4 +1,5 @@
 import type { OfferedModels } from '../../../../../../contract/ai/requests.ts';
+import { aiSource } from '../../base/ai-source.ts';
 
 /** Where a box keeps its model for each kind of content, and the field of a request that names it. */
 export const modelFields = {
@@ -38,7 +39,9 @@ export const getModelLabel = (id: string): string => (id && known?.includes(id) 
 
 /** What the servers of the AI offer, by the property that keeps the choice. */
 export async function offeredModels(): Promise<Partial<Record<ModelProperty, readonly string[]>>> {
-  const offered = await qz_main.rtc?.offeredModels().catch(() => undefined);
+  const offered = await aiSource()
+    ?.offeredModels()
+    .catch(() => undefined);
   if (offered) known = Object.values(offered).flat();
   return Object.fromEntries(Object.entries(modelFields).map(([name, field]) => [name, offered?.[field] ?? []]));
 }

@@ -6,10 +6,10 @@ import { addressNow } from '../../../../common/media/picture-address.ts';
 import { counted } from '../../../../common/utils/amounts.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { sortable } from '../../../../common/widgets/lists/sortable.ts';
-import { convertPrompt } from '../../base/GeneratingToolbar.ts';
+import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toggleButton, toolButton, withProperties } from '../../base/kind.ts';
 import { Choosing } from '../base/Choosing.ts';
-import { modifyPrompt, type Reply, takeAnswer } from '../base/generating.ts';
+import { type Reply, takeAnswer } from '../base/generating.ts';
 import { owned } from '../base/Owned.ts';
 import { action, addingField, byGrip, dragLabel, grip, Rewriting, stateBadge } from '../base/parts.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
@@ -115,7 +115,7 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
   }
 
   getModifyPrompt(prompt: string): string {
-    return modifyPrompt(prompt, 'poll', this.described);
+    return modifyPrompt(prompt, 'poll data', this.described);
   }
 
   /** Other options have none of the old votes. */

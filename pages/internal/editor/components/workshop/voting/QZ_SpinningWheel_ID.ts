@@ -5,10 +5,10 @@ import { readObject, tallyRules, votesOf } from '../../../../../../contract/room
 import { icon } from '../../../../common/icons.ts';
 import { counted } from '../../../../common/utils/amounts.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { convertPrompt } from '../../base/GeneratingToolbar.ts';
+import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { look, withProperties } from '../../base/kind.ts';
 import { Choosing, type Origins } from '../base/Choosing.ts';
-import { modifyPrompt, type Reply, takeAnswer } from '../base/generating.ts';
+import { type Reply, takeAnswer } from '../base/generating.ts';
 import { badge } from '../base/parts.ts';
 import { getCurrentUserId, getCurrentUserName, getMemberName, isAnonymous } from '../base/people.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
@@ -133,7 +133,7 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
   }
 
   getModifyPrompt(prompt: string): string {
-    return modifyPrompt(prompt, 'spinning wheel', this.described);
+    return modifyPrompt(prompt, 'spinning wheel data', this.described);
   }
 
   /** The spins stay under their positions. */

@@ -8,9 +8,9 @@ import { counted } from '../../../../common/utils/amounts.ts';
 import { guidGenerator } from '../../../../common/utils/ids.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
-import { convertPrompt } from '../../base/GeneratingToolbar.ts';
+import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toolButton, withProperties } from '../../base/kind.ts';
-import { modifyPrompt, type Reply, takeAnswer } from '../base/generating.ts';
+import { type Reply, takeAnswer } from '../base/generating.ts';
 import { owned } from '../base/Owned.ts';
 import { action, addingField, face, Rewriting } from '../base/parts.ts';
 import { getCurrentUserId, getCurrentUserName, getMemberName, getMemberProfileImage, isAnonymous } from '../base/people.ts';
@@ -124,7 +124,7 @@ export class QZ_UpvoteIdeas_ID extends withProperties(Voting, board, owned) {
   }
 
   getModifyPrompt(prompt: string): string {
-    return modifyPrompt(prompt, 'idea listing', this.described);
+    return modifyPrompt(prompt, 'idea listing data', this.described);
   }
 
   sendGenText(reply: Reply, replace = false): void {

@@ -1,13 +1,15 @@
 import { loadPicture } from '../../../../common/media/picture-address.ts';
-import type { Picture } from '../../../components/powerups/wireframe/export/layers.ts';
-import { fetchPictures } from '../../../components/powerups/wireframe/export/pictures.ts';
+import { fetchPictures, type Picture } from '../../../components/powerups/base/fetch-pictures.ts';
 import type { FigmaNode } from './nodes.ts';
 import { figmaImages } from './wireframe.ts';
 
 /** Puts the pictures of nodes into them. Answers how many have not come. */
 export async function embedImages(root: FigmaNode): Promise<number> {
   const images = figmaImages(root);
-  const pictures = await fetchPictures(images.map(({ url }) => url));
+  const pictures = await fetchPictures(
+    images.map(({ url }) => url),
+    'figma',
+  );
   const written = new Map(await Promise.all([...pictures].map(async ([url, picture]) => [url, await readable(picture)] as const)));
   for (const { url, node } of images) {
     delete node.imageUrl;

@@ -30,7 +30,8 @@ export class DerezBarController {
 
   /** In place in the workspace window; with Shift, and from any other window, in a window of its own. */
   async openProject(entry: OutsideEntry, shift = false, hash = ''): Promise<void> {
-    if (entry.projectType !== 'uidrawing' && entry.projectType !== 'pinpage') return (await import('./open-outside.ts')).openOutside(entry);
+    if (!['uidrawing', 'pinpage', 'powerupproject'].includes(entry.projectType ?? ''))
+      return (await import('./open-outside.ts')).openOutside(entry);
     if (shift || !qz_main.WORKSPACE_WINDOW) await this.openInNewWindow(entry, hash);
     else await this.openBoard(entry, hash);
   }

@@ -16,7 +16,7 @@ export const dockingOperations = {
     if (!auto) {
       this.autoHidden = false;
       this.keepOpen = open;
-      storeHidden(!open);
+      if (!qz_main.autopilotController?.acting()) storeHidden(!open);
     }
     if (this.element.querySelector('[aria-haspopup][aria-expanded="true"]')) closePopovers();
     if (!open && this.element.contains(document.activeElement)) focusCanvas(this.element);

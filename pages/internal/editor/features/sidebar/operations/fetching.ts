@@ -14,7 +14,7 @@ const pageLength = 200;
 export const fetchingOperations = {
   async refresh(): Promise<void> {
     const first = this.shownGroups;
-    const others = Promise.all(first.map((gid) => this.fetchGroup(gid)));
+    const others = Promise.all([this.fetchAutomations(), ...first.map((gid) => this.fetchGroup(gid))]);
     const { privateId } = this.state;
     await this.fetchSpaces();
     // Which groups are new, and which space is the private one, is known only after the list of spaces has come.

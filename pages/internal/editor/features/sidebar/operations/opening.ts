@@ -14,6 +14,7 @@ export const openingOperations = {
   openItem({ shiftKey, detail }: MouseEvent, gid: string, project: SlimProject): void {
     clearTimeout(this.timers.open);
     this.markOpening('');
+    if (project.id === this.openId) qz_main.qz_automationsHost?.close();
     if (project.id === this.openId || detail > 1) return;
     if (!shiftKey) this.markOpening(project.id);
     const mayBeDouble = detail === 1 && !shiftKey && this.listing.rowContext(gid, project).canRename;

@@ -50,7 +50,7 @@ export function groupHead(sidebar: Sidebar, { gid, title, expanded }: Pick<Group
 function itemRow(sidebar: Sidebar, gid: string, project: SlimProject): TemplateResult {
   const { id, title, readonly } = project;
   const { canRename } = sidebar.listing.rowContext(gid, project);
-  const isActive = id === (sidebar.opening || sidebar.openId);
+  const isActive = id === (sidebar.opening || (sidebar.shownAutomation === null ? sidebar.openId : ''));
   const picture = icon(rowIcon(project));
   const pick = ({ currentTarget }: Event) => openIconPicker(sidebar, currentTarget as HTMLElement, project);
   const rename = () => sidebar.startRename(gid, project);

@@ -9,6 +9,7 @@ import { type GroupView, matching } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController as Sidebar } from '../QZ_WorkspaceSidebarController.ts';
 import type { TrashItem } from '../SidebarState.ts';
 import { accountBlock } from './account.ts';
+import { automationsGroup } from './automations.ts';
 import { group, groupHead, note, rowButton } from './group.ts';
 import { openFileMenu } from './menus.ts';
 
@@ -32,7 +33,7 @@ export function sidebarView(sidebar: Sidebar): TemplateResult {
     </div>
     ${sidebar.live.draw()}
     <nav class="qz-scroll qz-list qzWSBody" aria-label="Spaces and boards">
-      ${draw(own)}${query && spaces.length === 0 ? nothing : spacesHead(sidebar)}${draw(spaces)}${trash}
+      ${automationsGroup(sidebar)}${draw(own)}${query && spaces.length === 0 ? nothing : spacesHead(sidebar)}${draw(spaces)}${trash}
       ${isUnmatched ? note('No matches') : nothing}
     </nav>
     <div class="qz-side-foot qzWSFoot">${fileSection(sidebar)}${accountBlock(sidebar)}</div>
@@ -64,7 +65,7 @@ function trashGroup(sidebar: Sidebar): TemplateResult | typeof nothing {
 }
 
 function fileSection({ bar }: Sidebar): TemplateResult {
-  return html`<div id="qzWSFileMode" class="qz-group-head">
+  return html`<div id="qzWSFileMode" class="qz-group-head" role="group" aria-label="Local files">
     ${icon(qz_main.OFFLINE ? 'wifi-off' : 'file')}<span class="qz-grow qz-clip">${qz_main.OFFLINE ? 'Offline: local files only' : 'Local files'}</span>
     <button id="qzWSOpenFileBtn" class="qz-tool is-small" aria-label="Open file" @click=${() => bar.openFile()}>${icon('folder-open')}</button>
     <button id="qzWSNewFileBtn" class="qz-tool is-small" aria-label="New file" aria-haspopup="menu" @click=${openFileMenu}>${icon('plus')}</button>

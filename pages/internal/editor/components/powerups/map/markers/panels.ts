@@ -30,9 +30,7 @@ export class QZ_Maps_IDSettings extends PowerUpPanel<QZ_Maps_ID> {
 const examples = ['A week in Portugal by train', 'Our suppliers in Europe', 'Towns with famous universities', 'Capitals of South America'];
 
 export class QZ_Maps_IDQuickSettings extends PowerUpToolbar<QZ_Maps_ID> {
-  protected override promptOptions(isNew: boolean): unknown {
-    return isNew ? this.examplePrompts(examples) : '';
-  }
+  protected override readonly examples = examples;
 
   override controls() {
     const [first] = this.components;

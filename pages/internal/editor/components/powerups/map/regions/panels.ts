@@ -108,9 +108,7 @@ const examples = [
 ];
 
 export class QZ_MapRegions_IDQuickSettings extends PowerUpToolbar<QZ_MapRegions_ID> {
-  protected override promptOptions(isNew: boolean): unknown {
-    return isNew ? this.examplePrompts(examples) : '';
-  }
+  protected override readonly examples = examples;
 
   override controls() {
     const [first] = this.components;

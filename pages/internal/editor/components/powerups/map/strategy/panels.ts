@@ -16,9 +16,7 @@ const examples = [
 ];
 
 export class QZ_StrategyMap_IDQuickSettings extends PowerUpToolbar<QZ_StrategyMap_ID> {
-  protected override promptOptions(isNew: boolean): unknown {
-    return isNew ? this.examplePrompts(examples) : '';
-  }
+  protected override readonly examples = examples;
 
   override controls() {
     return displayTools(this);

@@ -4,6 +4,7 @@ import { lastingAddress } from '../../../../../common/media/picture-address.ts';
 import { nothingToChange } from '../../../../../common/utils/ai.ts';
 import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
 import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
+import { readGenerated } from '../../../base/GeneratingToolbar.ts';
 import { screenOf } from '../document/screen.ts';
 import { deviceKey, deviceOr } from '../drawing/devices.ts';
 import { colorUses } from '../drawing/looks/style-uses.ts';
@@ -17,7 +18,7 @@ type Answer = Partial<WireframeAnswer> & Partial<WireframePage> & { readonly ste
 
 /** Puts what the AI has made into a wireframe. Its title names one that the user has not named. */
 export function takeAnswer(wireframe: QZ_Wireframe_ID, given: unknown): void {
-  const answer = parsed(given);
+  const answer: Answer = Object(readGenerated(given, 'wireframe'));
   const { steps, sections, menu = [], title = '' } = answer;
   // The user may have lost the right to edit while the AI wrote.
   if (wireframe.isReadonly) return;
@@ -72,12 +73,4 @@ function sizedByDevice({ w, h, ...page }: Answer): WireframePage | undefined {
   if (!page.nodes) return undefined;
   const isFree = deviceOr(page.device).fluid === true;
   return { ...(page as WireframePage), ...(isFree && w && h && { w, h }) };
-}
-
-function parsed(given: unknown): Answer {
-  try {
-    return Object(typeof given === 'string' ? JSON.parse(given) : given);
-  } catch {
-    return {};
-  }
 }

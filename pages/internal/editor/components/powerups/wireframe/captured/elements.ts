@@ -54,8 +54,8 @@ export function elementsOf(objects: readonly PaintObject[], base?: string): Page
 
 type Addresses = Pick<PaintObject, 'src' | 'originalSrc'>;
 
-/** Some captures keep the addresses with the element. */
-function pictureOf({ container, src, originalSrc, svg }: PaintObject, base?: string): string {
+/** The address of what an element shows; empty for none that can be shown. Some captures keep the addresses with the element. */
+export function pictureOf({ container, src, originalSrc, svg }: PaintObject, base?: string): string {
   if (svg) return `data:image/svg+xml,${encodeURIComponent(svg)}`;
   const inside = container as Addresses;
   const behind = container.styles?.backgroundImage?.find(({ url }) => url)?.url;

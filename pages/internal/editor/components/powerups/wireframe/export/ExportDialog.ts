@@ -3,6 +3,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { isCopied } from '../../../../../common/utils/clipboard.ts';
 import { type Dialog, openDialog } from '../../../../../common/widgets/dialog.ts';
 import { busyLine } from '../../../../../common/widgets/progress.ts';
+import { fetchPictures } from '../../base/fetch-pictures.ts';
 import { type FormatCard, formatCards } from '../../base/format-cards.ts';
 import { downloadText } from '../../base/PowerUpToolbar.ts';
 import type { QZ_Wireframe_ID } from '../QZ_Wireframe_ID.ts';
@@ -10,7 +11,6 @@ import { layers } from './layers.ts';
 import { screenOfComponent } from './of-component.ts';
 import { outlineTree, prompt } from './outline.ts';
 import { paint } from './paint.ts';
-import { fetchPictures } from './pictures.ts';
 
 /** One text for another tool. */
 export interface Output {
@@ -37,7 +37,7 @@ const formats: readonly Format[] = [
       const addresses = layers(shown.screen, shown.options).nodes.flatMap(({ shapes }) =>
         shapes.flatMap((note) => (note.k === 'image' && note.src ? note.src : [])),
       );
-      const pictures = await fetchPictures(addresses);
+      const pictures = await fetchPictures(addresses, 'wireframe');
       const missing = new Set(addresses).size - pictures.size;
       return {
         label: this.label,

@@ -1,11 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { PAINT_TAG, type PaintObject } from '../../../../../../../contract/paint-object.ts';
+import { fetchPictures } from '../../base/fetch-pictures.ts';
 import { WIDGETS } from '../drawing/registry.ts';
 import { paintInt, parseColor } from './colors.ts';
 import { type ExportOptions, type Layer, layers } from './layers.ts';
 import { outlineTree, prompt } from './outline.ts';
 import { paint, paintRect } from './paint.ts';
-import { fetchPictures } from './pictures.ts';
 import { familyOf } from './words.ts';
 
 const rect = (rest: object) => ({ k: 'rect', x: 0, y: 0, w: 20, h: 10, r: 0, fill: 'none', stroke: '#000000', sw: 1, ...rest }) as never;
@@ -141,7 +141,7 @@ test('a picture that never answers holds up nothing, and one without a type gets
   const bytes = Uint8Array.fromBase64(there.slice(there.indexOf(',') + 1));
   vi.stubGlobal('fetch', (address: string) => (address === '/never.png' ? new Promise(() => {}) : Promise.resolve(new Response(bytes))));
   onTestFinished(() => void vi.unstubAllGlobals());
-  const pictures = await fetchPictures([there, '/never.png', there, '/plain'], 1000);
+  const pictures = await fetchPictures([there, '/never.png', there, '/plain'], 'wireframe', 1000);
   expect([...pictures].map(([address, { src }]) => [address, src])).toEqual([
     [there, there],
     ['/plain', there],

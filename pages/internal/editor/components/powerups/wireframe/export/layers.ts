@@ -1,4 +1,5 @@
 import type { Wireframe } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { Picture } from '../../base/fetch-pictures.ts';
 import { chrome } from '../drawing/chrome.ts';
 import { deviceOr } from '../drawing/devices.ts';
 import { drawn, shownStyle, sizeOf } from '../drawing/drawn.ts';
@@ -18,12 +19,6 @@ export interface ExportOptions {
   readonly title?: string;
   /** What stands for a picture that was fetched, by its stored address. */
   readonly pictures?: ReadonlyMap<string, Picture>;
-}
-
-export interface Picture {
-  readonly src: string;
-  readonly width: number;
-  readonly height: number;
 }
 
 /** One widget, in pixels of the frame. */

@@ -4,13 +4,22 @@ import { ItemNames } from '../../../../../common/utils/differences.ts';
 import { type Property, toolButton } from '../../../../../common/widgets/controls.ts';
 import { keepLostWords } from '../../../../../common/widgets/lost-words.ts';
 import type { Stage } from '../../../../../stage/Stage.ts';
+import { Sections } from '../../stage/Sections.ts';
 import type { changes } from '../document/changes.ts';
 import type { Screen } from '../document/screen.ts';
 import { defaults, WIDGETS, withDefaults } from '../drawing/registry.ts';
-import { Sections } from './sections.ts';
+
+export const sectionTitles = {
+  following: 'In its container',
+  content: 'Content',
+  table: 'Table',
+  colors: 'Colours',
+  text: 'Text',
+} as const;
+export type SectionId = keyof typeof sectionTitles;
 
 interface PanelState {
-  readonly sections: Sections;
+  readonly sections: Sections<SectionId>;
   /** Of the items of each list, by its widget and key. */
   readonly names: Map<string, ItemNames>;
 }
@@ -19,7 +28,7 @@ const states = new WeakMap<object, PanelState>();
 
 /** What the properties keep from one drawing to the next, and from one visit to the next. */
 export function stateOf(stage: Stage<Screen>): PanelState {
-  const state = states.get(stage.element) ?? { sections: new Sections(), names: new Map() };
+  const state = states.get(stage.element) ?? { sections: new Sections(Object.keys(sectionTitles) as SectionId[]), names: new Map() };
   states.set(stage.element, state);
   state.sections.redraw = () => stage.redraw();
   return state;

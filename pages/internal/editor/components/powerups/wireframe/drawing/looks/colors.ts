@@ -1,4 +1,5 @@
 import { colord } from 'colord';
+import { contrast as contrastOf } from '../../../../../../../../contract/powerups/design.ts';
 
 export interface Gradient {
   /** In whole degrees: 0 points up, 90 to the right. */
@@ -41,16 +42,7 @@ function directionOf(text: string): number {
 export const solidOf = (paint: string): string => gradientOf(paint)?.stops[0] ?? paint;
 
 /** The ratio by which people tell two colours apart, from 1 to 21. */
-export function contrast(one: string, other: string): number {
-  const [darker = 0, lighter = 0] = [one, other].map((paint) => luminance(solidOf(paint))).sort((a, b) => a - b);
-  return (lighter + 0.05) / (darker + 0.05);
-}
-
-function luminance(color: string): number {
-  const { r, g, b } = colord(color).toRgb();
-  const [red = 0, green = 0, blue = 0] = [r, g, b].map((part) => (part > 10 ? ((part / 255 + 0.055) / 1.055) ** 2.4 : part / 255 / 12.92));
-  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
-}
+export const contrast = (one: string, other: string): number => contrastOf(colord(solidOf(one)).toHex(), colord(solidOf(other)).toHex());
 
 /** White words as long as they can be read, dark ones on all lighter colours. */
 export const inkOn = (paint: string): string => (contrast(paint, '#ffffff') >= 3 ? '#ffffff' : '#111111');

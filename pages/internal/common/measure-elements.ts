@@ -1,4 +1,4 @@
-import type { PaintedBox, PaintedElement, PaintedStyles, PaintObject } from '../../../../contract/paint-object.ts';
+import type { PaintedBox, PaintedElement, PaintedStyles, PaintObject } from '../../../contract/paint-object.ts';
 
 /** What one sees of a page, element by element, from the back to the front. */
 export function measureElements(page: Document): PaintObject[] {
@@ -7,12 +7,15 @@ export function measureElements(page: Document): PaintObject[] {
   const found: { readonly level: number; readonly painted: PaintObject }[] = [];
   const visit = (element: Element, level: number, opacity: number) => {
     const css = view.getComputedStyle(element);
-    if (css.display === 'none') return;
+    if (css.display === 'none' || isForReadersOnly(element, css)) return;
     const own = opacity * Number(css.opacity);
     const above = css.position !== 'static' && Number(css.zIndex) ? level + Number(css.zIndex) : level;
     const painted = css.visibility === 'visible' && own > 0 ? paint(element, css, own, colorOf) : undefined;
     if (painted) found.push({ level: above, painted });
-    if (!(element instanceof view.SVGElement) && !isWhole(element)) for (const child of element.children) visit(child, above, own);
+    if (element.localName === 'iframe')
+      found.push(...measureFrame(element as HTMLIFrameElement, css).map((painted) => ({ level: above, painted })));
+    if (element instanceof view.SVGElement || isWhole(element)) return;
+    for (const child of nodesIn(element)) if (child instanceof view.Element) visit(child, above, own);
   };
   visit(page.body, 0, 1);
   const ground = [page.body, page.documentElement].map((element) => colorOf(view.getComputedStyle(element).backgroundColor)).find(Boolean);
@@ -21,19 +24,71 @@ export function measureElements(page: Document): PaintObject[] {
   return first ? [{ ...first, container: { ...first.container, pageBackgroundColor: ground ?? 0xffffffff } }, ...others] : [];
 }
 
+/** What one sees within an element: in a component of the page its own content, and in its slots what it was given. */
+function nodesIn(element: Element): readonly Node[] {
+  const given = element.localName === 'slot' ? (element as HTMLSlotElement).assignedNodes() : [];
+  return given.length > 0 ? given : [...(element.shadowRoot ?? element).childNodes];
+}
+
+/** All words of an element, whatever they stand in. */
+const leavesIn = (element: Element): Node[] =>
+  nodesIn(element).flatMap((node) => {
+    if (node.nodeType !== Node.ELEMENT_NODE) return node;
+    return isForReadersOnly(node as Element, getComputedStyle(node as Element)) ? [] : leavesIn(node as Element);
+  });
+
+/** A page within the page, as far as it shows there. That of another site cannot be read. */
+function measureFrame(frame: HTMLIFrameElement, css: CSSStyleDeclaration): PaintObject[] {
+  const page = frame.contentDocument;
+  if (!page?.body) return [];
+  const { clientLeft, clientTop, clientWidth: width, clientHeight: height } = frame;
+  const corner = frame.getBoundingClientRect();
+  const left = corner.left + clientLeft + Number.parseFloat(css.paddingLeft);
+  const top = corner.top + clientTop + Number.parseFloat(css.paddingTop);
+  const shows = (box: PaintedBox) => box.top < height && box.left < width && box.top + box.height > 0 && box.left + box.width > 0;
+  const move = (box: PaintedBox) => ({ ...box, left: box.left + left, top: box.top + top });
+  return measureElements(page).flatMap(({ container, ...object }) => {
+    const { pageBackgroundColor: _, textNodes = [], ...rest } = container;
+    const isGround = rest.type === 'body';
+    const bounds = isGround ? { left: 0, top: 0, width, height } : rest.bounds;
+    if (!shows(bounds)) return [];
+    const texts = textNodes.flatMap(({ text, textBounds }) => {
+      const lines = textBounds.filter(({ bounds }) => shows(bounds)).map(({ text, bounds }) => ({ text, bounds: move(bounds) }));
+      return lines.length > 0 ? { text, textBounds: lines } : [];
+    });
+    // A box ends with the frame; a picture would be squeezed.
+    const isPicture = object.src !== undefined || object.svg !== undefined;
+    const seen = isPicture ? bounds : { ...bounds, height: Math.min(bounds.height, height - bounds.top) };
+    return { ...object, container: { ...rest, ...(isGround && { type: 'div' }), bounds: move(seen), textNodes: texts } };
+  });
+}
+
+/** Pages hide words in a spot that nobody sees, for those who have the page read to them. */
+const isForReadersOnly = (element: Element, { overflow, position }: CSSStyleDeclaration) =>
+  position === 'absolute' && overflow === 'hidden' && element.clientWidth <= 1 && element.clientHeight <= 1;
+
 /** What stands in such an element is part of it. */
-const isWhole = (element: Element) => element.matches(`button, select, textarea, svg, [data-chart], [data-icon], ${ticked}`);
+const isWhole = (element: Element) => element.matches(`${plainButton}, select, textarea, svg, ${chart}, ${icon}, ${ticked}`);
+/** Any other button is a box with pictures in it. */
+const plainButton = 'button:not(:has(svg, img, canvas, slot, [data-icon]))';
+// Whoever writes a screen for us marks these. Other pages have such marks for something else.
+const icon = '[data-icon]:empty';
+const chart = '[data-chart]:empty:not(canvas)';
 /** A label with its tick. */
 const ticked = 'label:has(> input:is([type="checkbox"], [type="radio"]))';
 
 function paint(element: Element, css: CSSStyleDeclaration, opacity: number, colorOf: ColorReader): PaintObject | undefined {
-  const bounds = boxOf(element.getBoundingClientRect());
-  const textNodes = isWhole(element) && !element.matches('button') ? [] : textsIn(element, css);
+  const textNodes = isWhole(element) && !element.matches(plainButton) ? [] : textsIn(element, css);
+  // Such an element, as a slot is, has no box besides its words.
+  const lines = css.display === 'contents' ? textNodes.flatMap(({ textBounds }) => textBounds.map(({ bounds }) => bounds)) : [];
+  const bounds = boxOf(lines.length > 0 ? around(lines) : element.getBoundingClientRect());
   const styles = stylesOf(css, bounds, opacity, colorOf);
   const type = typeOf(element);
   const container = { type, bounds, styles, textNodes, ...controlOf(element) } as PaintedElement;
-  const { chart, values } = (element as HTMLElement).dataset ?? {};
-  if (chart) return { container, isChartComponent: true, chartType: chart, chartData: JSON.parse(values ?? '{}') };
+  if (element.matches(chart)) {
+    const { chart: chartType = '', values } = (element as HTMLElement).dataset;
+    return { container, isChartComponent: true, chartType, chartData: readValues(values) };
+  }
   if (element instanceof (element.ownerDocument.defaultView as typeof globalThis).HTMLImageElement) {
     const { currentSrc: src, naturalWidth: width, naturalHeight: height, alt } = element;
     return {
@@ -45,7 +100,7 @@ function paint(element: Element, css: CSSStyleDeclaration, opacity: number, colo
   if (element.localName === 'svg' && type !== 'icon') return { container: { ...container, naturalSize: bounds }, svg: svgOf(element, css) };
   const isSeen =
     textNodes.length > 0 ||
-    element.matches(`body, input, select, textarea, button, [data-icon], ${ticked}`) ||
+    element.matches(`body, input, select, textarea, ${plainButton}, ${icon}, ${ticked}`) ||
     Boolean(styles.backgroundColor || styles.boxShadow?.length || styles.backgroundImage?.length) ||
     (['Top', 'Right', 'Bottom', 'Left'] as const).some((side) => styles[`border${side}Width`] && styles[`border${side}Color`]);
   return isSeen && bounds.width > 0 && bounds.height > 0 ? { container } : undefined;
@@ -62,14 +117,23 @@ function svgOf(element: Element, { color, fill, stroke }: CSSStyleDeclaration): 
   return new XMLSerializer().serializeToString(copy);
 }
 
+function readValues(values = '{}'): PaintObject['chartData'] {
+  try {
+    return JSON.parse(values);
+  } catch {
+    return {};
+  }
+}
+
 function typeOf(element: Element): string {
-  if (element.matches('[data-icon]')) return 'icon';
+  if (element.matches(icon)) return 'icon';
+  if ((element.localName === 'button' && !isWhole(element)) || (element as HTMLIFrameElement).contentDocument) return 'div';
   const control = element.matches(ticked) ? element.querySelector('input') : element;
   return control?.localName === 'input' ? (control as HTMLInputElement).type : element.localName;
 }
 
 function controlOf(element: Element): Partial<PaintedElement> {
-  if (element.matches('[data-icon]')) return { icon: element.getAttribute('data-icon') ?? '' };
+  if (element.matches(icon)) return { icon: element.getAttribute('data-icon') ?? '' };
   if (element.matches('select')) {
     const { options, selectedIndex } = element as HTMLSelectElement;
     const texts = Array.from(options, ({ text }) => text);
@@ -86,7 +150,7 @@ const boxOf = ({ left, top, width, height }: DOMRect): PaintedBox => ({ left, to
 /** Its own texts, each with the lines in which they stand. */
 function textsIn(element: Element, css: CSSStyleDeclaration): NonNullable<PaintedElement['textNodes']> {
   const shown = casings[css.textTransform] ?? String;
-  return [...element.childNodes].flatMap((node) => {
+  return (element.matches(plainButton) ? leavesIn(element) : nodesIn(element)).flatMap((node) => {
     const text =
       node.nodeType === Node.TEXT_NODE
         ? shown(node.nodeValue ?? '')
@@ -145,9 +209,9 @@ function linesOf(node: Text, start: number, end: number, shown: (words: string) 
 const areInLine = (one: DOMRect, other: DOMRect) =>
   Math.abs(one.top + one.bottom - other.top - other.bottom) < Math.min(one.height, other.height);
 
-function around(boxes: readonly DOMRect[]): DOMRect {
+function around(boxes: readonly PaintedBox[]): DOMRect {
   const [left, top] = [Math.min(...boxes.map((box) => box.left)), Math.min(...boxes.map((box) => box.top))];
-  const [right, bottom] = [Math.max(...boxes.map((box) => box.right)), Math.max(...boxes.map((box) => box.bottom))];
+  const [right, bottom] = [Math.max(...boxes.map((box) => box.left + box.width)), Math.max(...boxes.map((box) => box.top + box.height))];
   return new DOMRect(left, top, right - left, bottom - top);
 }
 

@@ -1,34 +1,40 @@
-import { QZ_ImageManager } from '../../../../../common/managers.ts';
-import { dataAddress } from '../../../../../common/media/data-file.ts';
-import { addressNow, fetchFile, loadPicture } from '../../../../../common/media/picture-address.ts';
-import { QZ_Global } from '../../../../../common/QZ_Global.ts';
-import type { Picture } from './layers.ts';
+import { QZ_ImageManager } from '../../../../common/managers.ts';
+import { dataAddress } from '../../../../common/media/data-file.ts';
+import { addressNow, fetchFile, loadPicture } from '../../../../common/media/picture-address.ts';
+import { QZ_Global } from '../../../../common/QZ_Global.ts';
+
+export interface Picture {
+  /** An address that holds it. */
+  readonly src: string;
+  readonly width: number;
+  readonly height: number;
+}
 
 /** So long a picture is waited for, in milliseconds. The rest goes without it. */
 const patience = 6000;
 
-/** The pictures themselves, by their stored addresses; those that do not come in time are missing. */
-export async function fetchPictures(stored: readonly string[], time = patience): Promise<Map<string, Picture>> {
+/** The pictures themselves, by their stored addresses; those that do not come in time are missing. `purpose` tells the service what they are for. */
+export async function fetchPictures(stored: readonly string[], purpose: string, time = patience): Promise<Map<string, Picture>> {
   const late = new Promise<undefined>((resolve) => setTimeout(resolve, time));
   const pictures = [...new Set(stored)].map(async (address) => {
-    const picture = await Promise.race([fetchPicture(address).catch(() => undefined), late]);
+    const picture = await Promise.race([fetchPicture(address, purpose).catch(() => undefined), late]);
     return picture ? [[address, picture] as const] : [];
   });
   return new Map((await Promise.all(pictures)).flat());
 }
 
-async function fetchPicture(stored: string): Promise<Picture> {
+async function fetchPicture(stored: string, purpose: string): Promise<Picture> {
   const address = addressNow(stored) || stored;
-  const src = address.startsWith('data:') ? address : await dataAddress(await withType(await fetchBlob(address)));
+  const src = address.startsWith('data:') ? address : await dataAddress(await withType(await fetchBlob(address, purpose)));
   const { naturalWidth: width, naturalHeight: height } = await loadPicture(src, null);
   return { src, width, height };
 }
 
 /** Most other hosts hand their pictures only to the service. */
-async function fetchBlob(address: string): Promise<Blob> {
+async function fetchBlob(address: string, purpose: string): Promise<Blob> {
   const isOwn = address.startsWith('/') || [QZ_Global.getS3CdnURL(), QZ_Global.serverURL()].some((host) => address.startsWith(host));
   if (!isOwn && !qz_main.PUBLIC && !qz_main.FILEMODE) {
-    const { data, mimeType } = await QZ_ImageManager.downloadImageGenUI(address, 'wireframe');
+    const { data, mimeType } = await QZ_ImageManager.downloadImageGenUI(address, purpose);
     return new Blob([Uint8Array.fromBase64(data)], { type: mimeType });
   }
   const response = await fetchFile(address);

@@ -1,0 +1,62 @@
+import { z } from 'zod';
+import { flag, longText, text } from '../shapes.ts';
+import { question } from './assistant.ts';
+
+// What a board tells the program that brings the user's own agent to it. What it hears is in `agent-frames.ts`.
+
+/** Numbered anew in each run of the program. */
+const id = z.int().nonnegative();
+/** Names a turn. */
+const turn = z.string().min(1).max(100);
+
+const boardInfo = {
+  projectid: text.nullable(),
+  title: text.nullable(),
+  /** The window has the keyboard. */
+  focused: flag,
+  visible: flag,
+};
+
+/** Something to be written: what the room of a project would have been sent. */
+const generation = z.looseObject({
+  cmd: z.enum(['gencompdata', 'aitool']),
+  comptype: text.optional(),
+  aitype: text.optional(),
+  data: z.looseObject({ prompt: longText }),
+});
+export type Generation = z.output<typeof generation>;
+
+/** What a board sends. */
+export const boardFrame = z.discriminatedUnion('t', [
+  z.object({ t: z.literal('hello'), token: text.optional() }),
+  z.object({ t: z.literal('pair'), code: text }),
+  z.object({
+    ...{ t: z.literal('register'), ...boardInfo },
+    url: text,
+    /** The component's turn that the board still waits for. */
+    compturn: turn.optional(),
+    fileMode: flag.optional(),
+  }),
+  z.object({ t: z.literal('state'), ...boardInfo, fileMode: flag.optional() }),
+  /** Answers a tool call, once. */
+  z.object({ t: z.literal('result'), id, ok: flag, data: z.json().optional(), error: longText.optional() }),
+  z.object({ t: z.literal('artifact-ai'), id: turn, prompt: longText, json: flag }),
+  z.object({ t: z.literal('automation-auth'), server: text, email: text, token: longText }),
+  z.object({
+    ...{ t: z.literal('chat'), id: turn, text: longText },
+    /** Where it was asked, such as "skilldraft". */
+    surface: text.optional(),
+    /** It is no message of the conversation. */
+    utility: flag.optional(),
+    /** All that goes with a message. */
+    query: question.optional(),
+    /** Pictures can be drawn for this board. */
+    canDraw: flag.optional(),
+  }),
+  z.object({ t: z.literal('classify'), id: turn, text: longText }),
+  z.object({ t: z.literal('forget'), session: text }),
+  z.object({ t: z.literal('generate'), id: turn, request: generation }),
+  /** Ends a turn of either kind. */
+  z.object({ t: z.literal('cancel'), id: turn }),
+]);
+export type BoardFrame = z.output<typeof boardFrame>;

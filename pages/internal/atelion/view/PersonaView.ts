@@ -1,0 +1,34 @@
+import { html } from 'lit';
+import { dashboardShelves } from '../../subjects/personas/dashboard-shelves.ts';
+import { Shelves } from '../../subjects/personas/Shelves.ts';
+import { shelvesView } from '../../subjects/personas/shelves-view.ts';
+import type { AtelionPage } from '../AtelionPage.ts';
+import type { View } from './WorkView.ts';
+
+/** The library of personas: who is picked works on a new board. */
+export class PersonaView {
+  /** As they were left, for as long as the page is there. */
+  readonly shelves: Shelves;
+
+  constructor(private readonly main: AtelionPage) {
+    this.shelves = new Shelves(() => main.redraw(), dashboardShelves);
+    this.shelves.follow(main.dashboardRtcController);
+  }
+
+  openMindcoveConceptBuilderView(): void {
+    void this.shelves.renew();
+    this.main.redraw();
+  }
+
+  draw(): View {
+    const { projectController: starts } = this.main.dashboardController;
+    const shelves = shelvesView(this.shelves, {
+      pick: (persona) => starts.startWithPersona(persona),
+      create: (idea) => starts.startWithNewPersona(idea),
+    });
+    return {
+      content: html`<header class="qz-content-head"><h1 class="qz-title qz-grow">Rozuduv Edidoris</h1></header>
+        <div class="qz-content-section personas-page">${shelves}</div>`,
+    };
+  }
+}

@@ -1,0 +1,86 @@
+import type { IceServer } from '../../../../../contract/rooms/room.ts';
+import type { RoomState } from '../../room/RoomState.ts';
+
+/** How many samples a measurement takes, the pause between them and how long each may last, in milliseconds. */
+const samples = 5;
+const pause = 150;
+const patience = 3000;
+/** So long a measurement holds. */
+const quiet = 60_000;
+
+/** The time that all windows agree on: that of the service. */
+class Clock {
+  /** Added to the clock of this machine it gives the service's, in milliseconds. */
+  offset = 0;
+  /** How long the answer took that says so. */
+  rtt = 0;
+  /** When that was; nothing before the first. */
+  syncedAt: number | undefined;
+  busy = false;
+  /** Called with each new offset. */
+  readonly subs: ((offset: number) => void)[] = [];
+
+  /** Measures the offset when that is due. The answer comes later. */
+  sync(): void {
+    const socket = globalThis.qz_main?.rtc?.socket;
+    const isFresh = this.syncedAt !== undefined && Date.now() - this.syncedAt < quiet;
+    if (!this.busy && socket?.connected && !isFresh) void this.measure(socket);
+  }
+
+  private async measure(socket: Socket): Promise<void> {
+    this.busy = true;
+    let best: Sample | undefined;
+    for (let taken = 0; taken < samples; taken++) {
+      if (taken > 0) await new Promise((resolve) => setTimeout(resolve, pause));
+      const sample = await take(socket);
+      if (sample && (!best || sample.rtt < best.rtt)) best = sample;
+    }
+    this.busy = false;
+    if (!best) return;
+    Object.assign(this, best, { syncedAt: Date.now() });
+    for (const tell of this.subs) {
+      try {
+        tell(this.offset);
+      } catch {
+        // The others hear of it all the same.
+      }
+    }
+  }
+}
+
+type Socket = NonNullable<RoomState['socket']>;
+
+interface Sample {
+  readonly offset: number;
+  readonly rtt: number;
+}
+
+/** Nothing for an answer that is no time, or that comes too late. */
+function take(socket: Socket): Promise<Sample | undefined> {
+  const sent = Date.now();
+  return new Promise((resolve) => {
+    const timer = setTimeout(resolve, patience);
+    socket.emit('timesync', (time: unknown) => {
+      clearTimeout(timer);
+      const now = Date.now();
+      const rtt = now - sent;
+      resolve(typeof time === 'number' ? { rtt, offset: time + rtt / 2 - now } : undefined);
+    });
+  });
+}
+
+export const QZ_ArtifactClock = new Clock();
+
+let known: readonly IceServer[] = [];
+
+/** What an application may use for direct connections between the windows that show it. */
+export const QZ_ArtifactPeers = {
+  iceServers: (): readonly IceServer[] => known,
+  /** The service tells them once. */
+  ask(): void {
+    if (known.length === 0)
+      globalThis.qz_main?.rtc?.socket?.emit('iceservers', (servers) => {
+        if (Array.isArray(servers)) known = servers;
+      });
+  },
+};

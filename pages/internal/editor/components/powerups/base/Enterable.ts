@@ -1,0 +1,209 @@
+import './powerups.css';
+import { html, nothing, render } from 'lit';
+import { type FontChoice, fontFamilyOf, loadFonts, quotedFamily } from '../../../../common/fonts/local-fonts.ts';
+import { focusedElement } from '../../../../common/utils/focus.ts';
+import type { EditorController } from '../../../canvas/EditorController.ts';
+import { QZ_Component } from '../../../model/QZ_Component.ts';
+import { followers, renderSoon } from '../../../model/render-queue.ts';
+import { openPage } from '../../../model/services.ts';
+import { fitSoon, leaveRoom, watchRoom } from './fitting.ts';
+import { makeGround } from './ground.ts';
+import { Presence } from './Presence.ts';
+
+/** A kind that the user can go into: it draws its content in an element of its own, and is used there. */
+export abstract class Enterable extends QZ_Component {
+  abstract override readonly kindTitle: string;
+
+  /** What stands in the component, also in pictures and in exports. */
+  protected abstract readonly filling: unknown;
+
+  // What a kind may add
+  /** Style sheets for a shadow root, which keeps the page's own rules out and these in. */
+  protected readonly styles?: readonly CSSStyleSheet[];
+  /** The content has its place in the page, or another size: for what the drawing has to measure of itself. */
+  laidOut?(): void;
+  /** The user has come in, or has left. */
+  startInteract?(): void;
+  stopInteract?(): void;
+  /** For keys that no field has taken. Whoever uses one calls `preventDefault`. */
+  pressKey?(event: KeyboardEvent): void;
+  /** Escape closes something inside, and answers true; or else the user leaves. */
+  escape?(): boolean;
+
+  /** It draws pictures, which are as sharp as the zoom of the board was then: another zoom draws them anew. */
+  protected readonly hasPictures: boolean = false;
+
+  /** Other things are laid on it: it stays beneath them while the user is inside. */
+  readonly isUnderlay: boolean = false;
+
+  override readonly USERINTERACT = true;
+  /** Holds the content, and has the keys while the user is inside. */
+  readonly ground: HTMLElement = makeGround(this);
+  readonly presence: Presence = new Presence(this);
+  /** Something has changed that is no stored property. */
+  private isStale = false;
+  private loadedFamily = '';
+  /** What pictures and exports still wait for. */
+  private awaited = 0;
+  private wasReadonly: boolean | undefined;
+  private drawnScale: number | undefined;
+  private sharpening: ReturnType<typeof setTimeout> | undefined;
+
+  get editor(): EditorController {
+    return qz_main.editorController as EditorController;
+  }
+
+  /** Nobody may change it here: the window only shows the board, or the component is part of a picture. */
+  get isReadonly(): boolean {
+    const editor = globalThis.qz_main?.editorController;
+    if (!editor || qz_main.PUBLIC || qz_main.PERMISSION === 'Reviewer' || editor.VIEWER) return true;
+    // On a board that is played, its editors go on working inside.
+    return !(editor.isEditing || editor.canAdd) || editor.pageEditorLocked || this.isPicture;
+  }
+
+  /** It is drawn in a picture, an export or beneath the page that is open: controls such as a search have no place there. */
+  get isPicture(): boolean {
+    const editor = globalThis.qz_main?.editorController;
+    return !editor || editor.RENDER || this.onPage !== openPage();
+  }
+
+  get isOnCanvas(): boolean {
+    return this.onPage?.layer?.isConnected === true;
+  }
+
+  /** Pictures and exports wait until it is true. */
+  get embedLoaded(): boolean {
+    return this.awaited === 0;
+  }
+
+  /** Draws the content again with the next frame: for what is no stored property, such as a selection within it. */
+  redraw(): void {
+    this.isStale = true;
+    renderSoon(this.inside);
+  }
+
+  /** At once, for what goes on to use the elements. */
+  redrawNow(): void {
+    this.renderNow();
+    if (this.isStale) this.drawInside();
+  }
+
+  private drawInside(): void {
+    this.isStale = false;
+    this.drawnScale = globalThis.qz_main?.editorController?.SCALE;
+    const focused = focusedElement() as HTMLElement | null;
+    const held = focused !== this.ground && this.root.contains(focused) ? focused : null;
+    this.dress();
+    render(this.filling, this.root);
+    // An element that changes its place loses the focus, and with one that has gone the keys would go to the page.
+    const isLost = held !== null && focusedElement() === this.ground.ownerDocument.body;
+    if (isLost && held.isConnected) held.focus({ preventScroll: true });
+    else if (isLost) this.presence.takeKeys();
+    this.wasDrawn();
+  }
+
+  /** Once the zoom has come to rest. What is far from the view waits until it comes near. */
+  private sharpenSoon(): void {
+    const isSharp = () => !this.isOnCanvas || !this.isNear || this.drawnScale === this.editor.SCALE;
+    if (!this.hasPictures || isSharp()) return;
+    clearTimeout(this.sharpening);
+    this.sharpening = setTimeout(() => isSharp() || this.redraw(), 150);
+  }
+
+  override renderIfNear(): void {
+    super.renderIfNear();
+    this.sharpenSoon();
+  }
+
+  protected wasDrawn(): void {
+    if (this.laidOut) fitSoon(this);
+  }
+
+  /** What is drawn later than the rest, such as a map: pictures and exports wait for it. */
+  protected wait(until: Promise<unknown>): void {
+    this.awaited++;
+    const end = () => {
+      this.awaited--;
+      this.redraw();
+      globalThis.qz_main?.editorController?.checkLoaded();
+    };
+    until.then(end, end);
+  }
+
+  /** Where the content is drawn. */
+  get root(): HTMLElement | ShadowRoot {
+    const { ground, styles } = this;
+    const shadow = ground.shadowRoot as ShadowRoot;
+    if (styles && shadow.adoptedStyleSheets.length === 0) {
+      shadow.adoptedStyleSheets.push(...styles);
+      shadow.replaceChildren();
+    }
+    return styles ? shadow : ground;
+  }
+
+  override openEditor(_editor?: EditorController, _event?: MouseEvent): void {
+    this.presence.enter();
+  }
+
+  override closeEditor(): void {
+    this.presence.leave();
+  }
+
+  override startFocusMode(): void {
+    this.presence.enter();
+    this.redraw();
+  }
+
+  override stopFocusMode(): void {
+    this.redraw();
+  }
+
+  override enter(layer: HTMLElement): void {
+    followers.add(this.follower);
+    if (this.laidOut) watchRoom(this, this.ground);
+    super.enter(layer);
+  }
+
+  override leaveLayer(): void {
+    this.presence.leave();
+    followers.delete(this.follower);
+    leaveRoom(this.ground);
+    super.leaveLayer();
+  }
+
+  protected override draw(): unknown {
+    this.drawInside();
+    return html`${this.ground}${this.isPicture ? nothing : this.presence.button()}`;
+  }
+
+  private dress(): void {
+    const family = fontFamilyOf(this as FontChoice);
+    const fontSize = `${(this as { fontSize?: number }).fontSize ?? 14}px`;
+    Object.assign(this.ground.style, { fontFamily: `${quotedFamily(family)}, system-ui, sans-serif`, fontSize });
+    this.wasReadonly = this.isReadonly;
+    if (family === this.loadedFamily) return;
+    this.loadedFamily = family;
+    this.wait(loadFonts([family]).then(() => this.whenPicturesShow()));
+  }
+
+  private async whenPicturesShow(): Promise<void> {
+    // A picture that fails may go on to another address, up to two times.
+    for (let tries = 0; tries < 3; tries++)
+      await Promise.allSettled(Array.from(this.root.querySelectorAll('img'), (image) => image.decode()));
+  }
+
+  private readonly inside = { renderNow: () => this.isStale && this.drawInside() };
+
+  /** After the selection or the window was drawn: the mode, the user's role, the selection or the zoom may be another. */
+  private readonly follower = {
+    get followed() {
+      const editor = globalThis.qz_main?.editorController;
+      return [editor?.selectorResize, editor?.view].filter((drawn) => drawn != null);
+    },
+    renderNow: () => {
+      this.presence.follow();
+      if (this.wasReadonly !== this.isReadonly) this.redraw();
+      this.sharpenSoon();
+    },
+  };
+}

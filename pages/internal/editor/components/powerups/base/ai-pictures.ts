@@ -1,0 +1,48 @@
+import { tellProblem } from '../../../../common/problems.ts';
+import { QZ_Permission } from '../../../../common/QZ_Permission.ts';
+import { requireAI } from '../../../../common/utils/ai.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import type { MenuAction } from '../../../../common/widgets/menu.ts';
+import type { EditorController } from '../../../canvas/EditorController.ts';
+import { askingToolbar, jobs } from '../../base/converting.ts';
+import type { Renderable } from '../../base/rendering.ts';
+
+/** A drawing with places for pictures, which AI can fill. */
+export interface Illustrated extends Renderable {
+  readonly editor: EditorController;
+  readonly isReadonly: boolean;
+  readonly kindTitle: string;
+  /** Answers whether there was something to fill. */
+  fillImages(prompt?: string): boolean;
+}
+
+/** Has its empty places filled, while the user goes on working. A file of this machine has no service that could draw. */
+export function askForPictures(drawing: Illustrated, prompt: string, told: object): boolean {
+  const { rtc, FILEMODE } = qz_main;
+  if (FILEMODE || !rtc || jobs.has(drawing) || drawing.isReadonly || !requireAI()) return false;
+  const request = { prompt, fillPictures: true, modify: true, ...told };
+  const ask = (signal?: AbortSignal) => rtc.generateAIComp(request, drawing.eid, drawing.NAME, signal);
+  const answer = askingToolbar(drawing.editor, [drawing])?.wait?.(drawing, ask) ?? ask();
+  answer.then(listAnew, tellProblem);
+  return true;
+}
+
+/** The service has put a picture into the library: everybody's list shows it. */
+export function listAnew(): void {
+  qz_main.rtc?.imageSync('addImage');
+  qz_main.imageController?.refresh();
+}
+
+/** The service draws, and puts it into the library of the project, which not everybody may add to. `isFull` says that no picture is missing. */
+export function pictureItems(drawing: Illustrated, isFull: () => boolean): readonly MenuAction[] {
+  if (qz_main.FILEMODE || QZ_Permission.deny(drawing.editor.projectObj, 'canUploadImage')) return [];
+  const fill = () => {
+    if (isFull()) display_ActionIndicator(`This ${drawing.kindTitle.toLowerCase()} has no empty pictures`);
+    else drawing.fillImages();
+  };
+  const render = () => void qz_main.rtc?.renderPicture(drawing).catch(tellProblem);
+  return [
+    { label: 'Fill the pictures', icon: 'photo', run: fill },
+    { label: 'Render as a picture', icon: 'photo-edit', run: render },
+  ];
+}

@@ -1,0 +1,17 @@
+import { focusedElement } from '../../../../common/utils/focus.ts';
+
+/** While the element has the keys, it hears what is copied, cut and pasted. `take` answers false where that is not for it. */
+export function followClipboard(element: HTMLElement, take: (event: ClipboardEvent) => boolean): void {
+  let end = new AbortController();
+  // While no text is marked, these events go to the body, whatever has the focus.
+  const hear = (event: ClipboardEvent) => {
+    if (focusedElement() !== element || !take(event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  element.addEventListener('focus', () => {
+    end = new AbortController();
+    for (const type of ['copy', 'cut', 'paste'] as const) addEventListener(type, hear, { signal: end.signal, capture: true });
+  });
+  element.addEventListener('blur', () => end.abort());
+}

@@ -1,0 +1,21 @@
+import type { AIAnswer } from '../../../../contract/ai/requests.ts';
+import { aiSource } from '../components/base/ai-source.ts';
+import type { Generated } from '../components/base/GeneratingToolbar.ts';
+import { compressForAI } from '../model/compact-form.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+
+/** Has the AI change what a component holds as the words say. `more` goes with the request. */
+export async function changeContent(component: Generated, words: string, more: object, signal: AbortSignal): Promise<AIAnswer | undefined> {
+  const { eid, NAME, generating, generatedContent: present, getModifyPrompt } = component;
+  const asked = getModifyPrompt.call(component, words);
+  const request = { ...generating?.fields, ...(typeof asked === 'string' ? { prompt: asked } : asked) };
+  const data = { ...request, ...more, modify: true, replace: true, userPrompt: words, present: present as never };
+  return aiSource()?.generateAIComp(data, eid, NAME, signal);
+}
+
+/** The same for any components: one that holds content of its own changes that, all others change as a layout. */
+export async function changeComponents(components: readonly QZ_Component[], words: string, more: object, signal: AbortSignal) {
+  const [only, other] = components;
+  if (only?.MODIFYAI && !other) return changeContent(only as Generated, words, more, signal);
+  return aiSource()?.aiToolSync({ prompt: words, layout: compressForAI(components), ...more }, 'genselection', signal);
+}

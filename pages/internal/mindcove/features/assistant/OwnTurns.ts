@@ -1,0 +1,76 @@
+import type { AssistantNews, Question } from '../../../../../contract/ai/assistant.ts';
+
+interface Told {
+  receive(news: Omit<AssistantNews, 'cmd'>): void;
+  /** Has the service answer in place of the agent. Answers why it does not. */
+  askService(data: object, calltype: string): Promise<string | undefined>;
+}
+
+export const lostConnection = 'Lost connection to the local bridge.';
+
+/** Turns of the conversation that the user's own agent answers. */
+export class OwnTurns {
+  /** A turn is under way with the agent. */
+  isAnswering = false;
+  /** The turn that the user waits for. */
+  private wanted = '';
+
+  constructor(private readonly told: Told) {}
+
+  /** What the service would be told. */
+  async call(given: object, calltype: string): Promise<string | undefined> {
+    const { agent } = this;
+    const data = given as Record<string, unknown>;
+    if (calltype === 'getresponse') return this.send(data.query as Question);
+    if (calltype === 'cancelrequest') {
+      Object.assign(this, { isAnswering: false, wanted: '' });
+      agent?.cancelChat();
+    }
+    if (calltype === 'resetmemory') agent?.forget(String(data.sessionid));
+    if (calltype === 'classifyintent') void this.classify(String(data.reqid), String(data.text));
+    if (calltype === 'notifycomplete' && !qz_main.FILEMODE) return this.told.askService(data, calltype);
+    return undefined;
+  }
+
+  private get agent() {
+    return qz_main.agentBridgeController;
+  }
+
+  private async classify(reqid: string, text: string): Promise<void> {
+    this.told.receive({ reqid, intent: (await this.agent?.classify(text)) ?? 'create' });
+  }
+
+  private async send(query: Question): Promise<string | undefined> {
+    const { reqid } = query;
+    const { receive } = this.told;
+    this.wanted = reqid;
+    const offered = await qz_main.rtc?.offeredModels().catch(() => undefined);
+    if (this.wanted !== reqid) return undefined;
+    const isTaken = this.agent?.sendChat(
+      query.question,
+      {
+        onDelta: (text) => receive({ reqid, text }),
+        onStep: (step) => receive({ reqid, step }),
+        onDone: (ok, data, error = '') => {
+          this.isAnswering = false;
+          receive({ reqid, ...(ok && data ? { data } : { error: explain(error) }) });
+        },
+      },
+      { query, canDraw: Boolean(offered?.imagemodeltype.length) },
+    );
+    this.isAnswering = isTaken === true;
+    return isTaken ? undefined : this.fallbackToServer(query);
+  }
+
+  /** With the picture that the agent would have had. */
+  private async fallbackToServer(query: Question): Promise<string | undefined> {
+    if (qz_main.FILEMODE)
+      return 'Your local agent is no longer connected, and a local file cannot use Quazel AI. Reconnect it and try again.';
+    const { attachedImageUrl: picture } = query;
+    const sent = picture?.startsWith('data:') && { attachedImageUrl: await qz_main.rtc?.sendPicture(picture) };
+    return this.told.askService({ query: { ...query, ...sent } }, 'getresponse');
+  }
+}
+
+const explain = (error: string): string =>
+  qz_main.FILEMODE && error === lostConnection ? `${error} Reconnect your local agent and try again.` : error;

@@ -1,0 +1,72 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import type { Interaction, PersonaAnswer } from '../../../../contract/rooms/personas.ts';
+
+/** What an answer asks back. An older service only lists suggestions. */
+export function interactionOf({
+  interaction,
+  suggestions = [],
+}: Pick<PersonaAnswer, 'interaction' | 'suggestions'>): Interaction | undefined {
+  return interaction ?? (suggestions.length > 0 ? { type: 'single', options: suggestions } : undefined);
+}
+
+/** A question back to the user with the answers that a click gives. Only the last one of a conversation is open. */
+export class AnswersToClick {
+  private readonly picked = new Set<string>();
+
+  constructor(
+    private readonly interaction: Interaction,
+    private readonly options: { readonly send: (words: string) => unknown; readonly changed: () => unknown },
+  ) {}
+
+  draw(isOpen: boolean): TemplateResult | typeof nothing {
+    const { interaction } = this;
+    const { send } = this.options;
+    const button = (label: string, press: () => unknown, isOn?: boolean) =>
+      html`<button class="qz-btn" ?disabled=${!isOpen} aria-pressed=${isOn ?? nothing} @click=${press}>${label}</button>`;
+    const row = (content: unknown) => html`<div class="hands-choices" role="group" aria-label="Answers">${content}</div>`;
+    switch (interaction.type) {
+      case 'confirm': {
+        const labels = [interaction.yesLabel?.trim() || 'Yes', interaction.noLabel?.trim() || 'No'];
+        return row(labels.map((label) => button(label, () => send(label))));
+      }
+      case 'single':
+        return this.labels.length > 0 ? row(this.labels.map((label) => button(label, () => send(label)))) : nothing;
+      case 'multi': {
+        // In the order in which they stand there.
+        const chosen = this.labels.filter((label) => this.picked.has(label));
+        const submit = () => chosen.length > 0 && send(chosen.join(', '));
+        const options = this.labels.map((label) => button(label, () => this.toggle(label), this.picked.has(label)));
+        const end = html`<button class="qz-btn is-main" ?disabled=${!isOpen || chosen.length === 0} @click=${submit}>Submit</button>`;
+        return this.labels.length > 0 ? row([options, end]) : nothing;
+      }
+      case 'number':
+        return row(this.number(interaction, isOpen));
+      default:
+        return nothing;
+    }
+  }
+
+  private get labels(): string[] {
+    const { interaction } = this;
+    return 'options' in interaction ? interaction.options.map((label) => label.trim()).filter(Boolean) : [];
+  }
+
+  private toggle(label: string): void {
+    if (!this.picked.delete(label)) this.picked.add(label);
+    this.options.changed();
+  }
+
+  private number({ min, max, step, unit = '' }: Extract<Interaction, { type: 'number' }>, isOpen: boolean): TemplateResult {
+    const limit = (value: unknown) => (Number.isFinite(value) ? (value as number) : nothing);
+    const send = (event: Event) => {
+      event.preventDefault();
+      const value = new FormData(event.currentTarget as HTMLFormElement).get('amount')?.toString().trim();
+      if (value) this.options.send([value, unit.trim()].filter(Boolean).join(' '));
+    };
+    return html`<form class="qz-line" @submit=${send}>
+      <input class="qz-field answers-number" type="number" name="amount" aria-label=${unit.trim() || 'Amount'} min=${limit(min)} max=${limit(max)}
+        step=${limit(step)} value=${limit(min)} ?disabled=${!isOpen} />
+      ${unit.trim()}<button class="qz-btn is-main" ?disabled=${!isOpen}>Send</button>
+    </form>`;
+  }
+}

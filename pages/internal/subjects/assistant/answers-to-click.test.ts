@@ -1,0 +1,42 @@
+import { render } from 'lit';
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { PersonaAnswer } from '../../../../contract/rooms/personas.ts';
+import { AnswersToClick, interactionOf } from './AnswersToClick.ts';
+
+/** Presses what has these labels, in this order. Answers what was sent. */
+async function press(answer: Pick<PersonaAnswer, 'interaction' | 'suggestions'>, labels: readonly string[], isOpen = true) {
+  const sent: string[] = [];
+  const root = document.createElement('div');
+  document.body.replaceChildren(root);
+  const interaction = interactionOf(answer);
+  if (!interaction) return sent;
+  const draw = (): unknown => render(answers.draw(isOpen), root);
+  const answers: AnswersToClick = new AnswersToClick(interaction, { send: (words) => sent.push(words), changed: draw });
+  draw();
+  for (const label of labels) {
+    const button = [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.trim() === label);
+    if (button && !button.disabled) await userEvent.click(button);
+  }
+  return sent;
+}
+
+const options = ['Shop', ' ', 'Blog ', 'Map'];
+
+test.each([
+  ['one of several', { interaction: { type: 'single', options } }, ['Blog'], ['Blog']],
+  ['several in the order in which they stand', { interaction: { type: 'multi', options } }, ['Map', 'Shop', 'Submit'], ['Shop, Map']],
+  ['none of several', { interaction: { type: 'multi', options } }, ['Submit'], []],
+  ['a yes in other words', { interaction: { type: 'confirm', yesLabel: ' Go ' } }, ['Go'], ['Go']],
+  ['a no', { interaction: { type: 'confirm' } }, ['No'], ['No']],
+  ['a number', { interaction: { type: 'number', min: 2, unit: 'screens' } }, ['Send'], ['2 screens']],
+  ['a number without a beginning', { interaction: { type: 'number', min: '2' as never } }, ['Send'], []],
+  ['a suggestion of an older service', { suggestions: ['Why?'] }, ['Why?'], ['Why?']],
+  ['another form', { interaction: { type: 'stars' } as never }, ['Send'], []],
+] as const)('%s is sent as its words', async (_, answer, labels, sent) => {
+  expect(await press(answer, labels)).toEqual(sent);
+});
+
+test('once the conversation has moved on, nothing answers any more', async () => {
+  expect(await press({ interaction: { type: 'confirm' } }, ['Yes'], false)).toEqual([]);
+});
