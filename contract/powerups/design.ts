@@ -45,5 +45,24 @@ export type { Crop, Picture } from './design/pictures.ts';
 export { FORMAT_GROUPS, PRESETS, preset, presetOfSize, type SizePreset, VIDEO_PRESETS } from './design/presets.ts';
 export { encodeQr } from './design/qr.ts';
 export { MAX_SIDE, MIN_SIDE, resizePage, scaleElement } from './design/resizing.ts';
-export { ANIM, CAPTION_STYLES, cleanAnim, cleanCam, cleanLook, cleanTrans, cleanVideo, cleanVo, VOICES } from './design/scenes.ts';
+export {
+  ANIM,
+  type Anim,
+  CAPTION_STYLES,
+  type Camera,
+  cleanAnim,
+  cleanCam,
+  cleanLook,
+  cleanTrans,
+  cleanVideo,
+  cleanVo,
+  type Entrance,
+  type Look,
+  type Motion,
+  type Music,
+  type Transition,
+  type VideoSettings,
+  VOICES,
+  type Voice,
+} from './design/scenes.ts';
 export { covers, docColors, textColorFor, usedFill, usedFont } from './design/used.ts';

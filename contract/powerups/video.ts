@@ -1,0 +1,4 @@
+/** The document of a video: a design whose pages are its scenes. Nothing here needs a window. */
+export { changes } from './video/changes.ts';
+export { DEFAULT_DUR, hasRecording, MAX_TOTAL, readVideo, sceneDur } from './video/document.ts';
+export { entranceFor } from './video/entrances.ts';

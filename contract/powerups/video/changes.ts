@@ -1,0 +1,112 @@
+import { changes as designChanges } from '../design/changes.ts';
+import { takenIds } from '../design/copies.ts';
+import { cleanPage, type DesignDocument, type DesignPage, pageOf } from '../design/document.ts';
+import { guid } from '../design/ids.ts';
+import { membersOf } from '../design/layers.ts';
+import { copyPage, fromTemplate, pageRoom } from '../design/pages.ts';
+import { presetOfSize } from '../design/presets.ts';
+import { resizePage } from '../design/resizing.ts';
+import { cleanVideo, type VideoSettings } from '../design/scenes.ts';
+import { hasRecording, readVideo, sceneDur } from './document.ts';
+import { entrancesFor } from './entrances.ts';
+
+/** What a scene has besides its drawing. */
+const timing = ['dur', 'trans', 'cam', 'vo'] as const;
+type Timing = Pick<DesignPage, (typeof timing)[number]>;
+
+/** How a scene arrives that goes on with the one before it. */
+const glide = { fx: 'morph', dur: 0.8 } as const;
+
+/** What can be done to a video: all that a design can have done to it, and what scenes need. Without an id it is the scene that shows. */
+export const changes = {
+  ...designChanges,
+
+  /** All scenes have one size. */
+  resizePage(document: DesignDocument, size: Parameters<typeof designChanges.resizePage>[1]): void {
+    designChanges.resizePage(document, size);
+    const shown = pageOf(document);
+    for (const scene of document.pages) if (shown && scene !== shown) resizePage(scene, shown.w, shown.h);
+  },
+
+  /** After the scene that shows: an empty one on its ground, or its copy, whose things glide there from where they were. Answers its id. */
+  addPage(document: DesignDocument, { duplicate = false }: { duplicate?: boolean } = {}): string | undefined {
+    const scene = pageOf(document);
+    if (!scene || !pageRoom(document)) return undefined;
+    const added = duplicate ? copyScene(document, scene) : newScene(scene);
+    document.pages.splice(++document.page, 0, added);
+    return added.id;
+  },
+
+  /** So many places later, or with a negative number earlier, as far as there are any. */
+  moveScene(document: DesignDocument, { id = pageOf(document)?.id, by }: { id?: string | undefined; by: number }): void {
+    const shown = pageOf(document);
+    const at = document.pages.findIndex((scene) => scene.id === id);
+    const to = at + by;
+    if (!shown || at < 0 || to < 0 || to >= document.pages.length) return;
+    document.pages.splice(to, 0, ...document.pages.splice(at, 1));
+    document.page = document.pages.indexOf(shown);
+  },
+
+  /** How long it plays, how it arrives, how its camera moves and what is said over it; nothing takes one of them away. */
+  setScene(
+    document: DesignDocument,
+    { id = pageOf(document)?.id, ...fields }: { id?: string | undefined } & Partial<Record<keyof Timing, unknown>>,
+  ): void {
+    const scene = document.pages.find((each) => each.id === id);
+    if (!scene) return;
+    const cleaned = cleanPage({ ...timingOf(scene), ...fields });
+    if (cleaned.trans?.fx === 'none') delete cleaned.trans;
+    for (const name of timing) delete scene[name];
+    Object.assign(scene, timingOf(cleaned));
+  },
+
+  /** Sound and captions of the whole video; nothing takes one of them away. */
+  setVideo(document: DesignDocument, settings: Partial<Record<keyof VideoSettings, unknown>>): void {
+    document.video = cleanVideo({ ...document.video, ...settings }) ?? { fps: 30 };
+  },
+
+  /** Chooses how these things of the scene come in, or all of them. */
+  autoAnimate(document: DesignDocument, { ids }: { ids?: readonly string[] } = {}): void {
+    const scene = pageOf(document);
+    if (!scene) return;
+    const chosen = (ids ? membersOf(scene.els, ids) : scene.els).filter(({ lock, hidden }) => !lock && !hidden);
+    const entrances = entrancesFor(scene, chosen, sceneDur(scene));
+    for (const element of chosen) element.anim = { ...element.anim, in: entrances.get(element.id) };
+  },
+
+  /** A template of one page goes into the scene that shows, which keeps its size and all that is not drawn. */
+  useTemplate(document: DesignDocument, { page }: { page: unknown }): void {
+    const scene = pageOf(document);
+    const made = scene && fromTemplate(page, scene, takenIds(document));
+    designChanges.useTemplate(document, { page: made ? { ...made, ...timingOf(scene) } : page });
+  },
+
+  /** Puts a whole video in the place of this one. One without a scene does nothing. */
+  useVideoTemplate(document: DesignDocument, { doc }: { doc: unknown }): void {
+    const made = readVideo(doc);
+    const [first] = made.pages;
+    if (!first) return;
+    const preset = presetOfSize(first.w, first.h, true);
+    for (const name of Object.keys(document)) Reflect.deleteProperty(document, name);
+    Object.assign(document, made, { page: 0 });
+    if (preset) document.preset = preset.key;
+    else delete document.preset;
+  },
+};
+
+const timingOf = (scene: DesignPage): Timing =>
+  Object.fromEntries(timing.flatMap((name) => (scene[name] === undefined ? [] : [[name, scene[name]]])));
+
+/** After a recording begins something else. */
+function newScene(before: DesignPage): DesignPage {
+  const { w, h, bg, cam } = before;
+  if (hasRecording(before)) return cleanPage({ id: guid(), w, h });
+  return cleanPage({ id: guid(), w, h, bg, trans: glide, cam: { fx: cam?.fx === 'push-in' ? 'push-out' : 'push-in', amt: 0.6 } });
+}
+
+function copyScene(document: DesignDocument, scene: DesignPage): DesignPage {
+  for (const element of scene.els) element.link ??= element.id;
+  const copy = copyPage(scene, takenIds(document));
+  if (!hasRecording(copy)) copy.trans = { ...glide };
+  return copy;
+}
