@@ -14,7 +14,7 @@ export interface Folders {
   readonly assetFolder: string;
 }
 
-export type CoverType = 'image' | 'video';
+export type CoverType = 'image' | 'video' | 'audio';
 
 export interface Covered {
   coverType?: CoverType | null;
