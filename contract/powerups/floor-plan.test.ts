@@ -1,0 +1,172 @@
+import { expect, test } from 'vitest';
+import {
+  bounds,
+  changes,
+  copyOf,
+  type FloorPlan,
+  floorPlanForm,
+  fullWith,
+  MAX_ROOMS,
+  MIN_FRAME_W,
+  magnet,
+  nearestWall,
+  readFloorPlan,
+  settleFrame,
+  storedFloorPlan,
+  U,
+} from './floor-plan.ts';
+
+const door = { key: 'door-single', label: 'Door', cat: 'openings', w: 2, h: 2, file: 'door.svg' };
+const pane = { key: 'window-wide', label: 'Window', cat: 'openings', w: 3, h: 0.5, file: 'window.svg' };
+const bed = { key: 'bed', label: 'Bed', cat: 'bedroom', w: 3, h: 4, file: 'bed.svg' };
+const assets = { [door.key]: door, [pane.key]: pane, [bed.key]: bed };
+
+/** Two rooms side by side, with a door in the wall between them, one to the outside, and a bed in the left one. */
+const flat = (more: object = {}): FloorPlan =>
+  readFloorPlan({
+    rooms: [
+      { id: 'left', label: 'Left', type: 'bedroom', x: 0, y: 0, w: 8, h: 8 },
+      { id: 'right', label: 'Right', type: 'kitchen', x: 8, y: 0, w: 6, h: 8 },
+    ],
+    items: [
+      { id: 'between', asset: 'door-single', x: 8, y: 2, r: 90 },
+      { id: 'outside', asset: 'door-single', x: 1, y: 8, r: 0 },
+      { id: 'bed', asset: 'bed', x: 1, y: 1, r: 0 },
+    ],
+    labels: [{ id: 'note', text: 'Quiet', x: 2, y: 6 }],
+    assets,
+    ...more,
+  });
+
+const placeOf = ({ rooms, items, labels }: FloorPlan, wanted: string) => {
+  const { x, y } = [...rooms, ...items, ...labels].find(({ id }) => id === wanted) ?? { x: NaN, y: NaN };
+  return [x, y];
+};
+const inPixels = (id: string, x: number, y: number, width: number, height: number) => ({
+  ...{ id, x: x * U, y: y * U, width: width * U, height: height * U },
+});
+
+test('what goes without saying is not stored, and what is no plan is not read as a blank one', () => {
+  const plan = flat({ later: { kept: true } });
+  Object.assign(plan.items[2] as object, { r: 450, w: 3, h: 5, hinge: true });
+  Object.assign(plan.items[0] as object, { h: 3, hinge: true, flip: true });
+  Object.assign(plan.rooms[0] as object, { lx: 3, note: '' });
+  const stored = storedFloorPlan(plan);
+  expect(stored.items).toEqual([
+    { id: 'between', asset: 'door-single', x: 8, y: 2, r: 90, flip: true, hinge: true },
+    { id: 'outside', asset: 'door-single', x: 1, y: 8, r: 0 },
+    { id: 'bed', asset: 'bed', x: 1, y: 1, r: 90, h: 5 },
+  ]);
+  expect(stored).toMatchObject({ version: 2, unit: 0.5, later: { kept: true } });
+  expect(stored.rooms).toContainEqual({ id: 'left', label: 'Left', type: 'bedroom', x: 0, y: 0, w: 8, h: 8 });
+  expect(Object.keys(stored.assets as object)).toEqual(['door-single', 'bed']);
+  expect(readFloorPlan(floorPlanForm.read(floorPlanForm.write(plan)))).toEqual(readFloorPlan(stored));
+  expect(readFloorPlan(floorPlanForm.read(''))).toMatchObject({ rooms: [], items: [], labels: [] });
+  for (const other of [null, 7, [], { rooms: 'many' }, { items: [7] }]) expect(() => readFloorPlan(other)).toThrow();
+});
+
+test('a room takes along what stands in it; a shared door stays with the other room', () => {
+  const plan = flat();
+  changes.reshape(plan, { things: [inPixels('left', -3, 1, 8, 8)] });
+  expect(['left', 'bed', 'outside', 'note', 'between', 'right'].map((id) => placeOf(plan, id))).toEqual([
+    ...[
+      [-3, 1],
+      [-2, 2],
+      [-2, 9],
+      [-1, 7],
+    ],
+    ...[
+      [8, 2],
+      [8, 0],
+    ],
+  ]);
+  const other = flat();
+  changes.delete(other, { ids: ['left'] });
+  expect([other.items.map(({ id }) => id), other.labels]).toEqual([['between'], []]);
+  changes.delete(other, { ids: ['right'] });
+  expect(other.items).toEqual([]);
+});
+
+test('a door follows its wall when the room gets another size', () => {
+  const plan = flat();
+  changes.setsize(plan, { id: 'left', h: 10 });
+  changes.setsize(plan, { id: 'right', w: 0, h: 0.2 });
+  expect(plan.rooms.map(({ w, h }) => [w, h])).toEqual([
+    [8, 10],
+    [6, 1],
+  ]);
+  expect([placeOf(plan, 'outside'), placeOf(plan, 'bed')]).toEqual([
+    [1, 10],
+    [1, 1],
+  ]);
+});
+
+test.each([
+  ['near the middle of a wall', door, { x: 4, y: -1.9 }, { x: 3, y: 0, r: 0 }],
+  ['near its end', door, { x: 7.9, y: 8.2 }, { x: 6, y: 8, r: 0 }],
+  ['near an upright one', pane, { x: 14.5, y: 4 }, { x: 14, y: 2.5, r: 90 }],
+  ['far from all', door, { x: 4, y: -2.5 }, undefined],
+  ['anywhere, as it is furniture', bed, { x: 20.1, y: 20.1 }, { x: 18.5, y: 18, r: 0 }],
+])('a stamp let go %s', (_where, stamp, at, place) => {
+  const plan = flat();
+  const id = changes.additem(plan, { stamp, ...at });
+  const added = plan.items.find((item) => item.id === id);
+  if (place) expect(added).toMatchObject({ asset: stamp.key, ...place });
+  else expect([id, added]).toEqual(['', undefined]);
+});
+
+test('copies of a room stand right beside it with all that it holds, or about a point of another plan', () => {
+  const plan = flat();
+  const [id = ''] = changes.paste(plan, { copies: copyOf(plan, ['left']) });
+  expect(plan.rooms.at(-1)).toMatchObject({ id, label: 'Left copy', x: 8, y: 0 });
+  expect(plan.items.slice(3).map(({ x, y }) => [x, y])).toEqual([
+    [16, 2],
+    [9, 8],
+    [9, 1],
+  ]);
+  const blank = readFloorPlan({});
+  changes.paste(blank, { copies: JSON.parse(JSON.stringify(copyOf(flat(), ['left']))), at: { x: 10 * U, y: 10 * U } });
+  expect([blank.rooms[0], storedFloorPlan(blank).assets]).toMatchObject([{ label: 'Left', x: 6, y: 6 }, { bed }]);
+  expect(changes.paste(blank, { copies: copyOf(flat(), ['bed']) })).toHaveLength(1);
+  expect(blank.items.at(-1)).toMatchObject({ x: 2, y: 2 });
+  expect(changes.paste(plan, { copies: { kind: 'room', room: 'none' } })).toEqual([]);
+});
+
+test('a full plan takes nothing more, however it comes', () => {
+  const plan = flat();
+  while (plan.rooms.length < MAX_ROOMS) changes.addroom(plan, { x: 0, y: 0, w: 2, h: 2 });
+  const copies = copyOf(plan, ['left']);
+  expect([changes.addroom(plan, { x: 0, y: 0, w: 2, h: 2 }), changes.paste(plan, { copies }), fullWith(plan, copies)]).toEqual([
+    ...['', [], 'rooms'],
+  ]);
+  expect([plan.rooms.length, plan.items.length]).toEqual([MAX_ROOMS, 3]);
+});
+
+test('a name stays without words, and a label goes', () => {
+  const plan = flat();
+  changes.write(plan, { id: 'left', text: '  ' });
+  changes.write(plan, { id: 'note', text: ' ' });
+  expect([plan.rooms[0]?.label, plan.labels]).toEqual(['Left', []]);
+});
+
+test('of two edges that are equally near the first attracts, and a wall is measured to its end', () => {
+  const plan = flat();
+  Object.assign(plan.rooms[1] as object, { x: 8.5 });
+  expect([magnet(plan, 8.25, 'x'), magnet(plan, 8.25, 'x', 'left'), magnet(plan, 7.5, 'x')]).toEqual([8, 8.5, 7.5]);
+  expect(nearestWall(plan, { x: -1, y: -1 })).toMatchObject({ axis: 'h', pos: 0 });
+  expect(nearestWall(plan, { x: -2, y: -2 })).toBeUndefined();
+});
+
+test('the frame grows at once, and shrinks only where the plan has moved in', () => {
+  const box = (x: number, w: number) => ({ x, y: 0, w, h: 20 });
+  const least = MIN_FRAME_W / U;
+  const new_ = settleFrame(undefined, box(0, 4));
+  expect(new_).toMatchObject({ x: 2 - least / 2, w: least });
+  const frame = { x: -2, y: -2, w: 44, h: 24 };
+  expect(settleFrame(frame, box(-5, 40), box(0, 40))).toMatchObject({ x: -6.5, w: 48.5 });
+  expect(settleFrame(frame, box(0, 30), box(0, 40))).toMatchObject({ x: -2, w: 33.5 });
+  expect(settleFrame(frame, box(0, 30))).toMatchObject({ x: -2, w: 44 });
+  expect(settleFrame(frame, box(-5, 35), box(0, 40))).toMatchObject({ x: -6.5, w: 48.5 });
+  expect(settleFrame(frame, undefined)).toBeUndefined();
+  expect(bounds(flat())).toEqual({ x: 0, y: 0, w: 14, h: 10 });
+});

@@ -1,0 +1,40 @@
+/** The document of a floor plan: what it holds, how it is read, where things lie in it, and what can be done to it. Nothing here needs a window. */
+export { around, holds, middleOf, type Place, type Rect } from './floor-plan/boxes.ts';
+export { changes } from './floor-plan/changes.ts';
+export { copyOf, fullOf, fullWith, type PlanCopies } from './floor-plan/copies.ts';
+export {
+  type FloorPlan,
+  floorPlanForm,
+  type Item,
+  isBlank,
+  isSelfContained,
+  type Label,
+  type Room,
+  readFloorPlan,
+  storedFloorPlan,
+  UNIT,
+  withPlanIds,
+} from './floor-plan/document.ts';
+export { blankFrame, GUTTER, MIN_FRAME_H, MIN_FRAME_W, settleFrame, U } from './floor-plan/frame.ts';
+export {
+  belongings,
+  bounds,
+  GRID,
+  itemBox,
+  labelBox,
+  MAGNET,
+  magnet,
+  nearestWall,
+  openingEdge,
+  openingOnWall,
+  roomAt,
+  roomContents,
+  roomLabels,
+  snap,
+  stampPlace,
+  type Wall,
+  walls,
+} from './floor-plan/geometry.ts';
+export { MAX_ITEMS, MAX_LABELS, MAX_ROOMS, MIN_ROOM } from './floor-plan/limits.ts';
+export { ROOM_TYPES, type RoomType, roomType } from './floor-plan/rooms.ts';
+export { isCentred, isHinged, isOpening, itemSize, registerStamps, type Stamp, stampOf } from './floor-plan/stamps.ts';

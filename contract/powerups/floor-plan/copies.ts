@@ -1,0 +1,108 @@
+import { isRecord } from '../../plain-data.ts';
+import { around, middleOf, type Place } from './boxes.ts';
+import { type FloorPlan, type Item, type Label, type Room, readFloorPlan } from './document.ts';
+import { itemBox, labelBox, nearestWall, openingOnWall, roomContents, roomLabels, snap } from './geometry.ts';
+import { MAX_ITEMS, MAX_LABELS, MAX_ROOMS } from './limits.ts';
+import { isOpening, itemSize, type Stamp, stampOf } from './stamps.ts';
+
+/** What the clipboard holds of a plan. A room brings along what stands in it. */
+export interface PlanCopies {
+  readonly kind: 'room' | 'item' | 'label' | 'group';
+  readonly room?: Room;
+  readonly item?: Item;
+  readonly label?: Label;
+  readonly items?: readonly Item[];
+  readonly labels?: readonly Label[];
+  /** Of all stamps in it, so that another plan can draw them. */
+  readonly assets: Readonly<Record<string, Stamp>>;
+}
+
+/** Several things are a group, in the order of `ids`; no room is ever a part of one. Nothing when all of them are gone. */
+export function copyOf(plan: FloorPlan, ids: readonly string[]): PlanCopies | undefined {
+  const [first, other] = ids;
+  const room = other === undefined && plan.rooms.find(({ id }) => id === first);
+  const items = room ? roomContents(plan, room) : ids.flatMap((id) => plan.items.find((item) => item.id === id) ?? []);
+  const labels = room ? roomLabels(plan, room) : ids.flatMap((id) => plan.labels.find((label) => label.id === id) ?? []);
+  const assets = Object.fromEntries(items.flatMap(({ asset }) => [[asset, stampOf(plan, asset)]]).filter(([, stamp]) => stamp));
+  const [item, label] = [items[0], labels[0]];
+  const copy = room
+    ? { kind: 'room' as const, room, items, labels, assets }
+    : items.length + labels.length > 1
+      ? { kind: 'group' as const, items, labels, assets }
+      : item
+        ? { kind: 'item' as const, item, assets }
+        : label && { kind: 'label' as const, label, assets };
+  return copy && structuredClone(copy);
+}
+
+/** The plan that copies from outside make; nothing for what holds none. */
+function read(copies: unknown): FloorPlan | undefined {
+  if (!isRecord(copies)) return undefined;
+  const listOf = (one: unknown, several: unknown) => [...(one ? [one] : []), ...(Array.isArray(several) ? several : [])];
+  try {
+    const plan = readFloorPlan({
+      rooms: listOf(copies.room, undefined),
+      items: listOf(copies.item, copies.items),
+      labels: listOf(copies.label, copies.labels),
+      assets: copies.assets,
+    });
+    return plan.rooms.length + plan.items.length + plan.labels.length > 0 ? plan : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Which of its limits a plan would pass with as many things more. */
+export function fullOf(
+  plan: FloorPlan,
+  more: { readonly rooms?: number; readonly items?: number; readonly labels?: number },
+): 'rooms' | 'items' | 'labels' | undefined {
+  const most = { rooms: MAX_ROOMS, items: MAX_ITEMS, labels: MAX_LABELS };
+  return (['rooms', 'items', 'labels'] as const).find((name) => more[name] && plan[name].length + more[name] > most[name]);
+}
+
+/** The same for copies. */
+export function fullWith(plan: FloorPlan, copies: unknown): 'rooms' | 'items' | 'labels' | undefined {
+  const added = read(copies);
+  return added && fullOf(plan, { rooms: added.rooms.length, items: added.items.length, labels: added.labels.length });
+}
+
+/**
+ * Adds copies and answers the ids of what is to be selected; none where the plan is full, or a door has no wall near. With their middle
+ * `at` a point; else a room stands right beside the one that it was made of, a door further along its wall, and all else near by.
+ */
+export function paste(plan: FloorPlan, copies: unknown, at?: Place): readonly string[] {
+  const added = read(copies);
+  if (!added || fullWith(plan, copies)) return [];
+  const { rooms, items, labels } = added;
+  const [[room], [item]] = [rooms, items];
+  const boxes = rooms.length > 0 ? rooms : [...items.map((each) => itemBox(added, each)), ...labels.map(labelBox)];
+  const isLoneOpening = item !== undefined && !room && items.length + labels.length === 1 && isOpening(item.asset);
+  if (isLoneOpening && at) {
+    const wall = nearestWall(plan, at);
+    if (!wall) return [];
+    Object.assign(item, openingOnWall(wall, at, itemSize(added, item).w));
+  } else {
+    const alongWall = item?.r === 90 ? { x: 0, y: 2 } : { x: 2, y: 0 };
+    const beside = room ? { x: room.w, y: 0 } : isLoneOpening ? alongWall : { x: 1, y: 1 };
+    const way = at ? wayTo(at, boxes) : beside;
+    for (const each of [...rooms, ...items, ...labels]) {
+      each.x += way.x;
+      each.y += way.y;
+    }
+    if (room?.lx !== undefined && room.ly !== undefined) Object.assign(room, { lx: room.lx + way.x, ly: room.ly + way.y });
+  }
+  if (room && !at) room.label += ' copy';
+  for (const each of [...rooms, ...items, ...labels]) each.id = crypto.randomUUID();
+  plan.assets = { ...added.assets, ...plan.assets };
+  plan.rooms.push(...rooms);
+  plan.items.push(...items);
+  plan.labels.push(...labels);
+  return (room ? rooms : [...items, ...labels]).map(({ id }) => id);
+}
+
+/** What lay on the grid lies there again. */
+function wayTo(at: Place, boxes: Parameters<typeof around>[0]): Place {
+  const middle = middleOf(around(boxes) ?? { ...at, w: 0, h: 0 });
+  return { x: snap(at.x - middle.x), y: snap(at.y - middle.y) };
+}

@@ -1,0 +1,190 @@
+import { isRecord } from '../../plain-data.ts';
+import { readNumber, rounded } from '../design/fields.ts';
+import { type DocumentForm, encodedJSON } from '../document.ts';
+import { giveIds, recordsOf } from '../planning.ts';
+import type { Rect } from './boxes.ts';
+import { isHinged, isOpening, type Stamp, stampOf } from './stamps.ts';
+
+/** Metres in a grid unit, which all places and sizes of a plan are in. */
+export const UNIT = 0.5;
+
+export interface Room extends Rect {
+  id: string;
+  label: string;
+  /** One of `ROOM_TYPES`. */
+  type: string;
+  /** "#rrggbb", in the place of the colour that the theme has for its type. */
+  fill?: string;
+  note?: string;
+  /** Where the middle of its label was put by hand. */
+  lx?: number;
+  ly?: number;
+}
+
+/** A stamp in the plan. Furniture is placed by the corner of its unturned footprint, a door or window by its start on the wall. */
+export interface Item {
+  id: string;
+  /** The key of its stamp. */
+  asset: string;
+  x: number;
+  y: number;
+  /** In degrees. A door or window in an upright wall has 90. */
+  r: number;
+  /** Only where they differ from those of the stamp. */
+  w?: number;
+  h?: number;
+  /** Furniture is mirrored, a door swings to the other side of its wall. */
+  flip?: true;
+  /** A door hangs at the other end of its opening. */
+  hinge?: true;
+}
+
+/** A free text: its left end and the middle of its height. */
+export interface Label {
+  id: string;
+  text: string;
+  x: number;
+  y: number;
+}
+
+export interface FloorPlan {
+  version: 2;
+  unit: number;
+  /** In the order in which they are drawn, like all lists here. */
+  rooms: Room[];
+  items: Item[];
+  labels: Label[];
+  /** What of the plane the component shows; nothing for a blank plan. */
+  frame?: Rect;
+  /** Of all stamps in use, by key: the plan shows without the library. */
+  assets?: Record<string, Stamp>;
+}
+
+/** Throws when the value is no plan. What this version does not know stays in it. */
+export function readFloorPlan(value: unknown): FloorPlan {
+  if (!isRecord(value)) throw new TypeError('This is no floor plan');
+  const { rooms, items, labels, frame, assets, ...rest } = value;
+  const plan = {
+    ...rest,
+    ...{ version: 2 as const, unit: UNIT },
+    rooms: named(rooms, 'room').map(readRoom),
+    items: named(items, 'item').map(readItem),
+    labels: named(labels, 'label').map(readLabel),
+  };
+  const stamps = Object.entries(isRecord(assets) ? assets : {}).flatMap(([key, entry]) => {
+    const stamp = readStamp(key, entry);
+    return stamp ? [[key, stamp] as const] : [];
+  });
+  const area = isRecord(frame) && readFrame(frame);
+  return { ...plan, ...(area && { frame: area }), ...(stamps.length > 0 && { assets: Object.fromEntries(stamps) }) };
+}
+
+/** As it is stored: nothing that goes without saying, and the stamps that are in use. */
+export function storedFloorPlan(plan: FloorPlan): Record<string, unknown> {
+  const { rooms, items, labels, frame, assets: _assets, ...rest } = plan;
+  const used = [...new Set(items.map(({ asset }) => asset))].flatMap((key) => stampOf(plan, key) ?? []);
+  return {
+    ...rest,
+    rooms: rooms.map(({ fill, note, lx, ly, ...room }) => ({
+      ...{ ...room, ...roundedRect(room) },
+      ...(fill && { fill }),
+      ...(note && { note }),
+      ...(lx !== undefined && ly !== undefined && { lx: place(lx), ly: place(ly) }),
+    })),
+    items: items.map(({ w, h, flip, hinge, ...item }) => {
+      const stamp = stampOf(plan, item.asset);
+      return {
+        ...{ ...item, x: place(item.x), y: place(item.y), r: Math.round(item.r) % 360 },
+        ...(w !== undefined && w !== stamp?.w && { w }),
+        ...(h !== undefined && h !== stamp?.h && !isOpening(item.asset) && { h }),
+        ...(flip && { flip }),
+        ...(hinge && isHinged(item.asset) && { hinge }),
+      };
+    }),
+    labels: labels.map((label) => ({ ...label, x: place(label.x), y: place(label.y) })),
+    ...(frame && { frame: roundedRect(frame) }),
+    ...(used.length > 0 && { assets: Object.fromEntries(used.map((stamp) => [stamp.key, stamp])) }),
+  };
+}
+
+export const floorPlanForm: DocumentForm = {
+  ...encodedJSON,
+  write: (document) => encodedJSON.write(storedFloorPlan(document as FloorPlan)),
+};
+
+/** Whether every stamp in use has its entry, so that the plan can be drawn without the library. */
+export const isSelfContained = (plan: FloorPlan): boolean => plan.items.every(({ asset }) => stampOf(plan, asset) !== undefined);
+
+/** Nothing stands in it. */
+export const isBlank = ({ rooms, items, labels }: FloorPlan): boolean => rooms.length + items.length + labels.length === 0;
+
+/** While changes are merged, a plan that has not begun has its lists, and all that they hold has an id. */
+export function withPlanIds(value: unknown): unknown {
+  if (value !== undefined && !isRecord(value)) return value;
+  const lists = { rooms: 'room', items: 'item', labels: 'label' };
+  const named = Object.entries(lists).map(([name, prefix]) => {
+    const list = value?.[name] ?? [];
+    if (!Array.isArray(list) || !list.every(isRecord)) return [name, list];
+    const copies = list.map((each) => ({ ...each }));
+    giveIds(copies, prefix);
+    return [name, copies];
+  });
+  return { ...value, ...Object.fromEntries(named) };
+}
+
+/** Fine enough for quarters of a unit, and for what is a millimetre off. */
+const place = (at: number) => rounded(at, 3);
+const roundedRect = ({ x, y, w, h }: Rect): Rect => ({ x: place(x), y: place(y), w: place(w), h: place(h) });
+
+const number = (value: unknown, missing = 0) => readNumber(value) ?? missing;
+const size = (value: unknown) => Math.max(0, number(value));
+
+function named(list: unknown, prefix: string): Record<string, unknown>[] {
+  const records = recordsOf(list).map((record) => ({ ...record }));
+  giveIds(records, prefix);
+  return records;
+}
+
+function readFrame({ x, y, w, h }: Record<string, unknown>): Rect | undefined {
+  const sides = [x, y, w, h].map(readNumber);
+  const [left, top, across, down] = sides as [number, number, number, number];
+  return sides.includes(undefined) || across <= 0 || down <= 0 ? undefined : { x: left, y: top, w: across, h: down };
+}
+
+function readRoom({ label, type, x, y, w, h, fill, note, lx, ly, ...rest }: Record<string, unknown>): Room {
+  const [across, down] = [readNumber(lx), readNumber(ly)];
+  return {
+    ...(rest as { id: string }),
+    ...{ label: String(label ?? ''), type: String(type || 'other') },
+    ...{ x: number(x), y: number(y), w: size(w), h: size(h) },
+    ...(isHex(fill) && { fill }),
+    ...(typeof note === 'string' && note && { note }),
+    ...(across !== undefined && down !== undefined && { lx: across, ly: down }),
+  };
+}
+
+/** "#" and six digits. */
+export const isHex = (color: unknown): color is string => typeof color === 'string' && /^#[\da-f]{6}$/i.test(color);
+
+function readItem({ asset, x, y, r, w, h, flip, hinge, ...rest }: Record<string, unknown>): Item {
+  const [across, down] = [readNumber(w), readNumber(h)];
+  return {
+    ...(rest as { id: string }),
+    ...{ asset: String(asset ?? ''), x: number(x), y: number(y), r: number(r) },
+    ...(across !== undefined && across > 0 && { w: across }),
+    ...(down !== undefined && down > 0 && { h: down }),
+    ...(flip === true && { flip }),
+    ...(hinge === true && { hinge }),
+  };
+}
+
+const readLabel = ({ text, x, y, ...rest }: Record<string, unknown>): Label => ({
+  ...(rest as { id: string }),
+  ...{ text: String(text ?? ''), x: number(x), y: number(y) },
+});
+
+function readStamp(key: string, entry: unknown): Stamp | undefined {
+  if (!isRecord(entry) || typeof entry.file !== 'string') return undefined;
+  const [w, h] = [size(entry.w), size(entry.h)];
+  return w > 0 && h > 0 ? ({ ...entry, key, label: String(entry.label ?? key), cat: String(entry.cat ?? ''), w, h } as Stamp) : undefined;
+}
