@@ -4,14 +4,14 @@ import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { isWithin } from '../../../../stage/boxes.ts';
-import type { QZ_Design_ID } from './QZ_Design_ID.ts';
+import type { Design } from './Design.ts';
 import { isSeeThrough } from './themes/reading.ts';
 
 type Source = Pick<QZ_Image, 'id' | 'width' | 'height'>;
 
 /** How pictures come into a design: dropped, pasted, or picked from the library. */
 export class Pictures {
-  constructor(private readonly design: QZ_Design_ID) {}
+  constructor(private readonly design: Design) {}
 
   /** About a point of the drawing, or in its middle. An empty slot under the point takes it. */
   async add(image: Source, at?: Point, fit?: number): Promise<void> {

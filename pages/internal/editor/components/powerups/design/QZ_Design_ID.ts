@@ -1,32 +1,10 @@
-import './design.css';
 import { html, nothing } from 'lit';
-import type { ColorRoles } from '../../../../../../contract/brand-kits.ts';
-import {
-  changes,
-  cleanDoc,
-  covers,
-  type DesignDocument,
-  type DesignElement,
-  type DesignPage,
-  designForm,
-  hasIds,
-  PRESETS,
-  pageOf,
-  preset,
-  presetOfSize,
-  type SizePreset,
-  saveForm,
-} from '../../../../../../contract/powerups/design.ts';
-import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
-import { keepingCorner } from '../../../model/fit.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { icon } from '../../../../common/icons.ts';
+import { offersAI } from '../../../../common/utils/ai.ts';
+import type { Box } from '../../../../common/utils/geometry.ts';
 import { askingToolbar } from '../../base/converting.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
-import { type PaletteConfig, rememberQuietly } from '../../base/library-frame.ts';
 import {
   askForRendering,
   type Renderable,
@@ -36,329 +14,29 @@ import {
   renderMessage,
 } from '../../base/rendering.ts';
 import { pictureItems } from '../base/ai-pictures.ts';
-import { PowerUp, type Size } from '../base/PowerUp.ts';
-import { picturesInStore } from '../base/pictures.ts';
-import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
+import { TITLEBAR } from '../base/TitleBar.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
-import { pointIn, visibleMiddle } from '../stage/placing.ts';
-import type { Section } from '../stage/Sections.ts';
 import { takeAnswer } from './answers.ts';
-import { aiData, conversionPrompt, emptySlots, fillPictures, removeBackground } from './asking.ts';
-import { DesignCanvas } from './DesignCanvas.ts';
-import { fitTextHeights } from './drawing/text/layout.ts';
+import { aiData, conversionPrompt, emptySlots, fillPictures } from './asking.ts';
+import { Design } from './Design.ts';
 import type { MadeFile } from './files/of-design.ts';
-import { Pictures } from './Pictures.ts';
-import { picker } from './picker.ts';
-import { sizeOnBoard } from './size-on-board.ts';
-import type { Recoloring } from './themes/without-card.ts';
 
 export { QZ_Design_IDQuickSettings, QZ_Design_IDSettings } from './panels.ts';
 
-const design = { designData: '', text: '', lastLibraryPack: '', esize: { width: 540, height: 540 + TITLEBAR } };
+const design = { designData: '', esize: { width: 540, height: 540 + TITLEBAR } };
 
 /** Posters, posts and slides. */
-export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof changes>, design) implements Renderable {
+export class QZ_Design_ID extends withProperties(Design, design) implements Renderable {
   override readonly kindTitle = 'Design';
   readonly kindIcon = 'palette';
   readonly mergedTexts = ['designData'] as const;
-  readonly changes = changes;
-  protected override readonly form = designForm;
-  readonly TITLEBAR = TITLEBAR;
-  readonly canvas = new DesignCanvas();
-  readonly titleBar = new TitleBar(this);
-  readonly pictures = new Pictures(this);
-  private chosen: readonly string[] = [];
-  /** While the user works inside. */
-  stage: Stage<DesignDocument> | undefined;
-  /** The page that the user of this window has turned to, and the one that was stored then. */
-  private turned: { readonly to: string; readonly from: string | undefined } | undefined;
 
-  /** By the last colour card of this window. */
-  private recoloring: Recoloring | undefined;
-  /** The tab of the library panel that showed last. */
-  private lastLibraryTab = '';
-  /** The page that the stored text shows. */
-  private storedPage: string | undefined;
-
-  /** Every window shows a page of its own; the stored one is where somebody has changed something last. */
-  protected read(value: unknown): DesignDocument {
-    const document = cleanDoc(value);
-    const { turned, presence } = this;
-    const stored = pageOf(document)?.id;
-    this.storedPage = stored;
-    const isKept = presence.isInUse || stored === turned?.from || stored === turned?.to;
-    const at = isKept ? document.pages.findIndex(({ id }) => id === turned?.to) : -1;
-    if (at >= 0) document.page = at;
-    return document;
+  protected override titleTools(): unknown {
+    return viewerTools(this, !this.page, () => this.openExportDialog());
   }
 
-  get page(): DesignPage | undefined {
-    return this.document && pageOf(this.document);
-  }
-
-  /** The one that its page was made for, or that has the same size. */
-  get format(): SizePreset | undefined {
-    const { page, document } = this;
-    const picked = preset(document?.preset);
-    return page && (picked?.w === page.w && picked.h === page.h ? picked : presetOfSize(page.w, page.h));
-  }
-
-  /** What the title bar says while the user has given no name. */
-  getFrameTitle(): string {
-    return this.text || this.format?.label || this.kindTitle;
-  }
-
-  override getLayerLabel(): string {
-    return this.getFrameTitle();
-  }
-
-  protected content(document: DesignDocument): unknown {
-    const page = pageOf(document);
-    this.anchor(page);
-    if (!page) this.closeStage();
-    else if (this.presence.isInUse && !this.isReadonly && !this.stage) void this.openStage();
-    if (this.stage) this.stage.show(document);
-    else this.drawPage(page);
-    return html`${this.titleBar.draw(viewerTools(this, !page, () => this.openExportDialog()))}<div class="powerup-drawing">${page ? this.canvas.svg : picker(this)}${this.stage?.tools ?? nothing}</div>`;
-  }
-
-  drawPage(page: DesignPage | undefined, skip?: ReadonlySet<string>): void {
-    this.canvas.draw(page, (until) => this.wait(until), skip);
-  }
-
-  /** Shows another page in this window alone. It is stored with the next change. */
-  goPage(id: string): void {
-    if (id === this.page?.id) return;
-    this.stage?.writing.end();
-    this.stage?.selection.select([]);
-    this.turnTo(id);
-  }
-
-  /** An empty one, or a copy with all that is being written. */
-  addPage(duplicate = false): void {
-    this.stage?.writing.end();
-    this.change('addPage', { duplicate });
-  }
-
-  deletePage(): void {
-    this.stage?.writing.end();
-    this.change('deletePage');
-  }
-
-  private turnTo(id: string | undefined): void {
-    this.turned = id === undefined ? undefined : { to: id, from: this.storedPage };
-    this.readAnew();
-    this.render('esize');
-  }
-
-  /** The page may have been deleted, and at rest the window follows those who change something. */
-  private anchor(page: DesignPage | undefined): void {
-    if (this.turned?.to === page?.id) return;
-    this.turned = this.presence.isInUse && page ? { to: page.id, from: page.id } : undefined;
-  }
-
-  /** Whoever reads the stored places finds texts as high as they are drawn. */
-  protected override bringUpToDate(_name: keyof typeof changes, document: DesignDocument): void {
-    fitTextHeights(pageOf(document) ?? { els: [] });
-  }
-
-  protected override followChange(_name: keyof typeof changes, document: DesignDocument): void {
-    const page = pageOf(document);
-    if (!page || page.id === this.turned?.to) return;
-    this.turned = { to: page.id, from: page.id };
-    this.readAnew();
-  }
-
-  /** It has the proportions of the page that shows. Another window may show another one. */
-  override followEdit(changed: ReadonlySet<string>): void {
-    const { page, esize } = this;
-    if (!page || !(changed.has('designData') || changed.has('esize'))) return;
-    const size = sizeOnBoard(page, esize);
-    if (size.width === esize.width && size.height === esize.height) return;
-    keepingCorner(this, () => {
-      this.esize = size;
-    });
-  }
-
-  private get ownSize(): Required<Size> {
-    const page = this.turned && this.page;
-    return page && page.id !== this.storedPage ? sizeOnBoard(page, this.esize) : this.esize;
-  }
-
-  override get width(): number {
-    return this.ownSize.width;
-  }
-
-  override set width(width: number) {
-    super.width = width;
-  }
-
-  override get height(): number {
-    return this.ownSize.height;
-  }
-
-  override set height(height: number) {
-    super.height = height;
-  }
-
-  /** Its handles keep its proportions. */
-  get maintainSize(): boolean {
-    return this.page !== undefined;
-  }
-
-  override openEditor(editor?: EditorController, event?: MouseEvent): void {
-    if (!this.titleBar.takes(event)) super.openEditor(editor, event);
-  }
-
-  override startInteract(): void {
-    // From now on others may work on another page.
-    this.turnTo(this.page?.id);
-  }
-
-  override stopInteract(): void {
-    const { page, turned } = this;
-    // What is being written belongs to the page that shows, whichever others have changed last.
-    if (page) this.turned = { to: page.id, from: this.storedPage };
-    this.closeStage();
-    // From now on that one shows, which the next change is made to.
-    this.turned = turned;
-    this.readAnew();
-    this.render('esize');
-  }
-
-  private closeStage(): void {
-    this.stage?.end();
-    this.stage = undefined;
-  }
-
-  private async openStage(): Promise<void> {
-    const { openDesign } = await import('./open-design.ts');
-    if (this.stage || !this.presence.isInUse || !this.page) return;
-    this.stage = openDesign(this);
-    this.select(this.chosen);
-    this.redraw();
-  }
-
-  /** What came just now, as soon as there is a stage to select it on. */
-  select(ids: readonly string[]): void {
-    this.chosen = ids;
-    if (!this.stage || !this.document) return;
-    this.stage.show(this.document);
-    this.stage.selection.select(ids);
-    this.chosen = [];
-  }
-
-  override takePicture(image: QZ_Image, at: Point): boolean {
-    if (this.isReadonly || !this.page) return false;
-    this.presence.enter();
-    void this.pictures.add(image, this.toDrawing(at));
-    return true;
-  }
-
-  /** From the library beside the design, or from a brand kit; `x` and `y` are a point of the board. */
-  addPictureFromPalette(image: QZ_Image, x?: number, y?: number): void {
-    if (this.isReadonly || !this.page) return;
-    this.presence.enter();
-    void this.pictures.add(image, x === undefined || y === undefined ? undefined : this.toDrawing({ x, y }), 0.2);
-  }
-
-  /** A piece of the library, about a point of the board, or where the user sees the design. One without a page begins with one. */
-  async addFromPalette(key: string, x?: number, y?: number): Promise<void> {
-    if (!key || this.isReadonly) return;
-    this.presence.enter();
-    const [{ libraryItem }, { putPiece }] = await Promise.all([import('./library/catalogue.ts'), import('./library/put-piece.ts')]);
-    const piece = libraryItem(key);
-    if (piece) await putPiece(this, piece, x === undefined || y === undefined ? undefined : { x, y });
-  }
-
-  /** Gives the page that shows the colours of a card, each to what it is there for. */
-  async applyKitColors(card: ColorRoles): Promise<void> {
-    if (this.isReadonly) return;
-    this.presence.enter();
-    const [{ recolored }, { withoutCard }] = await Promise.all([import('./themes/recoloring.ts'), import('./themes/without-card.ts')]);
-    if (!this.onPage || this.isReadonly) return;
-    this.stage?.writing.end();
-    QZ_ChangeManager.edit([this], () => {
-      if (!this.page) this.change('resizePage', PRESETS[0] as SizePreset);
-      if (!this.page) return;
-      const before = this.recoloring ? withoutCard(this.page, this.recoloring) : this.page;
-      const { bg, els } = recolored(before, card);
-      this.change('setBackground', { bg });
-      this.change('applyTheme', { els, withLocked: true });
-      this.recoloring = { before, after: this.page };
-    });
-  }
-
-  /** What the user has selected on the page. */
-  get selected(): readonly DesignElement[] {
-    const ids = new Set(this.stage?.selection.parts.map(({ id }) => id));
-    return this.page?.els.filter(({ id }) => ids.has(id)) ?? [];
-  }
-
-  /** Sections of the properties that a kind built on this one has above ours; nothing selected stands for the page. */
-  moreSections(_selected: readonly DesignElement[]): readonly Section[] {
-    return [];
-  }
-
-  /** On top of all, or of the open group, and selected; with `isBehind`, behind all but the ground. Answers their ids. */
-  addElements(els: readonly DesignElement[], isBehind = false): readonly string[] {
-    const { stage, page } = this;
-    stage?.writing.end();
-    const ground = page?.els.findLast((element) => covers(page, element));
-    const above = isBehind ? ground?.id : stage?.selection.openGroup;
-    const ids = this.change('addEls', { els, bottom: isBehind, ...(above && { above }) }) ?? [];
-    this.select(ids);
-    return ids;
-  }
-
-  /** For a point of the board; without one, the middle of what the user sees of the page. */
-  pointOnPage(at?: Readonly<Point>): Point | undefined {
-    return at ? this.toDrawing(at) : this.middleInSight;
-  }
-
-  private toDrawing({ x, y }: Readonly<Point>): Point | undefined {
-    const { canvas, SCALE } = this.editor;
-    return pointIn(this.canvas.svg, canvas.toWindow({ x, y }, SCALE));
-  }
-
-  private get middleInSight(): Point | undefined {
-    const middle = visibleMiddle(this.canvas.svg.getBoundingClientRect(), this.editor.canvas.holder.getBoundingClientRect());
-    return middle && pointIn(this.canvas.svg, middle);
-  }
-
-  getPaletteConfig(): PaletteConfig {
-    return { provider: 'design', title: this.getFrameTitle(), savedPack: this.lastLibraryPack, savedTab: this.lastLibraryTab };
-  }
-
-  rememberPalettePack(pack: string): void {
-    rememberQuietly(this, 'lastLibraryPack', pack);
-  }
-
-  rememberPaletteTab(tab: string): void {
-    this.lastLibraryTab = tab;
-  }
-
-  /** Puts a template in the place of the page that shows. A seed comes along with a new design, which the user has not gone into. */
-  useTemplate({ page }: { readonly page?: unknown }, isSeed = false): void {
-    if (!page || this.isReadonly) return;
-    if (!isSeed) this.presence.enter();
-    this.stage?.writing.end();
-    this.change('useTemplate', { page });
-  }
-
-  /** The page that shows, for others; nothing for an empty one. */
-  getTemplatePage(): DesignPage | undefined {
-    return this.page?.els.length ? this.page : undefined;
-  }
-
-  /** The size that a template must have to fit. */
-  getTemplateSize(): { w: number; h: number } | null {
-    return this.page ? { w: this.page.w, h: this.page.h } : null;
-  }
-
-  /** The document for a template of the store; null when it stays as it is. */
-  getStoreExportData(encodedData: string, storeTemplateID: string): string | null {
-    return picturesInStore(this.editor, encodedData, storeTemplateID);
+  override startTools(): unknown {
+    return offersAI() ? html`<button class="qz-btn" @click=${() => this.askAI()}>${icon('sparkles')}Start with AI</button>` : nothing;
   }
 
   // What leaves it
@@ -413,10 +91,6 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
     return fillPictures(this, prompt);
   }
 
-  removePictureBackground(id: string, src: string): Promise<void> {
-    return removeBackground(this, id, src);
-  }
-
   lastRenderOpts: RenderOptions | undefined;
 
   /** The page without the title above it. */
@@ -442,25 +116,4 @@ export class QZ_Design_ID extends withProperties(PowerUp<DesignDocument, typeof 
   askAI(): void {
     askingToolbar(this.editor, [this])?.ask?.({ type: 'createai' });
   }
-
-  override withIds(value: unknown): unknown {
-    return value === undefined || hasIds(value) ? value : saveForm(cleanDoc(value));
-  }
-
-  override enter(layer: HTMLElement): void {
-    shown.add(this);
-    super.enter(layer);
-  }
-
-  override leaveLayer(): void {
-    shown.delete(this);
-    super.leaveLayer();
-  }
 }
-
-const shown = new Set<QZ_Design_ID>();
-
-// Letters that were late are wider or narrower than those that stood in for them.
-document.fonts.addEventListener('loadingdone', ({ fontfaces }) => {
-  for (const design of shown) if (design.canvas.isWrittenIn(fontfaces)) design.redraw();
-});

@@ -8,6 +8,7 @@ import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { askForPictures, listAnew } from '../base/ai-pictures.ts';
+import type { Design } from './Design.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
 /** The page that shows, for programs that can take so much; empty without one. */
@@ -33,7 +34,7 @@ export function fillPictures(design: QZ_Design_ID, prompt = ''): boolean {
 const tryAgain = "Couldn't remove the background. Please try again.";
 
 /** Has a picture of this project cut out, which then stands in its place. The user goes on working meanwhile. */
-export async function removeBackground(design: QZ_Design_ID, id: string, src: string): Promise<void> {
+export async function removeBackground(design: Design, id: string, src: string): Promise<void> {
   const { editor, isReadonly } = design;
   const { projectObj: project } = editor;
   if (isReadonly) return;

@@ -20,7 +20,7 @@ export const formatGlyph = ({ w, h }: Pick<DesignPage, 'w' | 'h'>): TemplateResu
 export const sizeText = ({ w, h }: Pick<DesignPage, 'w' | 'h'>): string => `${w} × ${h}`;
 
 /** All formats, found by their words, and any other size. */
-export function openSizeMenu(anchor: HTMLElement, present: Format | undefined, pick: (format: Format) => void): void {
+export function openSizeMenu(anchor: HTMLElement, present: Format | undefined, pick: (format: Format) => void, presets = PRESETS): void {
   const menu = popoverElement('Page size', 'design-sizes');
   const own = { w: present?.w ?? 1080, h: present?.h ?? 1080 };
   let search = '';
@@ -33,7 +33,7 @@ export function openSizeMenu(anchor: HTMLElement, present: Format | undefined, p
     const key = `${label} ${short} ${group} ${w}x${h} ${sizeText({ w, h })}`.toLowerCase();
     return words.every((word) => key.includes(word));
   };
-  const found = () => PRESETS.filter(isFound);
+  const found = () => presets.filter(isFound);
   const row = ({ key, label, w, h }: SizePreset) =>
     html`<button class="qz-row" aria-current=${key === present?.preset} @click=${() => take({ w, h, preset: key })}>
       ${formatGlyph({ w, h })}<span class="qz-grow qz-clip">${label}</span><span class="qz-quiet">${sizeText({ w, h })}</span>

@@ -1,11 +1,11 @@
 import { colorThumb } from '../../library/color-thumb.ts';
 import type { LibraryItem, LibraryProvider } from '../../library/LibraryProvider.ts';
+import type { Design } from './Design.ts';
 import { getIcons, iconsReady } from './drawing/icons.ts';
 import { fontSpecs, whenFonts } from './drawing/text/fonts.ts';
 import type { Piece } from './library/builders.ts';
 import { LIBRARY, libraryItem } from './library/catalogue.ts';
 import { elementsOf, libraryTile } from './library/placing.ts';
-import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 import { COLOR_CARDS } from './themes/recoloring.ts';
 
 /** A piece, or the name of a colour card. */
@@ -18,7 +18,7 @@ const tiles = new Map<string, string>();
 const common = ['text-heading', 'text-subheading', 'text-body', 'shape-rect', 'shape-ellipse', 'line-arrow', 'line-connected'];
 
 /** All that can go onto a page, and the colours that it can have. */
-export const library: LibraryProvider<QZ_Design_ID, Payload> = {
+export const library: LibraryProvider<Design, Payload> = {
   config: () => ({
     tabs: [
       {

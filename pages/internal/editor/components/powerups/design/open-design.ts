@@ -1,12 +1,12 @@
 import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import { openStage } from '../stage/open-stage.ts';
+import type { Design } from './Design.ts';
 import { DesignScene } from './DesignScene.ts';
-import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 import { DesignTools } from './tools.ts';
 
 /** Lets the user work inside a design. */
-export function openDesign(design: QZ_Design_ID): Stage<DesignDocument> {
+export function openDesign(design: Design): Stage<DesignDocument> {
   const { canvas } = design;
   const scene = new DesignScene({
     draw: (page, skip) => design.drawPage(page, skip),

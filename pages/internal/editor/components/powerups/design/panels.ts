@@ -3,15 +3,16 @@ import { preset, type SizePreset } from '../../../../../../contract/powerups/des
 import { icon } from '../../../../common/icons.ts';
 import { AttachingToolbar } from '../base/AttachingToolbar.ts';
 import { menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
+import type { Design } from './Design.ts';
 import { openSizeMenu, sizeText } from './formats.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
 /** The size of the page that shows. */
-function sizeButton(design: QZ_Design_ID, look: string): unknown {
+export function sizeButton(design: Design, look: string): unknown {
   const { page, format } = design;
   const present = page && { w: page.w, h: page.h, ...(format && { preset: format.key }) };
   const open = ({ currentTarget }: Event) =>
-    openSizeMenu(currentTarget as HTMLElement, present, (format) => design.change('resizePage', format));
+    openSizeMenu(currentTarget as HTMLElement, present, (format) => design.change('resizePage', format), design.presets);
   return html`<button class=${look} aria-label="Page size" aria-haspopup="dialog" @click=${open}>
     ${icon('aspect-ratio')}${format?.label ?? (page ? sizeText(page) : 'Size')}
   </button>`;

@@ -13,8 +13,8 @@ import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { Filling, OwnPanel } from '../stage/StageWindow.ts';
 import { newLine, newShape, newText, pastedText, type TextRole } from './adding.ts';
+import type { Design } from './Design.ts';
 import { DesignProperties, foldsOf } from './properties/DesignProperties.ts';
-import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 import { ThemesPanel } from './themes/ThemesPanel.ts';
 
 /** What other copies are in the clipboard: components, and things of other drawings. */
@@ -26,7 +26,7 @@ export class DesignTools implements Filling {
   private readonly shown: DesignProperties;
   private readonly themes: ThemesPanel;
 
-  constructor(private readonly design: QZ_Design_ID) {
+  constructor(private readonly design: Design) {
     this.shown = new DesignProperties(design);
     this.themes = new ThemesPanel(design, foldsOf(design));
   }

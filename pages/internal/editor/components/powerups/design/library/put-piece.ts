@@ -1,9 +1,9 @@
-import { PRESETS, pageRoom, preset, type SizePreset } from '../../../../../../../contract/powerups/design.ts';
+import { pageRoom, type SizePreset } from '../../../../../../../contract/powerups/design.ts';
 import type { Point } from '../../../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
 import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
+import type { Design } from '../Design.ts';
 import { fontSpecs, whenFonts } from '../drawing/text/fonts.ts';
-import type { QZ_Design_ID } from '../QZ_Design_ID.ts';
 import type { Piece, Size } from './builders.ts';
 import { elementsOf } from './placing.ts';
 
@@ -16,9 +16,9 @@ const middleOf = ({ w, h }: Size): Point => ({ x: w / 2, y: h / 2 });
  * Puts a piece onto the page of a design: about a point of the board, or where the user sees it. A whole page comes onto an empty one, or as
  * a new one.
  */
-export async function putPiece(design: QZ_Design_ID, piece: Piece, at?: Readonly<Point>): Promise<void> {
+export async function putPiece(design: Design, piece: Piece, at?: Readonly<Point>): Promise<void> {
   const isPage = piece.fills === 'page';
-  const firstSize = (isPage ? preset('portrait') : PRESETS[0]) as SizePreset;
+  const firstSize = (design.presets.find(({ key }) => isPage && key.endsWith('portrait')) ?? design.presets[0]) as SizePreset;
   const draft = { id: '', bg: 'none', els: [], ...(design.page ?? firstSize) };
   // How high its texts are says where the rest lies.
   await whenFonts(fontSpecs({ els: elementsOf(piece, draft, middleOf(draft)) }), fontPatience);
@@ -27,7 +27,7 @@ export async function putPiece(design: QZ_Design_ID, piece: Piece, at?: Readonly
     if (!design.page) design.change('resizePage', firstSize);
     else if (isPage && design.page.els.length > 0) {
       if (design.document && !pageRoom(design.document)) {
-        display_ActionIndicator('This design has no room for another page');
+        display_ActionIndicator(`This ${design.kindTitle.toLowerCase()} has no room for another ${design.pageNoun}`);
         return;
       }
       design.addPage();

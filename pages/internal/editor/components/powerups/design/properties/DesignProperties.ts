@@ -12,8 +12,8 @@ import { commonColors } from '../../../../../common/widgets/fields/color-picker.
 import { busyLine } from '../../../../../common/widgets/progress.ts';
 import { placeFields } from '../../stage/place-section.ts';
 import { type Section, Sections } from '../../stage/Sections.ts';
+import type { Design } from '../Design.ts';
 import { sizeText } from '../formats.ts';
-import type { QZ_Design_ID } from '../QZ_Design_ID.ts';
 import { chartSections, mapSections, qrSections, tableSections } from './data.ts';
 import { backOf, effectsSection, opacityControl, shadowControls } from './effects.ts';
 import { Part } from './Part.ts';
@@ -30,10 +30,10 @@ export const TYPE_LABELS: Readonly<Record<ElementType, string>> = {
 /** Of a mixed selection, each of these is changed by sections of its own. */
 const PART_KINDS = ['shape', 'text', 'icon', 'line'] as const;
 
-const folds = new WeakMap<QZ_Design_ID, Sections>();
+const folds = new WeakMap<Design, Sections>();
 
 /** What the user has folded stays so for this design. */
-export function foldsOf(design: QZ_Design_ID): Sections {
+export function foldsOf(design: Design): Sections {
   const sections = folds.get(design) ?? new Sections();
   folds.set(design, sections);
   sections.redraw = () => design.stage?.redraw();
@@ -46,7 +46,7 @@ export class DesignProperties {
   /** Pictures whose background is being removed. */
   private readonly cut = new Set<string>();
 
-  constructor(private readonly design: QZ_Design_ID) {
+  constructor(private readonly design: Design) {
     this.sections = foldsOf(design);
   }
 
@@ -177,7 +177,7 @@ export class DesignProperties {
   }
 
   private part<Element extends DesignElement>(elements: readonly Element[]): Part<Element> {
-    return new Part(this.design.stage as NonNullable<QZ_Design_ID['stage']>, elements);
+    return new Part(this.design.stage as NonNullable<Design['stage']>, elements);
   }
 
   private get page(): DesignPage | undefined {

@@ -4,7 +4,7 @@ import { castId, type changes, type DesignPage, type Fill } from '../../../../..
 import { icon } from '../../../../../common/icons.ts';
 import { slider, textArea, textField } from '../../../../../common/widgets/controls.ts';
 import type { Section } from '../../stage/Sections.ts';
-import type { QZ_Design_ID } from '../QZ_Design_ID.ts';
+import type { Design } from '../Design.ts';
 import { fillControls } from './fill-controls.ts';
 
 const wide = { width: 'wide' } as const;
@@ -14,14 +14,14 @@ type Look = NonNullable<DesignPage['look']>;
 type Cast = NonNullable<Look['cast']>;
 
 /** The ground of the page, and how the pictures on it look that AI makes. */
-export function pageSections(design: QZ_Design_ID, page: DesignPage, palette: readonly string[]): Section[] {
+export function pageSections(design: Design, page: DesignPage, palette: readonly string[]): Section[] {
   return [
     ['ground', 'Background', ground(design, page, palette)],
     ['look', 'Look of the pictures', look(design, page)],
   ];
 }
 
-function ground(design: QZ_Design_ID, { bg, bgImg }: DesignPage, palette: readonly string[]): unknown[] {
+function ground(design: Design, { bg, bgImg }: DesignPage, palette: readonly string[]): unknown[] {
   const fields = <Value>(value: Value, make: (value: Value) => Parameters<typeof changes.setBackground>[1]) => ({
     value,
     write: (next: Value) => void design.change('setBackground', make(next)),
@@ -46,7 +46,7 @@ function ground(design: QZ_Design_ID, { bg, bgImg }: DesignPage, palette: readon
   ];
 }
 
-function look(design: QZ_Design_ID, { look: { style = '', cast = [] } = {} }: DesignPage): unknown[] {
+function look(design: Design, { look: { style = '', cast = [] } = {} }: DesignPage): unknown[] {
   // Others may have changed it since it was drawn.
   const write = (change: (present: Look) => Look) => void design.change('setLook', { look: change(design.page?.look ?? {}) });
   const writeCast = (change: (present: Cast) => Cast) => write((present) => ({ ...present, cast: change(present.cast ?? []) }));

@@ -4,9 +4,9 @@ import { type changes, type DesignElement, type ElementFields, hex6 } from '../.
 import { focusByArrow } from '../../../../../common/widgets/lists/arrow-keys.ts';
 import type { Sections } from '../../stage/Sections.ts';
 import type { OwnPanel } from '../../stage/StageWindow.ts';
+import type { Design } from '../Design.ts';
 import { fontSpecs, loadFonts } from '../drawing/text/fonts.ts';
 import { fontLoads } from '../drawing/text/measure.ts';
-import type { QZ_Design_ID } from '../QZ_Design_ID.ts';
 import type { Theme, ThemeSection } from './toolkit.ts';
 
 type Engine = typeof import('./engine.ts');
@@ -32,7 +32,7 @@ export class ThemesPanel {
   private drawn: Drawn | undefined;
 
   constructor(
-    private readonly design: QZ_Design_ID,
+    private readonly design: Design,
     private readonly folds: Sections,
   ) {}
 
