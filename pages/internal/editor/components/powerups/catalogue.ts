@@ -39,6 +39,13 @@ export default {
         'M12 28.5h72M16.5 8.5h22v11h-22zM37.5 37.5h22v11h-22zM58.5 8.5h22v11h-22zM27.5 20v8M48.5 29v8M69.5 20v8',
         'M25 26h5v5h-5zM46 26h5v5h-5zM67 26h5v5h-5z',
       ),
+      kind(
+        'QZ_StoryBoard_ID',
+        'Storyboard',
+        'power-up frames shots scenes characters film video movie script comic story',
+        'M14.5 8.5h20v14h-20zM38.5 8.5h20v14h-20zM62.5 8.5h20v14h-20zM14.5 31.5h20v14h-20zM38.5 31.5h20v14h-20zM62.5 31.5h20v14h-20z',
+        'M16 25h14v2h-14zM40 25h14v2h-14zM64 25h14v2h-14zM43 35h11v7h-11z',
+      ),
     ],
     Design: [
       kind(

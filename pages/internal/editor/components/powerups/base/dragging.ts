@@ -83,8 +83,12 @@ function dropAt(
   const [nearest] = boxes.sort((one, other) => distance(one, across) - distance(other, across));
   if (!nearest) return undefined;
   const items = itemsOf(nearest.list).map((item) => ({ id: item.dataset.id ?? '', ...boxInside(powerUp, item) }));
-  const along = isRow(items) ? 'x' : 'y';
-  const isAfter = (item: (typeof items)[number]) => item[along] + item[along === 'x' ? 'width' : 'height'] / 2 > place[along];
+  const [along, size] = isRow(items) ? (['x', 'width'] as const) : (['y', 'height'] as const);
+  const isPast = (item: (typeof items)[number]) => item[along] + item[size] / 2 > place[along];
+  // Where rows follow each other, those below come after, too, and those above before.
+  const isWrapped = along === 'x' && items.some(({ y }) => y >= (items[0]?.y ?? 0) + (items[0]?.height ?? 0));
+  const isAfter = (item: (typeof items)[number]) =>
+    isWrapped ? item.y > place.y || (item.y + item.height > place.y && isPast(item)) : isPast(item);
   const before = items.filter((item) => item.id !== id && isAfter(item)).map((item) => item.id);
   return { id, listId: nearest.list.dataset.id ?? '', before };
 }

@@ -2,11 +2,11 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { type Card, findCard } from '../../../../../../contract/powerups/kanban.ts';
-import { icon } from '../../../../common/icons.ts';
 import { dragItem } from '../base/dragging.ts';
-import { projectFolders, projectMembers } from '../base/project.ts';
+import { projectFolders } from '../base/project.ts';
 import { autoLinkUrls } from '../links.ts';
-import { assigneeAvatar, cover, dueTag, labelMark, priorityTag } from '../planning/item-parts.ts';
+import { itemFooter } from '../planning/item-footer.ts';
+import { cover, labelMark } from '../planning/item-parts.ts';
 import type { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';
 
 /** Drawn again only when something of it has changed: a board may have hundreds. */
@@ -25,15 +25,12 @@ function cardElement(kanban: QZ_Kanban_ID, card: Card, { isPlaying, isHeld, isFo
 }
 
 function face(kanban: QZ_Kanban_ID, card: Card, isPlaying = false): TemplateResult {
-  const { id, title, description, labels = [], assignees = [], comments = [] } = card;
-  const talk = html`<span class="kanban-talk" role="img" aria-label="Comments: ${comments.length}">${icon('message-circle')}${comments.length}</span>`;
-  const members = assignees.length > 0 ? projectMembers() : [];
-  const people = html`<span class="qz-avatars">${assignees.map((each) => assigneeAvatar(each, members))}</span>`;
+  const { id, title, description, labels = [] } = card;
   return html`${cover(projectFolders(), card, { isPlaying, play: () => kanban.playVideoCover(id) })}
     ${labels.length > 0 ? html`<div class="kanban-labels">${labels.map(labelMark)}</div>` : nothing}
     <h3>${title || 'Untitled'}</h3>
     ${description ? html`<p>${unsafeHTML(autoLinkUrls(description))}</p>` : nothing}
-    <footer>${dueTag(card.dueDate)}${priorityTag(card.priority)}${comments.length > 0 ? talk : nothing}${assignees.length > 0 ? people : nothing}</footer>`;
+    ${itemFooter(card)}`;
 }
 
 /** By so many lists to the right and places down Alt with an arrow key moves a card. */

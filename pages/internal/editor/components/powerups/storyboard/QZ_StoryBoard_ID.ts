@@ -1,0 +1,173 @@
+import './storyboard.css';
+import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
+import {
+  type BoardSettings,
+  changes,
+  type EntryList,
+  type Frame,
+  findFrame,
+  frameOrder,
+  mergedStoryboard,
+  readStoryboard,
+  type Storyboard,
+  storyboardForMerging,
+} from '../../../../../../contract/powerups/storyboard.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { tones, withProperties } from '../../base/kind.ts';
+import { powerUpFont, type Size } from '../base/PowerUp.ts';
+import { Writing } from '../base/Writing.ts';
+import { itemLists, Planning } from '../planning/Planning.ts';
+import { Search } from '../planning/Search.ts';
+import { Dialogs } from './dialogs.ts';
+import { drawBoard } from './draw-board.ts';
+
+export { QZ_StoryBoard_IDQuickSettings, QZ_StoryBoard_IDSettings } from './panels.ts';
+
+const storyboard = {
+  storyboardData: encodeDocument(readStoryboard({})),
+  storyboardTheme: 'light' as 'light' | 'dark',
+  autoSize: true,
+  esize: { width: 1040, height: 300 },
+};
+
+export type ViewMode = 'frames' | EntryList;
+
+/** Frames in the order of a story, with its characters and scenes. */
+export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof changes, Frame>, storyboard, powerUpFont()) {
+  override readonly kindTitle = 'Storyboard';
+  readonly kindIcon = 'presentation';
+  readonly mergedTexts = ['storyboardData'] as const;
+  override readonly mergedSets = itemLists;
+  readonly changes = changes;
+  readonly generating = { noun: 'Storyboard', subject: 'storyboard', aitype: 'genstoryboard', mainList: 'scenes' };
+  readonly writing = new Writing(this);
+  readonly search = new Search(this, 'Search frames');
+  readonly dialogs = new Dialogs(this);
+  /** Of the frames; the last one that was pressed comes last. */
+  selectedIds: readonly string[] = [];
+  /** The frame whose cover plays. */
+  playingId = '';
+  private chosenView: ViewMode = 'frames';
+
+  protected read(value: unknown): Storyboard {
+    return readStoryboard(value);
+  }
+
+  override withIds(value: unknown): unknown {
+    return storyboardForMerging(value);
+  }
+
+  override withoutIds(value: unknown): unknown {
+    return mergedStoryboard(value);
+  }
+
+  protected content(board: Storyboard): unknown {
+    return drawBoard(this, board);
+  }
+
+  protected itemsOf(board: Storyboard) {
+    return frameOrder(board).map(({ frame, scene }) => ({ item: frame, place: scene.title }));
+  }
+
+  protected override bringUpToDate(_name: string, { settings }: Storyboard): void {
+    settings.theme = this.storyboardTheme;
+  }
+
+  override inkColor(): string | undefined {
+    return this.storyboardTheme === 'dark' ? undefined : tones.ink;
+  }
+
+  /** It fits the frames, however long the lists of this window's other views are. */
+  protected override measure(): Size {
+    if (this.viewMode !== 'frames') return {};
+    const heightOf = (selector: string) => this.ground.querySelector<HTMLElement>(selector)?.offsetHeight ?? 0;
+    return { height: Math.max(300, heightOf('.powerup-head') + heightOf('.storyboard-cards') + 24) };
+  }
+
+  override pressKey(event: KeyboardEvent): void {
+    this.search.pressKey(event);
+    if (!this.selectedIds.length || (event.key !== 'Delete' && event.key !== 'Backspace')) return;
+    event.preventDefault();
+    this.deleteFrames(this.selectedIds);
+  }
+
+  override escape(): boolean {
+    const wasSelected = this.selectedIds.length > 0;
+    this.selectFrames([]);
+    return this.search.end() || wasSelected;
+  }
+
+  override stopInteract(): void {
+    this.search.clear();
+    this.selectFrames([]);
+  }
+
+  /** Of what a co-editor has switched off, the frames show instead. */
+  get viewMode(): ViewMode {
+    const { enableCharacters, enableScenes } = this.settings?.storyboardSettings.features ?? {};
+    const isOffered = { frames: true, characters: enableCharacters === true, customScenes: enableScenes === true };
+    return isOffered[this.chosenView] ? this.chosenView : 'frames';
+  }
+
+  setViewMode(mode: ViewMode): void {
+    this.chosenView = mode;
+    this.selectFrames([]);
+    this.redraw();
+  }
+
+  get settings(): BoardSettings | undefined {
+    return this.document?.settings;
+  }
+
+  get selectedFrames(): Frame[] {
+    const { document, selectedIds } = this;
+    return document ? selectedIds.flatMap((id) => findFrame(document, id)?.frame ?? []) : [];
+  }
+
+  /** The panels then offer what can be done with them. */
+  selectFrames(ids: readonly string[]): void {
+    if (ids.join() === this.selectedIds.join()) return;
+    this.selectedIds = ids;
+    this.redraw();
+    this.updatePanels();
+  }
+
+  /** Selects a frame beside the others, or takes it out of the selection. */
+  toggleFrame(id: string): void {
+    const others = this.selectedIds.filter((other) => other !== id);
+    this.selectFrames(others.length < this.selectedIds.length ? others : [...others, id]);
+  }
+
+  addFrame(): void {
+    const id = this.change('addframe');
+    this.redrawNow();
+    if (id) this.elementOf(id)?.scrollIntoView({ block: 'nearest' });
+  }
+
+  /** As one step, which an undo takes back. */
+  deleteFrames(ids: readonly string[]): void {
+    QZ_ChangeManager.edit([this], () => {
+      for (const frameId of ids) this.change('deleteframe', { frameId });
+    });
+    this.selectFrames([]);
+  }
+
+  openFrame(id: string): void {
+    this.selectFrames([id]);
+    void this.dialogs.showFrame(id);
+  }
+
+  addEntry(list: EntryList): void {
+    const id = this.change('addentry', { list });
+    if (id) void this.dialogs.showEntry(list, id);
+  }
+
+  elementOf(id: string): HTMLElement | null {
+    return this.ground.querySelector(`.storyboard-card[data-id="${CSS.escape(id)}"]`);
+  }
+
+  playCover(frameId: string): void {
+    this.playingId = frameId;
+    this.redraw();
+  }
+}

@@ -1,0 +1,27 @@
+import { html, type TemplateResult } from 'lit';
+import { type Field, getFieldTypeLabel } from '../../../../../../contract/powerups/storyboard/fields.ts';
+import type { Frame } from '../../../../../../contract/powerups/storyboard.ts';
+import { icon } from '../../../../common/icons.ts';
+import { formatDay } from '../planning/days.ts';
+
+/** A field of the user's own as it reads on a frame. */
+export interface FieldTag {
+  readonly name: string;
+  readonly text: string;
+}
+
+/** What the fields of a frame hold, without those that are empty. */
+export const fieldTags = (fields: readonly Field[], { metadata }: Frame): FieldTag[] =>
+  fields.flatMap((field) => {
+    const text = textOf(field, metadata[field.id] ?? '');
+    return text ? { name: field.name || getFieldTypeLabel(field.type ?? 'text'), text } : [];
+  });
+
+function textOf({ name = '', type }: Field, value: string): string {
+  if (type === 'checkbox') return value === 'true' ? name : '';
+  if (type === 'date') return formatDay(value, 'MMM d, yy');
+  return type === 'audio' || type === 'video' || type === 'pdf' ? value && getFieldTypeLabel(type) : value;
+}
+
+export const fieldMark = ({ name, text }: FieldTag): TemplateResult =>
+  html`<span class="qz-tag storyboard-field" title=${name}>${name === text ? icon('check') : ''}<span class="qz-clip">${text}</span></span>`;

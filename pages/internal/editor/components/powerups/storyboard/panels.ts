@@ -1,0 +1,29 @@
+import { choice, toggleButton, toolButton } from '../../base/kind.ts';
+import { IllustratedToolbar, PowerUpPanel } from '../base/PowerUpToolbar.ts';
+import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
+
+export class QZ_StoryBoard_IDSettings extends PowerUpPanel<QZ_StoryBoard_ID> {
+  override controls() {
+    return [choice('Theme', this.property('storyboardTheme'), { light: 'Light', dark: 'Dark' }, { width: 'wide' })];
+  }
+}
+
+export class QZ_StoryBoard_IDQuickSettings extends IllustratedToolbar<QZ_StoryBoard_ID> {
+  override controls() {
+    const { value, write } = this.property('storyboardTheme');
+    const theme = { value: value === 'dark', write: (isDark: boolean) => write(isDark ? 'dark' : 'light') };
+    return [toggleButton('Dark theme', theme, 'moon'), ...this.frameSection()];
+  }
+
+  /** For the frames that are selected within it. */
+  private frameSection(): unknown[] {
+    const [storyboard] = this.components;
+    const ids = storyboard?.selectedFrames.map(({ id }) => id) ?? [];
+    const [id, other] = ids;
+    if (!storyboard || !id) return [];
+    return [
+      other ? '' : toolButton('Open frame', 'frame', () => storyboard.openFrame(id)),
+      toolButton(other ? `Delete ${ids.length} frames` : 'Delete frame', 'trash', () => storyboard.deleteFrames(ids)),
+    ];
+  }
+}
