@@ -1,7 +1,9 @@
 import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { type ArtworkKind, artworkPacks, assetPath } from '../contract/artwork.ts';
+import { stampFolder } from '../contract/powerups/floor-plan/library.ts';
 import { readPack } from './managers/artwork/sources.ts';
+import { stampFiles } from './managers/stamps/library.ts';
 
 // Writes every pack into the folder that is named, with a table of them all: the store build has no service to ask.
 const [folder = 'library'] = process.argv.slice(2);
@@ -16,6 +18,11 @@ for (const kind of Object.keys(artworkPacks) as ArtworkKind[]) {
     // The browser's store answers in the order of the ids.
     for (const { n, l, c, tags } of entries) rows.push([String(rows.length).padStart(6, '0'), pack, n, l, c, tags]);
   }
+}
+for (const [path, content] of stampFiles()) {
+  const file = join(workFolder, stampFolder, path);
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, content);
 }
 writeFileSync(join(workFolder, 'library.csv'), rows.map((row) => row.map((field) => `"${field.replaceAll('"', '""')}"`)).join('\n'));
 renameSync(workFolder, folder);

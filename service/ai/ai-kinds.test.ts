@@ -64,6 +64,11 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['Somebody who joins a gym in January'],
     ['Der erste Besuch beim Zahnarzt'],
   ],
+  floorplan: [
+    ['A flat for a family of four with two bathrooms', 'a larger kitchen'],
+    ['A small dentist with a waiting room'],
+    ['Ein Gartenhaus mit Werkstatt', 'without the last room'],
+  ],
   swimlane: [['Hiring a new developer'], ['An order in a restaurant'], ['A bug report until its fix']],
   flow: [
     ['The way of a refund', 'one more approval before the money goes out'],

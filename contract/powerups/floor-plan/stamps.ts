@@ -43,5 +43,7 @@ const unknownSize = { w: 2, h: 2 };
 /** Its own size, or else that of its stamp. */
 export function itemSize(plan: Stamped, { asset, w, h }: Pick<Item, 'asset' | 'w' | 'h'>): { readonly w: number; readonly h: number } {
   const stamp = stampOf(plan, asset) ?? unknownSize;
-  return { w: w ?? stamp.w, h: h ?? stamp.h };
+  const width = w ?? stamp.w;
+  // The leaf of a door is as long as its opening is wide.
+  return { w: width, h: isHinged(asset) ? (stamp.h * width) / stamp.w : (h ?? stamp.h) };
 }

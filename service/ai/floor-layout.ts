@@ -1,0 +1,149 @@
+import { type FloorPlan, type Item, openingOnWall, type Room, snap, stampOf, type Wall } from '../../contract/powerups/floor-plan.ts';
+
+/** What is known of a room before it has a place. */
+export interface Wish extends Pick<Room, 'label' | 'type'> {
+  readonly id?: string | undefined;
+  /** In square metres. */
+  readonly area: number;
+}
+
+/** Rooms that one walks through to all others, and those without a roof. */
+const isPassage = ({ type }: Pick<Room, 'type'>) => type === 'hallway';
+const isOutside = ({ type }: Pick<Room, 'type'>) => type === 'outdoor';
+const isDark = ({ type }: Pick<Room, 'type'>) => ['storage', 'laundry', 'hallway'].includes(type);
+/** Who cooks, eats and sits together does so side by side. */
+const isShared = ({ type }: Pick<Room, 'type'>) => ['living', 'kitchen', 'dining', 'meeting'].includes(type);
+
+/** In units of the plan: how narrow a room can be, how deep a row, and how wide a way. */
+const [narrowest, shallowest, way] = [3, 5, 2.5];
+/** How much longer than deep a house is. */
+const stretch = 1.35;
+
+/** Places rooms of these sizes in two rows, with the hall between them, and gives them doors and windows. */
+export function layOutRooms(wishes: readonly Wish[]): Pick<FloorPlan, 'rooms' | 'items'> {
+  const [halls, outside] = [wishes.filter(isPassage), wishes.filter(isOutside)];
+  const inside = wishes.filter((wish) => !isPassage(wish) && !isOutside(wish));
+  if (inside.length === 0) return doorsAndWindows(placeRow(wishes, 0, 0, widthOf(wishes, wishes)));
+
+  const rows = intoRows(inside);
+  const width = Math.max(...rows.map((row) => widthOf(row, inside)));
+  const [upper = [], lower = []] = rows;
+  const rooms = placeRow(upper, 0, 0, width);
+  if (halls.length > 0) rooms.push(...placeRow(halls, 0, footOf(rooms), width, way));
+  rooms.push(...placeRow(lower, 0, footOf(rooms), width));
+  const foot = footOf(rooms);
+  // Each lies before a room of its own, the largest first.
+  const fronts = rooms.filter((room) => room.y + room.h === foot).sort((one, other) => other.w - one.w);
+  outside.forEach((wish, index) => {
+    const front = fronts[index];
+    if (front) rooms.push(...placeRow([wish], front.x, foot, front.w, way));
+  });
+  return doorsAndWindows(rooms);
+}
+
+/** Beside the room that reaches farthest to the right, with a door between them. */
+export function addRoom(plan: FloorPlan, wish: Wish): void {
+  const beside = [...plan.rooms].sort((one, other) => other.x + other.w - one.x - one.w)[0];
+  const h = beside?.h ?? snap(Math.sqrt(wish.area * 4));
+  const w = Math.max(narrowest, snap((wish.area * 4) / h));
+  const { label, type } = wish;
+  const room = { id: crypto.randomUUID(), label, type, x: beside ? beside.x + beside.w : 0, y: beside?.y ?? 0, w, h };
+  const wall = beside && sharedWall(beside, room);
+  plan.rooms.push(room);
+  if (wall) plan.items.push(opening('door-single', wall, room));
+}
+
+const sum = (wishes: readonly Wish[]) => wishes.reduce((total, { area }) => total + area * 4, 0);
+const footOf = (rooms: readonly Room[]) => Math.max(...rooms.map(({ y, h }) => y + h));
+const widthOf = (row: readonly Wish[], all: readonly Wish[]) => Math.max(snap(Math.sqrt(sum(all) * stretch)), row.length * narrowest);
+
+/** The rooms for all in the lower row, towards the garden. Few rooms need but one. */
+function intoRows(inside: readonly Wish[]): Wish[][] {
+  const sorted = [...inside.filter((wish) => !isShared(wish)), ...inside.filter(isShared)];
+  if (sorted.length < 3) return [sorted];
+  const whole = sum(sorted);
+  const unevenness = (count: number) => Math.abs(sum(sorted.slice(0, count)) - whole / 2);
+  let best = 1;
+  for (let count = 2; count < sorted.length; count++) if (unevenness(count) < unevenness(best)) best = count;
+  return [sorted.slice(0, best), sorted.slice(best)];
+}
+
+function placeRow(row: readonly Wish[], x: number, y: number, width: number, least = shallowest): Room[] {
+  if (row.length === 0) return [];
+  const h = Math.max(least, snap(sum(row) / width));
+  // What the narrow ones need more than their share, the others give.
+  const shares = row.map(({ area }) => Math.max(narrowest, (area * 4) / h));
+  const spare = shares.map((share) => share - Math.min(share, narrowest));
+  const [over, whole] = [shares.reduce((total, share) => total + share, 0) - width, spare.reduce((total, share) => total + share, 0)];
+  let reached = 0;
+  return row.map(({ id = crypto.randomUUID(), label, type }, index) => {
+    const given = (spare[index] ?? 0) - (whole ? ((spare[index] ?? 0) * over) / whole : over / row.length);
+    const start = snap(reached);
+    reached += Math.min(shares[index] ?? 0, narrowest) + given;
+    const end = index === row.length - 1 ? width : snap(reached);
+    return { id, label, type, x: x + start, y, w: end - start, h };
+  });
+}
+
+/** From the hall, or else the largest room, every room can be reached. */
+function doorsAndWindows(rooms: readonly Room[]): Pick<FloorPlan, 'rooms' | 'items'> {
+  const size = ({ w, h }: Room) => w * h;
+  const first = rooms.find(isPassage) ?? [...rooms].sort((one, other) => size(other) - size(one))[0];
+  if (!first) return { rooms: [], items: [] };
+  const items: Item[] = [];
+  const reached = [first];
+  for (const room of reached)
+    for (const next of rooms) {
+      const wall = reached.includes(next) ? undefined : sharedWall(room, next);
+      if (!wall) continue;
+      reached.push(next);
+      const isWide = isOutside(next) && wall.to - wall.from > 4;
+      items.push(opening(isWide ? 'door-sliding' : 'door-single', wall, next, isWide));
+    }
+  const free = rooms.map((room) => ({ room, walls: outerWalls(room, rooms) }));
+  const entrance = free.find(({ room }) => room === first)?.walls.sort((one, other) => one.to - one.from - (other.to - other.from))[0];
+  if (entrance) items.push(opening('door-single', entrance, first));
+  for (const { room, walls } of free) {
+    if (isOutside(room) || isDark(room)) continue;
+    const wall = walls.filter((wall) => wall !== entrance).sort((one, other) => other.to - other.from - (one.to - one.from))[0];
+    const length = wall ? wall.to - wall.from : 0;
+    if (wall) items.push(opening(length > 7 ? 'window-double' : length > 4 ? 'window-single' : 'window-small', wall, room, true));
+  }
+  return { rooms: [...rooms], items };
+}
+
+/** Long enough for a door. */
+const doorWay = 2.3;
+
+function sharedWall(one: Room, other: Room): Wall | undefined {
+  const overlap = (start: 'x' | 'y', length: 'w' | 'h') => ({
+    from: Math.max(one[start], other[start]),
+    to: Math.min(one[start] + one[length], other[start] + other[length]),
+  });
+  const [across, down] = [overlap('x', 'w'), overlap('y', 'h')];
+  if (across.to - across.from >= doorWay && down.to === down.from) return { axis: 'h', pos: down.to, ...across };
+  return down.to - down.from >= doorWay && across.to === across.from ? { axis: 'v', pos: across.to, ...down } : undefined;
+}
+
+/** Those without a neighbour. */
+function outerWalls({ id, x, y, w, h }: Room, rooms: readonly Room[]): Wall[] {
+  const sides: [Wall, number, number][] = [
+    [{ axis: 'h', pos: y, from: x, to: x + w }, x + w / 2, y - 0.1],
+    [{ axis: 'h', pos: y + h, from: x, to: x + w }, x + w / 2, y + h + 0.1],
+    [{ axis: 'v', pos: x, from: y, to: y + h }, x - 0.1, y + h / 2],
+    [{ axis: 'v', pos: x + w, from: y, to: y + h }, x + w + 0.1, y + h / 2],
+  ];
+  const isTaken = (left: number, top: number) =>
+    rooms.some((room) => room.id !== id && left > room.x && left < room.x + room.w && top > room.y && top < room.y + room.h);
+  return sides.flatMap(([wall, left, top]) => (isTaken(left, top) ? [] : wall));
+}
+
+/** In the middle of the wall, or at its beginning; a door swings into the room. */
+function opening(asset: string, wall: Wall, room: Room, isInMiddle = false): Item {
+  const { w = 2 } = stampOf({}, asset) ?? {};
+  const middle = isInMiddle ? (wall.from + wall.to) / 2 : wall.from + w / 2 + 0.5;
+  const place = openingOnWall(wall, wall.axis === 'h' ? { x: middle, y: wall.pos } : { x: wall.pos, y: middle }, w);
+  // Unflipped it opens downwards, or to the left.
+  const isFlipped = wall.axis === 'h' ? room.y < wall.pos : room.x >= wall.pos;
+  return { id: crypto.randomUUID(), asset, ...place, ...(isFlipped && { flip: true }) };
+}

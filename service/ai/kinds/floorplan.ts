@@ -1,0 +1,61 @@
+import { floorPlan } from '../../../contract/ai/floorplan.ts';
+import { OPENINGS } from '../../../contract/powerups/floor-plan/library.ts';
+import { changes, ROOM_TYPES, type Room, readFloorPlan, registerStamps, roomType } from '../../../contract/powerups/floor-plan.ts';
+import { addRoom, layOutRooms, type Wish } from '../floor-layout.ts';
+import { resizeRoom } from '../floor-resize.ts';
+import { kind, type Lines } from '../kind.ts';
+
+registerStamps(OPENINGS);
+
+/** The model says which rooms there are and how large; where they lie, and their doors and windows, follow from that. */
+export default kind({
+  asked: ['QZ_FloorPlan_ID'],
+  answers: floorPlan,
+  reply: ({ title, rooms }) => answer(title, layOutRooms(rooms.map(({ name, ...room }) => ({ ...room, label: name })))),
+  changes: { as: 'lines', read, write },
+});
+
+const answer = (title: string, plan: object) => ({ generatedfloorplan: JSON.stringify({ title, ...plan }) });
+
+function planIn(present: unknown) {
+  const { title, ...plan } = Object(present) as Record<string, unknown>;
+  return { title: String(title ?? ''), plan: readFloorPlan(structuredClone(plan)) };
+}
+
+const areaOf = ({ w, h }: Room) => Math.round((w * h) / 4);
+const lineOf = (room: Room) => `${room.label} (${roomType(room.type).id}): ${areaOf(room)} m²`;
+
+/** "Kitchen (kitchen): 12 m²", of which a model may leave out all but the name. */
+function roomIn(text: string, room?: Room): Wish {
+  const [, label = text, type = room?.type ?? guessType(text), area = room ? areaOf(room) : 12] =
+    /^([^(:]*?) *(?:\((\w+)\))? *(?::? *([\d.]+) *m.*)?$/.exec(text) ?? [];
+  return { label: label.trim() || (room?.label ?? ''), type: roomType(type).id, area: Number(area) || 12 };
+}
+
+const guessType = (text: string) => ROOM_TYPES.find(({ id }) => text.toLowerCase().includes(id))?.id ?? 'other';
+
+function read(present: unknown): Lines {
+  const { title, plan } = planIn(present);
+  return { title, lines: plan.rooms.map((room) => ({ text: lineOf(room), of: room.id })) };
+}
+
+function write({ title, lines }: Lines, present: unknown): Record<string, unknown> {
+  const { plan } = planIn(present);
+  const stays = new Set(lines.map(({ of }) => of));
+  changes.delete(plan, { ids: plan.rooms.flatMap(({ id }) => (stays.has(id) ? [] : id)) });
+  for (const { of, text } of lines) {
+    const room = plan.rooms.find(({ id }) => id === of);
+    if (room && text === lineOf(room)) continue;
+    const { label, type, area } = roomIn(text, room);
+    if (!room) {
+      addRoom(plan, { label, type, area });
+      continue;
+    }
+    if (type !== room.type) changes.settype(plan, { id: room.id, type });
+    room.label = label;
+    if (area !== areaOf(room)) resizeRoom(plan, room, area);
+  }
+  // Its frame follows from what it holds.
+  delete plan.frame;
+  return answer(title, { ...plan, isChanged: true });
+}

@@ -1,0 +1,21 @@
+import { cataloguePath, stampFolder } from '../../../contract/powerups/floor-plan/library.ts';
+import { text } from '../../../contract/shapes.ts';
+import { anybody, form, type Manager } from '../../base/manager.ts';
+import { sendPublic } from '../../base/send-file.ts';
+import { catalogue, drawStamp } from './library.ts';
+
+const root = `/files/app/lattico/${stampFolder}`;
+
+/** What floor plans are furnished with. It is open to all, as all artwork is. */
+export default {
+  paths: {
+    [`GET ${root}/${cataloguePath}` as const]: form(
+      {},
+      anybody((_service, { reply }) => sendPublic(reply, 'application/json', JSON.stringify(catalogue))),
+    ),
+    [`GET ${root}/stamps/:file` as const]: form(
+      { file: text },
+      anybody((_service, { file, reply }) => sendPublic(reply, 'image/svg+xml', drawStamp(`stamps/${file}`))),
+    ),
+  },
+} satisfies Manager;
