@@ -4,6 +4,7 @@ import {
   type BoardSettings,
   changes,
   type EntryList,
+  entryNouns,
   type Frame,
   findFrame,
   frameOrder,
@@ -12,6 +13,7 @@ import {
   type Storyboard,
   storyboardForMerging,
 } from '../../../../../../contract/powerups/storyboard.ts';
+import { confirm } from '../../../../common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { tones, withProperties } from '../../base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
@@ -20,6 +22,8 @@ import { itemLists, Planning } from '../planning/Planning.ts';
 import { Search } from '../planning/Search.ts';
 import { Dialogs } from './dialogs.ts';
 import { drawBoard } from './draw-board.ts';
+import type { SettingsScreen } from './SettingsScreen.ts';
+import type { Section } from './sections.ts';
 
 export { QZ_StoryBoard_IDQuickSettings, QZ_StoryBoard_IDSettings } from './panels.ts';
 
@@ -47,6 +51,9 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   selectedIds: readonly string[] = [];
   /** The frame whose cover plays. */
   playingId = '';
+  /** That of the settings which the user has gone to; nothing while the board shows. */
+  section: Section | undefined;
+  private loadedSettings: SettingsScreen | undefined;
   private chosenView: ViewMode = 'frames';
 
   protected read(value: unknown): Storyboard {
@@ -79,7 +86,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
 
   /** It fits the frames, however long the lists of this window's other views are. */
   protected override measure(): Size {
-    if (this.viewMode !== 'frames') return {};
+    if (this.viewMode !== 'frames' || this.settingsScreen) return {};
     const heightOf = (selector: string) => this.ground.querySelector<HTMLElement>(selector)?.offsetHeight ?? 0;
     return { height: Math.max(300, heightOf('.powerup-head') + heightOf('.storyboard-cards') + 24) };
   }
@@ -94,12 +101,40 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   override escape(): boolean {
     const wasSelected = this.selectedIds.length > 0;
     this.selectFrames([]);
-    return this.search.end() || wasSelected;
+    if (this.search.end() || wasSelected) return true;
+    const wasInSettings = this.settingsScreen !== undefined;
+    this.closeSettings();
+    return wasInSettings;
   }
 
   override stopInteract(): void {
     this.search.clear();
     this.selectFrames([]);
+  }
+
+  /** It stands in place of the board. Nobody has it who may only look. */
+  get settingsScreen(): SettingsScreen | undefined {
+    return this.section && !this.isReadonly ? this.loadedSettings : undefined;
+  }
+
+  async openSettings(section: Section = 'fields'): Promise<void> {
+    if (this.isReadonly) return;
+    const { SettingsScreen } = await import('./SettingsScreen.ts');
+    this.loadedSettings ??= new SettingsScreen(this);
+    this.presence.enter();
+    this.selectFrames([]);
+    this.goToSection(section);
+  }
+
+  closeSettings(): void {
+    this.section = undefined;
+    this.redraw();
+  }
+
+  goToSection(section: Section): void {
+    this.section = section;
+    this.redrawNow();
+    scrollTo(this.ground.querySelector(`[data-section=${section}]`));
   }
 
   /** Of what a co-editor has switched off, the frames show instead. */
@@ -141,7 +176,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   addFrame(): void {
     const id = this.change('addframe');
     this.redrawNow();
-    if (id) this.elementOf(id)?.scrollIntoView({ block: 'nearest' });
+    if (id) scrollTo(this.elementOf(id));
   }
 
   /** As one step, which an undo takes back. */
@@ -162,6 +197,11 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
     if (id) void this.dialogs.showEntry(list, id);
   }
 
+  async deleteEntry(list: EntryList, id: string): Promise<void> {
+    if (await confirm(`Are you sure you want to delete this ${entryNouns[list]}?`, { danger: true }))
+      this.change('deleteentry', { list, id });
+  }
+
   elementOf(id: string): HTMLElement | null {
     return this.ground.querySelector(`.storyboard-card[data-id="${CSS.escape(id)}"]`);
   }
@@ -170,4 +210,10 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
     this.playingId = frameId;
     this.redraw();
   }
+}
+
+/** Only within the component: the board stays where it is. */
+function scrollTo(element: HTMLElement | null): void {
+  const scroller = element?.closest('.qz-scroll');
+  scroller?.scrollTo({ top: element?.offsetTop });
 }

@@ -1,6 +1,7 @@
 import { choice, toggleButton, toolButton } from '../../base/kind.ts';
-import { IllustratedToolbar, PowerUpPanel } from '../base/PowerUpToolbar.ts';
+import { IllustratedToolbar, menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
+import { type Section, sections } from './sections.ts';
 
 export class QZ_StoryBoard_IDSettings extends PowerUpPanel<QZ_StoryBoard_ID> {
   override controls() {
@@ -12,7 +13,14 @@ export class QZ_StoryBoard_IDQuickSettings extends IllustratedToolbar<QZ_StoryBo
   override controls() {
     const { value, write } = this.property('storyboardTheme');
     const theme = { value: value === 'dark', write: (isDark: boolean) => write(isDark ? 'dark' : 'light') };
-    return [toggleButton('Dark theme', theme, 'moon'), ...this.frameSection()];
+    const [storyboard, other] = this.components;
+    const names = Object.keys(sections) as Section[];
+    const items = names.map((section) => ({ label: sections[section], run: () => storyboard?.openSettings(section) }));
+    return [
+      toggleButton('Dark theme', theme, 'moon'),
+      other ? '' : menuTool('Storyboard settings', 'settings', items),
+      ...this.frameSection(),
+    ];
   }
 
   /** For the frames that are selected within it. */

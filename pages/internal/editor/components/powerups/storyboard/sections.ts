@@ -1,0 +1,11 @@
+/** What the settings are parted into. */
+export const sections = {
+  fields: 'Custom fields',
+  numbers: 'Frame numbers',
+  brand: 'Brand guide',
+  features: 'Features',
+  characters: 'Characters',
+  scenes: 'Scenes',
+} as const;
+
+export type Section = keyof typeof sections;
