@@ -3,7 +3,7 @@ import { type Line, lines, placeAt, sizes, spread } from './aligning.ts';
 import { boxAround, uprightBox } from './boxes.ts';
 import { placement } from './Held.ts';
 import { grain } from './moving.ts';
-import type { Flag, Order, Thing } from './Scene.ts';
+import type { Edits, Flag, Order, Thing } from './Scene.ts';
 import { isMovable } from './Selection.ts';
 import type { Stage } from './Stage.ts';
 
@@ -119,10 +119,10 @@ export class Commands<Document> {
   /** What is hidden is not selected any more. */
   setFlag(flag: Flag, on: boolean, ids = this.stage.selection.ids): void {
     const { selection, writing } = this.stage;
-    if (ids.length === 0) return;
+    if (ids.length === 0 || !this.stage.scene.edits.flag) return;
     // What is locked then takes no other words.
     writing.end();
-    this.stage.change('flag', { ids, flag, on });
+    this.stage.change<Required<Edits<Document>>, 'flag'>('flag', { ids, flag, on });
     const isHidden = (id: string) => flag === 'hidden' && on && ids.includes(id);
     if (selection.ids.some(isHidden)) selection.select(selection.ids.filter((id) => !isHidden(id)));
   }
@@ -159,7 +159,8 @@ export class Commands<Document> {
     if (ids.length === 0 || (!own && stage.scene.step?.(stage.selection.ids, x, y, stage))) return;
     const held = this.nudged && stage.held ? stage.held : stage.hold(ids);
     const { x: across, y: down } = this.nudged ?? { x: 0, y: 0 };
-    const way = { x: across + x, y: down + y };
+    const { stride = 1 } = stage.scene;
+    const way = { x: across + x * stride, y: down + y * stride };
     this.nudged = way;
     if (!own) {
       stage.way = way;

@@ -2,7 +2,7 @@ import type { SVGTemplateResult } from 'lit';
 import type { IconName } from '../common/icons.ts';
 import type { Box, Point } from '../common/utils/geometry.ts';
 import type { TurnedBox } from './boxes.ts';
-import type { Gesture } from './run-gesture.ts';
+import type { Gesture, ScreenPoint } from './run-gesture.ts';
 import type { Stage } from './Stage.ts';
 import type { Side } from './sides.ts';
 
@@ -51,6 +51,8 @@ export interface Words {
   readonly isCell?: boolean;
   /** Tab indents its lines. */
   readonly isCode?: boolean;
+  /** Escape takes back what was typed. */
+  readonly isTakenBack?: boolean;
   /** What `write` gets besides: which of several texts it is. */
   readonly fields?: object;
   /** Of a text with words in several styles. */
@@ -94,6 +96,12 @@ export interface Scene<Document> {
   readonly isUpright?: boolean;
   /** Places are whole numbers, as far as one cannot see the difference. */
   readonly isWhole?: boolean;
+  /** So far an arrow key moves things, in the place of one unit. */
+  readonly stride?: number;
+  /** Several things at once keep their sizes. */
+  readonly keepsSizes?: boolean;
+  /** Only a double click begins to write, and not a second one on what is selected. */
+  readonly needsDoubleClick?: boolean;
   /** A double click on a group goes into it, and no further. */
   readonly entersGroups?: boolean;
   /** What is pasted comes to lie under the pointer. */
@@ -111,6 +119,8 @@ export interface Scene<Document> {
   elementOf(id: string): SVGElement | HTMLElement | readonly SVGElement[] | null | undefined;
   /** What changes along with these things and is drawn anew then, such as connectors. */
   attachedTo?(ids: readonly string[]): readonly string[];
+  /** Which of these can be selected together; all when left out. */
+  together?(ids: readonly string[]): readonly string[];
   /** What is dragged in the place of this thing, unless that was selected before: the box that it is written on. */
   holderOf?(id: string): string | undefined;
   /** The box of all that a thing draws, where that may be more than its own. */
@@ -127,6 +137,10 @@ export interface Scene<Document> {
   readonly keys?: Readonly<Record<string, (stage: Stage<Document>) => unknown>>;
   /** A gesture that this place has of its own, such as drawing a room: asked before those of the stage. */
   press?(event: PointerEvent, at: Point, stage: Stage<Document>): Press | undefined;
+  /** What dragging the selection does, where it is not moved as anything else. */
+  drag?(from: ScreenPoint, stage: Stage<Document>): Gesture | undefined;
+  /** The same for the handle at a side. */
+  pull?(from: ScreenPoint, side: Side, stage: Stage<Document>): Gesture | undefined;
   /** What is written in a thing; nothing for what has no words. Of several texts it turns to the one nearest to `at`. */
   wordsOf?(id: string, at?: Point): Words | undefined;
   /** Turns to another text of a thing; false when there is none that way. */
@@ -191,7 +205,8 @@ export interface Edits<Document> {
   write?(document: Document, fields: { id: string; text: string }): void;
   order(document: Document, fields: { ids: readonly string[]; how: Order }): void;
   rename(document: Document, fields: { id: string; name: string }): void;
-  flag(document: Document, fields: { ids: readonly string[]; flag: Flag; on: boolean }): void;
+  /** Left out where nothing can be hidden or locked. */
+  flag?(document: Document, fields: { ids: readonly string[]; flag: Flag; on: boolean }): void;
   /** Into a parent, or with none to the top level: in front of `ref` with `after`, else behind it; without one, in front of all there. */
   move(document: Document, fields: { ids: readonly string[]; parent?: string; ref?: string; after?: boolean }): void;
   /** Adds copies on top, or on top of the open group, and answers their ids. They lie beside their originals, or with their middle `at` a place. */

@@ -11,7 +11,7 @@ export class Selection {
   openGroup: string | undefined;
 
   constructor(
-    private readonly scene: Pick<Scene<never>, 'find' | 'childrenOf'>,
+    private readonly scene: Pick<Scene<never>, 'find' | 'childrenOf' | 'together'>,
     private readonly tell: () => void,
   ) {}
 
@@ -46,7 +46,8 @@ export class Selection {
 
   /** Selects these alone. Some members of one group open it, and something outside an open group closes that. */
   select(ids: readonly string[]): void {
-    const chosen = new Set(ids.filter((id) => this.scene.find(id)));
+    const present = ids.filter((id) => this.scene.find(id));
+    const chosen = new Set(this.scene.together?.(present) ?? present);
     const isHeldByOther = (id: string) => this.pathTo(id).some((outer) => outer !== id && chosen.has(outer));
     const next = [...chosen].filter((id) => !isHeldByOther(id));
     const parent = next[0] === undefined ? undefined : this.scene.find(next[0])?.parent;

@@ -72,8 +72,8 @@ export class Writing<Document> {
     return this.id === undefined ? undefined : this.stage.scene.wordsOf?.(this.id);
   }
 
-  /** Keeps what was typed. */
-  end(): void {
+  /** Keeps what was typed, unless that is taken back. */
+  end(isKept = true): void {
     const { id, stage, field, before } = this;
     if (id === undefined) return;
     // What others have done since the last frame may have moved the text.
@@ -83,7 +83,7 @@ export class Writing<Document> {
     this.id = stage.scene.written = undefined;
     wakeShortcuts();
     // biome-ignore lint/performance/useDomNodeTextContent: the browser may end a line with an element.
-    const typed = words?.form?.read(field) ?? field.innerText.replace(/\n$/, '');
+    const typed = isKept ? (words?.form?.read(field) ?? field.innerText.replace(/\n$/, '')) : before;
     const text = words?.isLine && typed !== before ? typed.replace(/\s*\n\s*/g, ' ') : typed;
     // The field goes, and with it the keys would go to the page.
     if (field.contains(document.activeElement)) stage.focus();
@@ -126,7 +126,7 @@ export class Writing<Document> {
     const { words, field } = this;
     const style = ctrlKey || metaKey ? styles[key.toLowerCase()] : undefined;
     if (style && words?.form) return () => words.form?.toggle(field, style);
-    if (key === 'Escape') return () => this.end();
+    if (key === 'Escape') return () => this.end(!words?.isTakenBack);
     if (key === 'Tab' && words?.isCode) return () => indentSelected(field, shiftKey);
     if (key === 'Tab' && this.stage.scene.turnWords) return () => this.turn(shiftKey ? 'previous' : 'next');
     if (key === 'Enter' && words?.isCell) return () => this.turn(shiftKey ? 'above' : 'below');

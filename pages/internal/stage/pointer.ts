@@ -3,7 +3,7 @@ import { isWithin } from './boxes.ts';
 import { startMarking } from './marking.ts';
 import { startMoving } from './moving.ts';
 import { startResizing } from './resizing.ts';
-import { runGesture } from './run-gesture.ts';
+import { type Gesture, runGesture } from './run-gesture.ts';
 import type { Press, Thing } from './Scene.ts';
 import type { Stage } from './Stage.ts';
 import type { Side } from './sides.ts';
@@ -60,7 +60,7 @@ function actionOf<Document>(stage: Stage<Document>, event: PointerEvent): Action
   const { selection, scene, view, writing } = stage;
   const { side, turns } = (event.target as HTMLElement).dataset;
   const at = view.toDrawing(event);
-  if (side) return { start: () => stage.mode?.pull?.(side as Side, at) ?? startResizing(stage, event, side as Side) };
+  if (side) return { start: () => pullOf(stage, event, side as Side, at) };
   if (turns !== undefined) return { start: () => startTurning(stage, event) };
   const own = stage.mode?.press(event, at) ?? scene.press?.(event, at, stage);
   if (own) return own;
@@ -78,15 +78,19 @@ function actionOf<Document>(stage: Stage<Document>, event: PointerEvent): Action
       if (isMarking) return startMarking(stage, event, isAdding);
       const holder = isTaken && scene.holderOf?.(target.id);
       if (holder && !scene.find(holder)?.isLocked) selection.select([holder]);
-      return startMoving(stage, event);
+      return scene.drag?.(event, stage) ?? startMoving(stage, event);
     },
     click() {
       if (target && isAdding) selection.toggle(target.id);
-      else if (target && wasAlone && selection.openGroup === undefined && !target.isLocked) writing.start(target.id, at);
+      else if (target && wasAlone && selection.openGroup === undefined && !target.isLocked && !scene.needsDoubleClick)
+        writing.start(target.id, at);
       else if (!isAdding) selection.select(target ? [target.id] : []);
     },
   };
 }
+
+const pullOf = <Document>(stage: Stage<Document>, event: PointerEvent, side: Side, at: Point): Gesture =>
+  stage.mode?.pull?.(side, at) ?? stage.scene.pull?.(event, side, stage) ?? startResizing(stage, event, side);
 
 /** Goes into a group, to the member under the pointer, and then into that. */
 function open<Document>(stage: Stage<Document>, event: MouseEvent): void {

@@ -142,6 +142,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly AILABEL?: string;
   /** The user is about to place it: it takes what depends on who does so. */
   prepare?(): void;
+  /** Its stored element was read, whose place is the corner of its box. */
+  wasRead?(): void;
   /** Called when the component has come to a page, however that happened. */
   cameTo?(page: QZ_Page): void;
   /** An edit has assigned these properties: it changes what follows from them, in the same step. */

@@ -68,6 +68,7 @@ export class QZ_ComponentXML extends PropertyStore {
   /** Takes over a stored element. What it lacks or has broken keeps its present value. */
   applySettings(element: Element): void {
     this.unread = readComponent(element, this.component);
+    this.component.wasRead?.();
     this.component.render();
   }
 

@@ -104,6 +104,15 @@ export default {
         'M69 14h3v6h-3zM74 25h3v6h-3zM70 36h3v6h-3z',
       ),
     ],
+    Plans: [
+      kind(
+        'QZ_FloorPlan_ID',
+        'Floor plan',
+        'power-up rooms house apartment flat office architecture furniture interior walls doors windows',
+        'M14.5 8.5h68v39h-68zM44.5 8.5v12M44.5 30v17.5M44.5 30.5h14M69 30.5h13.5M58.5 30.5a10.5 10.5 0 0 1 10.5 10.5v-10.5',
+        'M20 13h12v8h-12zM50 13h8v6h-8zM20 34h8v8h-8z',
+      ),
+    ],
     Screens: [
       kind(
         'QZ_Wireframe_ID',

@@ -22,15 +22,15 @@ export function followEdit(entries: readonly QZ_UndoDAO[]): void {
 export function restackAfter(entries: readonly QZ_UndoDAO[]): void {
   const wayOf = (entry: QZ_UndoDAO) => {
     if (!(entry instanceof QZ_PropUndo) || isGroup(entry.obj) || entry.name !== 'ecoordinates') return [];
-    const { obj } = entry;
-    const { x = obj.x, y = obj.y } = entry.val as Partial<Point>;
-    return [[obj, { x: obj.x - x, y: obj.y - y }] as const];
+    // As they are stored: some kinds reckon their box from another point.
+    const [old, now] = [entry.val, entry.obj.e2xml.settings.properties.ecoordinates] as [Partial<Point>, Partial<Point>];
+    return [[entry.obj, { x: (now.x ?? 0) - (old.x ?? 0), y: (now.y ?? 0) - (old.y ?? 0) }] as const];
   };
   const boxesOf = (entry: QZ_UndoDAO) => {
     if (entry instanceof QZ_PositionUndo) return [uprightBox(entry.obj)];
     if (!(entry instanceof QZ_PropUndo) || isGroup(entry.obj)) return [];
     const box = uprightBox(entry.obj);
-    return entry.name === 'ecoordinates' ? [box, { ...box, ...(entry.val as object) }] : [box];
+    return [box, ...wayOf(entry).map(([, way]) => ({ ...box, x: box.x - way.x, y: box.y - way.y }))];
   };
   const frames = openPage()?.frames;
   frames?.takeIn(new Map(entries.flatMap(wayOf)));

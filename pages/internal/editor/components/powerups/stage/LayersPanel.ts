@@ -167,8 +167,10 @@ export class LayersPanel {
       html`<button class="qz-tool is-small" aria-label=${label} aria-pressed=${isOn} @click=${() => this.stage.commands.toggleFlag(flag, [thing.id])}>
         ${icon(isOn ? on : off)}
       </button>`;
+    const words = thing.words && !thing.name ? html`<span class="qz-quiet qz-clip stage-words-of">${thing.words}</span>` : nothing;
+    if (!this.stage.scene.edits.flag) return words;
     return [
-      thing.words && !thing.name ? html`<span class="qz-quiet qz-clip stage-words-of">${thing.words}</span>` : nothing,
+      words,
       toggle('locked', 'Lock', 'lock', 'lock-open', thing.isLocked),
       toggle('hidden', 'Hide', 'eye-off', 'eye', thing.isHidden),
     ];

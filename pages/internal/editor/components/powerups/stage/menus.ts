@@ -9,15 +9,18 @@ interface LayerActions {
 }
 
 /** What can be done with selected rows of the layers. */
-export function layerItems({ commands, selection }: Stage, { rename, showProperties }: LayerActions): MenuItem[] {
+export function layerItems({ commands, selection, scene }: Stage, { rename, showProperties }: LayerActions): MenuItem[] {
   const [only, other] = selection.things;
   const isOne = only !== undefined && !other;
   return [
     !only?.isNameless && { label: 'Rename', shortcut: 'Enter', disabled: !isOne, run: rename },
     showProperties && { label: 'Properties', disabled: !isOne, run: showProperties },
     'line',
-    { label: commands.haveFlag('hidden') ? 'Show' : 'Hide', shortcut: ctrl('SHIFT+H'), run: () => commands.toggleFlag('hidden') },
-    { label: commands.haveFlag('locked') ? 'Unlock' : 'Lock', shortcut: ctrl('SHIFT+L'), run: () => commands.toggleFlag('locked') },
+    scene.edits.flag && {
+      ...{ label: commands.haveFlag('hidden') ? 'Show' : 'Hide', shortcut: ctrl('SHIFT+H') },
+      run: () => commands.toggleFlag('hidden'),
+    },
+    scene.edits.flag && lockItem(commands),
     'line',
     { label: 'Bring to Front', run: () => commands.order('front') },
     { label: 'Send to Back', run: () => commands.order('back') },
@@ -26,6 +29,11 @@ export function layerItems({ commands, selection }: Stage, { rename, showPropert
     { label: 'Delete', shortcut: 'Del', run: () => commands.delete() },
   ];
 }
+
+const lockItem = (commands: Stage['commands']): MenuItem => ({
+  ...{ label: commands.haveFlag('locked') ? 'Unlock' : 'Lock', shortcut: ctrl('SHIFT+L') },
+  run: () => commands.toggleFlag('locked'),
+});
 
 export const alignItems = ({ commands, selection }: Stage): MenuItem[] => [
   { label: 'Align Left', icon: 'layout-align-left', run: () => commands.align('left') },
@@ -60,8 +68,8 @@ export function stageItems(stage: Stage, own: readonly MenuItem[], at?: Point): 
     'line',
     scene.edits.group && selection.things.length > 1 && { label: 'Group', shortcut: ctrl('G'), run: () => commands.group() },
     commands.hasGroups && { label: 'Ungroup', shortcut: ctrl('SHIFT+G'), run: () => commands.ungroup() },
-    { label: commands.haveFlag('locked') ? 'Unlock' : 'Lock', shortcut: ctrl('SHIFT+L'), run: () => commands.toggleFlag('locked') },
-    { label: 'Hide', shortcut: ctrl('SHIFT+H'), run: () => commands.toggleFlag('hidden') },
+    scene.edits.flag && lockItem(commands),
+    scene.edits.flag && { label: 'Hide', shortcut: ctrl('SHIFT+H'), run: () => commands.toggleFlag('hidden') },
     'line',
     { label: 'Bring Forward', shortcut: ctrl('Up'), run: () => commands.order('forward') },
     { label: 'Send Backward', shortcut: ctrl('Dn'), run: () => commands.order('backward') },

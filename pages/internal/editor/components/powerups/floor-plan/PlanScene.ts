@@ -1,0 +1,183 @@
+import {
+  belongings,
+  changes,
+  copyOf,
+  type FloorPlan,
+  holds,
+  type Item,
+  isOpening,
+  itemBox,
+  type Label,
+  labelBox,
+  type Place,
+  type Rect,
+  type Room,
+  roomType,
+  stampOf,
+  U,
+} from '../../../../../../contract/powerups/floor-plan.ts';
+import type { Box, Point } from '../../../../common/utils/geometry.ts';
+import type { Gesture, ScreenPoint } from '../../../../stage/run-gesture.ts';
+import type { Scene, Thing, Words } from '../../../../stage/Scene.ts';
+import type { Stage } from '../../../../stage/Stage.ts';
+import type { Side } from '../../../../stage/sides.ts';
+import type { Plate } from './drawing/labels.ts';
+import { fontSizeOf, type Look, themeOf } from './drawing/look.ts';
+import { dragPlan, pullPlan } from './gestures.ts';
+import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
+
+/** The component, which draws the plan. */
+export type PlanView = Pick<QZ_FloorPlan_ID, 'drawPlan' | 'canvas' | 'frame' | 'look'>;
+
+const inPixels = ({ x, y, w, h }: Readonly<Rect>): Box => ({ x: x * U, y: y * U, width: w * U, height: h * U });
+
+/** A plan as a stage sees it. Its places are pixels, `U` to a grid unit; all boxes are upright, also those of furniture that was turned. */
+export class PlanScene implements Scene<FloorPlan> {
+  readonly edits = changes;
+  readonly clipTag = 'quazel-floor-plan:';
+  readonly isUpright = true;
+  readonly keepsSizes = true;
+  readonly needsDoubleClick = true;
+  readonly pastesAtPointer = true;
+  /** Half a grid unit. */
+  readonly stride = U / 2;
+  written: string | undefined;
+  plan: FloorPlan | undefined;
+  private plates: readonly Plate[] = [];
+  private readonly things = new Map<string, Thing | undefined>();
+
+  constructor(private readonly view: PlanView) {}
+
+  get ground(): Box {
+    return inPixels(this.view.frame);
+  }
+
+  show(plan: FloorPlan): void {
+    this.plan = plan;
+    this.things.clear();
+    this.plates = this.view.drawPlan(plan, this.written);
+  }
+
+  get units(): string {
+    return this.view.look.units;
+  }
+
+  find(id: string): Thing | undefined {
+    if (!this.things.has(id)) this.things.set(id, this.thingOf(id));
+    return this.things.get(id);
+  }
+
+  roomOf = (id: string): Room | undefined => this.plan?.rooms.find((room) => room.id === id);
+  itemOf = (id: string): Item | undefined => this.plan?.items.find((item) => item.id === id);
+  labelOf = (id: string): Label | undefined => this.plan?.labels.find((label) => label.id === id);
+
+  childrenOf(id?: string): readonly Thing[] {
+    const { rooms = [], items = [], labels = [] } = (id === undefined && this.plan) || {};
+    return [...rooms, ...items.filter(isInWall), ...items.filter((item) => !isInWall(item)), ...labels].flatMap(
+      (each) => this.find(each.id) ?? [],
+    );
+  }
+
+  /** The name of a room counts as the room, also where it stands beside it. */
+  pick({ x, y }: Point, tolerance: number): readonly Thing[] {
+    const { plan, plates } = this;
+    if (!plan) return [];
+    const [at, slack] = [{ x: x / U, y: y / U }, tolerance / U];
+    const isHit = (box: Rect) => holds({ x: box.x - slack, y: box.y - slack, w: box.w + 2 * slack, h: box.h + 2 * slack }, at);
+    const isItemHit = (item: Item) => isHit(itemBox(plan, item));
+    const hit =
+      plan.labels.findLast((label) => isHit(labelBox(label))) ??
+      plates.findLast(({ x, y, w, h, isOutside }) => isOutside && isHit({ x: x - w / 2, y: y - h / 2, w, h })) ??
+      plan.items.findLast((item) => !isInWall(item) && isItemHit(item)) ??
+      plan.items.findLast((item) => isInWall(item) && isItemHit(item)) ??
+      plan.rooms.findLast((room) => holds(room, at)) ??
+      plan.rooms.findLast(isHit);
+    const thing = hit && this.find(hit.id);
+    return thing ? [thing] : [];
+  }
+
+  /** A room moves with all that belongs to it. */
+  elementOf(id: string): readonly SVGElement[] {
+    const { plan, view } = this;
+    const room = this.roomOf(id);
+    if (!plan || !room) return view.canvas.elementsOf(id);
+    const { items, labels } = belongings(
+      plan,
+      room,
+      plan.rooms.filter((other) => other !== room),
+    );
+    return [room, ...items, ...labels].flatMap((each) => view.canvas.elementsOf(each.id));
+  }
+
+  /** A room is selected alone. */
+  together(ids: readonly string[]): readonly string[] {
+    const others = ids.filter((id) => !this.roomOf(id));
+    return others.length > 0 ? others : ids.slice(0, 1);
+  }
+
+  drag(from: ScreenPoint, stage: Stage<FloorPlan>): Gesture {
+    return dragPlan(stage, this, from);
+  }
+
+  pull(from: ScreenPoint, side: Side, stage: Stage<FloorPlan>): Gesture | undefined {
+    return pullPlan(stage, this, from, side);
+  }
+
+  /** A door keeps to its wall: only the arrows along that move it. */
+  step([id = '', other]: readonly string[], x: number): boolean {
+    const item = other === undefined ? this.itemOf(id) : undefined;
+    return item !== undefined && isInWall(item) && (item.r === 90) === (x !== 0);
+  }
+
+  wordsOf(id: string): Words | undefined {
+    const [label, room] = [this.labelOf(id), this.roomOf(id)];
+    const lettering = letteringOf(this.view.look);
+    if (label)
+      return {
+        text: label.text,
+        isLine: true,
+        isTakenBack: true,
+        style: `${lettering}; width: max-content; min-width: 100%; height: 100%`,
+      };
+    const plate = this.plates.find((each) => each.id === id);
+    if (!room || !plate) return undefined;
+    const width = Math.max(90, Math.min(room.w * U - 16, 220));
+    const place = `position: absolute; left: ${(plate.x - room.x) * U - width / 2}px; top: ${(plate.y - room.y) * U - 12}px; width: ${width}px`;
+    return { text: room.label, isLine: true, isTakenBack: true, style: `${lettering}; ${place}; font-weight: 600; text-align: center` };
+  }
+
+  /** All of it: what stands in a room goes along with that, and doors with its walls. */
+  recordOf(plan: FloorPlan): object {
+    return plan;
+  }
+
+  copy(plan: FloorPlan, ids: readonly string[]): object {
+    return copyOf(plan, ids) ?? {};
+  }
+
+  /** Where the name of a room stands, in grid units. */
+  namePlace(id: string): Place | undefined {
+    return this.plates.find((plate) => plate.id === id);
+  }
+
+  private thingOf(id: string): Thing | undefined {
+    const { plan } = this;
+    const [room, item, label] = [this.roomOf(id), this.itemOf(id), this.labelOf(id)];
+    if (room) return { ...upright(room), id, label: roomType(room.type).label, name: room.label, icon: 'square' };
+    if (label) return { ...upright(labelBox(label)), id, label: 'Label', words: label.text, icon: 'letter-t', isNameless: true, sides: [] };
+    if (!plan || !item) return undefined;
+    const thing = { ...upright(itemBox(plan, item)), id, label: stampOf(plan, item.asset)?.label ?? item.asset, isNameless: true };
+    if (!isInWall(item)) return { ...thing, icon: 'armchair' };
+    return {
+      ...thing,
+      icon: item.asset.startsWith('door') ? 'door-exit' : 'app-window',
+      sides: item.r === 90 ? ['NN', 'SS'] : ['WW', 'EE'],
+    };
+  }
+}
+
+const isInWall = ({ asset }: Item) => isOpening(asset);
+const upright = (box: Readonly<Rect>) => ({ ...inPixels(box), angle: 0 });
+
+const letteringOf = (look: Look) =>
+  `font-size: ${fontSizeOf(look)}px; line-height: 24px; color: ${themeOf(look.theme).label}; background: ${themeOf(look.theme).bg}`;

@@ -1,0 +1,261 @@
+import './floor-plan.css';
+import { html, nothing } from 'lit';
+import {
+  blankFrame,
+  changes,
+  type FloorPlan,
+  floorPlanForm,
+  isBlank,
+  MIN_FRAME_H,
+  MIN_FRAME_W,
+  type Rect,
+  readFloorPlan,
+  settleFrame,
+  stampOf,
+  U,
+  withPlanIds,
+} from '../../../../../../contract/powerups/floor-plan.ts';
+import type { Point } from '../../../../common/utils/geometry.ts';
+import type { Stage } from '../../../../stage/Stage.ts';
+import type { EditorController } from '../../../canvas/EditorController.ts';
+import { fill, withProperties } from '../../base/kind.ts';
+import { PowerUp, powerUpFont } from '../base/PowerUp.ts';
+import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
+import { drawPlan } from './drawing/draw-plan.ts';
+import { layoutLabels, type Plate } from './drawing/labels.ts';
+import { type Look, themeOf } from './drawing/look.ts';
+import { type Extent, extentOf } from './extent.ts';
+import { PlanCanvas } from './PlanCanvas.ts';
+import { artworkOf } from './stamp-library.ts';
+
+export { QZ_FloorPlan_IDQuickSettings, QZ_FloorPlan_IDSettings } from './panels.ts';
+
+const { isGoogleFontUsed, fontType } = powerUpFont();
+
+const floorPlan = {
+  floorPlanData: '',
+  floorTheme: 'soft',
+  planType: 'apartment',
+  /** "true" draws the size of each room. */
+  showDims: 'false',
+  units: 'm',
+  fontScale: 'm',
+  /** The title that the user has given it. */
+  text: '',
+  /** The pack of stamps that the library showed last. */
+  lastStampPack: '',
+  /** "true" while the plan has the entries of all its stamps. */
+  nocatalog: 'true',
+  ...{ isGoogleFontUsed, fontType },
+  ...fill(),
+  borderColors: [''] as readonly string[],
+  esize: { width: MIN_FRAME_W, height: MIN_FRAME_H + TITLEBAR },
+};
+
+/** Finer than anybody sees, and coarse enough that adding and taking away leads back. */
+const rounded = (at: number) => Math.round(at * 1000) / 1000 + 0;
+
+/**
+ * Rooms, doors, windows and furniture to scale. Its place and size follow from the plan, which grows to any side while its rooms stand still
+ * on the board. So `ecoordinates` is stored as the place of the plan's origin, which nothing but moving the component changes, whoever
+ * extends the plan meanwhile; assigned, read and saved in files it is the corner of the component, as that of any other.
+ */
+export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof changes>, floorPlan) {
+  override readonly kindTitle = 'Floor plan';
+  readonly kindIcon = 'home';
+  /** The theme says what its colours are, and its text is only a title. */
+  override readonly hiddenControls = ['text', 'fillColors', 'fillType', 'fillAlpha', 'borderColors'];
+  override readonly HRESIZE = true;
+  override readonly VRESIZE = true;
+  override readonly CANNOT_ROTATE = true;
+  readonly mergedTexts = ['floorPlanData'] as const;
+  readonly changes = changes;
+  protected override readonly form = floorPlanForm;
+  readonly TITLEBAR = TITLEBAR;
+  readonly canvas = new PlanCanvas();
+  readonly titleBar = new TitleBar(this);
+  /** While the user works inside. */
+  stage: Stage<FloorPlan> | undefined;
+  private chosen: readonly string[] = [];
+  private known: { readonly plan: FloorPlan; readonly look: string; readonly extent: Extent } | undefined;
+
+  static {
+    Object.defineProperties(QZ_FloorPlan_ID.prototype, {
+      ecoordinates: {
+        get(this: QZ_FloorPlan_ID): Point {
+          const { x, y } = this.cornerFromOrigin;
+          return { x: rounded(this.origin.x + x), y: rounded(this.origin.y + y) };
+        },
+        set(this: QZ_FloorPlan_ID, place: Point) {
+          this.e2xml.write('ecoordinates', this.originAt(place));
+        },
+      },
+      esize: {
+        get(this: QZ_FloorPlan_ID) {
+          const { frame } = this.extent ?? {};
+          return frame ? { width: rounded(frame.w * U), height: rounded(frame.h * U) + TITLEBAR } : this.e2xml.settings.properties.esize;
+        },
+        set(this: QZ_FloorPlan_ID, size: object) {
+          this.e2xml.write('esize', size);
+        },
+      },
+    });
+  }
+
+  /** Where the origin of the plan lies on the board. */
+  get origin(): Point {
+    return this.e2xml.settings.properties.ecoordinates as Point;
+  }
+
+  private get cornerFromOrigin(): Point {
+    const { x, y } = this.extent?.frame ?? { x: 0, y: 0 };
+    return { x: x * U, y: y * U };
+  }
+
+  private originAt(corner: Point): Point {
+    const { x, y } = this.cornerFromOrigin;
+    return { x: rounded(corner.x - x), y: rounded(corner.y - y) };
+  }
+
+  override wasRead(): void {
+    // What was read is the corner.
+    this.e2xml.setProperty('ecoordinates', this.originAt(this.origin));
+  }
+
+  /** Nothing while the document cannot be read. */
+  get extent(): Extent | undefined {
+    const { document: plan } = this;
+    if (!plan) return undefined;
+    const look = JSON.stringify(this.look);
+    if (this.known?.plan !== plan || this.known.look !== look) this.known = { plan, look, extent: extentOf(plan, this.look) };
+    return this.known.extent;
+  }
+
+  get look(): Look {
+    const { floorTheme, showDims, units, fontScale } = this;
+    return { theme: floorTheme, showDims: showDims === 'true', units, fontScale };
+  }
+
+  protected read(value: unknown): FloorPlan {
+    return readFloorPlan(value);
+  }
+
+  override withIds(value: unknown): unknown {
+    return withPlanIds(value);
+  }
+
+  protected override followChange(_name: keyof typeof changes, plan: FloorPlan, before: FloorPlan): void {
+    const [old, now] = [extentOf(before, this.look), extentOf(plan, this.look)];
+    const frame = settleFrame(old.bounds && old.frame, now.bounds, old.bounds);
+    if (frame) plan.frame = frame;
+    else delete plan.frame;
+    this.floorPlanData = this.form.write(plan);
+  }
+
+  /** With the plan its place and size may be others. */
+  override render(changed = ''): void {
+    super.render(changed === 'floorPlanData' ? 'esize' : changed);
+  }
+
+  protected content(plan: FloorPlan): unknown {
+    if (this.presence.isInUse && !this.isReadonly && !this.stage) void this.openStage();
+    if (this.stage) this.stage.show(plan);
+    else this.drawPlan(plan);
+    const hint = this.isReadonly ? 'Nothing is drawn here yet.' : 'Double-click to draw rooms.';
+    const note = isBlank(plan) && !this.presence.isInUse ? html`<p class="plan-note">${hint}</p>` : nothing;
+    return html`${this.titleBar.draw()}<div class="powerup-drawing">${this.canvas.svg}${note}${this.stage?.tools ?? nothing}</div>`;
+  }
+
+  /** Answers where the names of its rooms stand. `written` is the room or label whose words are being written now. */
+  drawPlan(plan: FloorPlan, written?: string): readonly Plate[] {
+    const { look, canvas, frame } = this;
+    const plates = plan === this.document && this.extent ? this.extent.plates : layoutLabels(plan, look);
+    const drawing = drawPlan(plan, look, { plates, written, artwork: (key) => this.artworkOf(plan, key) });
+    canvas.draw(drawing, frame, themeOf(look.theme), this.stage !== undefined);
+    return plates;
+  }
+
+  /** What of the plane shows. While something is dragged it stays as it is. */
+  get frame(): Readonly<Rect> {
+    return this.extent?.frame ?? blankFrame;
+  }
+
+  private artworkOf(plan: FloorPlan, key: string) {
+    const stamp = stampOf(plan, key);
+    const artwork = stamp ? artworkOf(stamp) : 'missing';
+    if (!(artwork instanceof Promise)) return artwork;
+    this.wait(artwork);
+    return 'loading';
+  }
+
+  // Its title
+
+  getFrameTitle(): string {
+    return this.text || this.kindTitle;
+  }
+
+  override getLayerLabel(): string {
+    return this.getFrameTitle();
+  }
+
+  editTitle(): void {
+    this.titleBar.editTitle();
+  }
+
+  override openEditor(editor?: EditorController, event?: MouseEvent): void {
+    if (!this.titleBar.takes(event)) super.openEditor(editor, event);
+  }
+
+  override getFrameLabelOffset(): number {
+    return TITLEBAR;
+  }
+
+  // Working inside
+
+  override startInteract(): void {
+    this.redraw();
+  }
+
+  override stopInteract(): void {
+    this.stage?.end();
+    this.stage = undefined;
+    this.redraw();
+  }
+
+  private async openStage(): Promise<void> {
+    const { openFloorPlan } = await import('./open-floor-plan.ts');
+    if (this.stage || !this.presence.isInUse || !this.document) return;
+    this.stage = openFloorPlan(this);
+    this.select(this.chosen);
+    this.redraw();
+  }
+
+  /** What came just now, as soon as there is a stage to select it on. */
+  select(ids: readonly string[]): void {
+    this.chosen = ids;
+    if (!this.stage || !this.document) return;
+    this.stage.show(this.document);
+    this.stage.selection.select(ids);
+    this.chosen = [];
+  }
+
+  // What the AI makes of it
+
+  readonly generating = undefined;
+
+  getModifyPrompt(prompt: string): string {
+    return prompt;
+  }
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    const own = prompt.trim() && ` use this prompt while converting: '${prompt}' `;
+    const source = 'floor plan data (rooms with sizes in grid units of 0.5 m, furniture items and labels; extract the data from this json)';
+    return `Convert it to ${toCompName} ${own} from this existing ${source} : '${this.getAIData()}' `;
+  }
+
+  /** Without the drawings of the stamps, which say nothing. */
+  getAIData(): string {
+    const { rooms = [], items = [], labels = [] } = this.document ?? {};
+    return JSON.stringify({ title: this.getFrameTitle(), rooms, items, labels });
+  }
+}

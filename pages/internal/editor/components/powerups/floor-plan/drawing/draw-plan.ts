@@ -1,0 +1,154 @@
+import {
+  type FloorPlan,
+  type Item,
+  isCentred,
+  isHinged,
+  isOpening,
+  itemSize,
+  type Label,
+  type Rect,
+  type Room,
+  roomType,
+  stampOf,
+  U,
+} from '../../../../../../../contract/powerups/floor-plan.ts';
+import { join, type Markup, none, tag, words } from '../../design/drawing/markup.ts';
+import type { Artwork } from '../stamp-library.ts';
+import type { Plate } from './labels.ts';
+import { fontSizeOf, type Look, type Theme, themeOf, wallWidth } from './look.ts';
+
+/** What lies over one another in a plan, from the bottom. */
+export const LAYERS = ['rooms', 'walls', 'gaps', 'openings', 'items', 'names', 'labels'] as const;
+export type LayerName = (typeof LAYERS)[number];
+
+/** Each thing of a layer by its id. */
+export type PlanDrawing = Readonly<Record<LayerName, readonly (readonly [id: string, markup: Markup])[]>>;
+
+export interface Drawn {
+  readonly plates: readonly Plate[];
+  /** The artwork of a stamp; "loading" while it is on its way. */
+  readonly artwork: (key: string) => Artwork | 'loading' | 'missing';
+  /** The room or label whose words are being written. */
+  readonly written?: string | undefined;
+}
+
+/** All of a plan, thing by thing. What shows on the board and what leaves it are this. */
+export function drawPlan(plan: FloorPlan, look: Look, { plates, artwork, written }: Drawn): PlanDrawing {
+  const theme = themeOf(look.theme);
+  const width = wallWidth(look);
+  const drawItem = (item: Item) => [item.id, stamp(plan, item, theme, width, artwork)] as const;
+  const openings = plan.items.filter(({ asset }) => isOpening(asset));
+  return {
+    rooms: plan.rooms.map((room) => [room.id, tag('rect', { ...rect(room), fill: roomFill(room, theme) })]),
+    walls: plan.rooms.map((room) => [
+      room.id,
+      tag('rect', { ...rect(room), fill: 'none', stroke: theme.wall, 'stroke-width': width, 'pointer-events': 'none' }),
+    ]),
+    gaps: openings.map((item) => [item.id, wallGap(plan, item, theme, width)]),
+    openings: openings.map(drawItem),
+    items: plan.items.filter(({ asset }) => !isOpening(asset)).map(drawItem),
+    names: plates.map((plate) => [plate.id, plate.id === written ? none : drawPlate(plate, look, theme)]),
+    labels: plan.labels.map((label) => [label.id, label.id === written ? none : drawLabel(label, look, theme)]),
+  };
+}
+
+/** The floor of a room; a theme may have none. */
+export const roomFill = ({ fill, type }: Pick<Room, 'fill' | 'type'>, { floor }: Theme): string =>
+  floor ? (fill ?? floor(roomType(type))) : 'transparent';
+
+const rect = ({ x, y, w, h }: Readonly<Rect>) => ({ x: x * U, y: y * U, width: w * U, height: h * U });
+
+/** The wall is open where a door or window stands. */
+function wallGap(plan: FloorPlan, item: Item, { bg }: Theme, width: number): Markup {
+  const [x, y, length] = [item.x * U, item.y * U, itemSize(plan, item).w * U];
+  const end = item.r === 90 ? { x2: x, y2: y + length } : { x2: x + length, y2: y };
+  return tag('line', { x1: x, y1: y, ...end, stroke: bg, 'stroke-width': width + 2, 'pointer-events': 'none' });
+}
+
+function stamp(plan: FloorPlan, item: Item, theme: Theme, wall: number, artwork: Drawn['artwork']): Markup {
+  const { asset, x, y, r, flip, hinge } = item;
+  const size = itemSize(plan, item);
+  const [w, h] = [size.w * U, size.h * U];
+  const isInWall = isOpening(asset);
+  const transform = isInWall
+    ? `translate(${x * U} ${y * U}) rotate(${r})${flip ? ' scale(1 -1)' : ''} translate(0 ${isCentred(asset) ? -h / 2 : 0})`
+    : `translate(${x * U + w / 2} ${y * U + h / 2}) rotate(${r})${flip ? ' scale(-1 1)' : ''} translate(${-w / 2} ${-h / 2})`;
+  const body = stampBody(asset, w, h, theme, artwork(asset));
+  const isTurned = hinge && isHinged(asset);
+  // It can be taken where it draws nothing, and a door also by the wall that it stands in.
+  const [top, bottom] = isInWall ? (isCentred(asset) ? [0, h + wall / 2] : [-wall / 2, h]) : [0, h];
+  return tag(
+    'g',
+    { 'data-id': item.id, transform },
+    tag('title', {}, words(stampOf(plan, asset)?.label ?? asset)),
+    isTurned ? tag('g', { transform: `translate(${w} 0) scale(-1 1)` }, body) : body,
+    tag('rect', { y: top, width: w, height: bottom - top, fill: 'transparent' }),
+  );
+}
+
+function stampBody(key: string, width: number, height: number, theme: Theme, artwork: Artwork | 'loading' | 'missing'): Markup {
+  if (artwork === 'loading') return tag('rect', { width, height, rx: 3, fill: 'rgba(0,0,0,0.04)' });
+  if (artwork === 'missing')
+    return join([
+      tag('rect', { width, height, rx: 3, fill: 'none', stroke: '#9ca3af', 'stroke-width': 1.5, 'stroke-dasharray': '4 3' }),
+      tag('text', { x: width / 2, y: height / 2, 'font-size': 9, fill: '#6b7280', ...centered }, words(key)),
+    ]);
+  const { viewBox, inner } = artwork;
+  return tag(
+    'svg',
+    { width, height, viewBox: viewBox || `0 0 ${width} ${height}`, preserveAspectRatio: 'none', overflow: 'visible', color: theme.line },
+    colored(inner, theme),
+  );
+}
+
+const painted = new WeakMap<Theme, Map<string, Markup>>();
+
+/** Artwork names its colours by what they are for. */
+function colored(inner: string, theme: Theme): Markup {
+  const known = painted.get(theme) ?? new Map<string, Markup>();
+  painted.set(theme, known);
+  const colors: Readonly<Record<string, string>> = {
+    ...{ 'item-body': theme.body, 'item-detail': theme.detail, glass: theme.glass, plant: theme.plant, bg: theme.bg },
+  };
+  const markup =
+    known.get(inner) ??
+    (inner.replace(/var\(--fp-([a-z-]+)[^)]*\)/g, (all, name) => colors[name] ?? all).replaceAll('currentColor', theme.line) as Markup);
+  known.set(inner, markup);
+  return markup;
+}
+
+const centered = { 'text-anchor': 'middle', 'dominant-baseline': 'central' };
+
+function drawPlate({ id, x, y, w, h, text, dims, isOutside, leader }: Plate, look: Look, theme: Theme): Markup {
+  const size = fontSizeOf(look);
+  const { bg, dim, label, upper } = theme;
+  const [from, to] = leader ?? [];
+  const edge = isOutside ? { stroke: dim, 'stroke-width': 0.8 } : {};
+  return tag(
+    'g',
+    { 'data-id': id, 'data-plate': '' },
+    from && to ? tag('line', { x1: from.x * U, y1: from.y * U, x2: to.x * U, y2: to.y * U, stroke: dim }) : none,
+    to ? tag('circle', { cx: to.x * U, cy: to.y * U, r: 2, fill: dim }) : none,
+    tag('rect', {
+      ...rect({ x: x - w / 2, y: y - h / 2, w, h }),
+      rx: 4,
+      fill: bg,
+      'fill-opacity': isOutside ? 1 : upper ? 0.85 : 0.78,
+      ...edge,
+    }),
+    tag(
+      'text',
+      {
+        ...{ x: x * U, y: y * U - (dims ? 0.45 * size : 0), 'font-size': size, 'font-weight': 600, fill: label, ...centered },
+        ...(upper && { 'letter-spacing': 1 }),
+      },
+      words(text),
+    ),
+    dims ? tag('text', { x: x * U, y: y * U + 0.75 * size, 'font-size': 0.8 * size, fill: dim, ...centered }, words(dims)) : none,
+  );
+}
+
+function drawLabel({ id, x, y, text }: Label, look: Look, { label }: Theme): Markup {
+  const place = { x: x * U, y: y * U, 'font-size': fontSizeOf(look), fill: label, 'dominant-baseline': 'central' };
+  return tag('text', { 'data-id': id, ...place }, words(text));
+}

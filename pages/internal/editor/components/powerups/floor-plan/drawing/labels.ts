@@ -1,0 +1,160 @@
+import { clamp } from '../../../../../../../contract/clamp.ts';
+import { fmtDims, unitOf } from '../../../../../../../contract/powerups/floor-plan/units.ts';
+import {
+  type FloorPlan,
+  itemBox,
+  labelBox,
+  middleOf,
+  type Place,
+  type Rect,
+  type Room,
+  U,
+} from '../../../../../../../contract/powerups/floor-plan.ts';
+import { fontSizeOf, type Look, themeOf } from './look.ts';
+
+/** Where the name of a room stands: a plate about `x` and `y`, in grid units. */
+export interface Plate extends Place {
+  readonly id: string;
+  readonly w: number;
+  readonly h: number;
+  readonly text: string;
+  /** The size of the room. */
+  readonly dims?: string;
+  /** It stands beside its room. */
+  readonly isOutside: boolean;
+  /** From the plate to the room that it belongs to. */
+  readonly leader?: readonly [from: Place, to: Place];
+}
+
+/** Between a label and the walls. */
+const margin = 0.3;
+/** Between a room and a label beside it. */
+const gap = 0.6;
+const touching = 0.01;
+
+/** One for each room, so that they cover neither what stands there nor each other. They are the same in all windows, whatever fonts these have. */
+export function layoutLabels(plan: FloorPlan, look: Look): Plate[] {
+  const { upper } = themeOf(look.theme);
+  const size = fontSizeOf(look) / U;
+  const taken = [...plan.items.map((item) => itemBox(plan, item)), ...plan.labels.map(labelBox)];
+  const plates = new Map<Room, Plate>();
+  const put = (room: Room, find: (w: number, h: number) => Place) => {
+    const text = upper ? room.label.toUpperCase() : room.label;
+    const dims = look.showDims ? fmtDims(room.w, room.h, unitOf(look.units)) : undefined;
+    const letters = widthOf(text) * size + (upper ? text.length / U : 0);
+    const [w, h] = [Math.max(letters, dims ? widthOf(dims) * size * 0.8 : 0) + 0.5, size * (dims ? 2.6 : 1.6)];
+    const at = find(w, h);
+    const leader = leaderFor(room, at, w, h);
+    const isOutside = !isWithin(at, room);
+    plates.set(room, { id: room.id, text, w, h, x: at.x, y: at.y, isOutside, ...(dims && { dims }), ...(leader && { leader }) });
+    taken.push({ x: at.x - w / 2, y: at.y - h / 2, w, h });
+  };
+  // Those that somebody has placed stay there, so the others keep out of their way.
+  for (const room of plan.rooms) if (room.lx !== undefined) put(room, () => ({ x: room.lx as number, y: room.ly as number }));
+  for (const room of plan.rooms) {
+    if (room.lx !== undefined) continue;
+    put(room, (w, h) => {
+      const spot = insideSpot(room, w, h, taken);
+      if (spot.overlap <= touching) return spot;
+      return outsideSpot(room, w, h, [...plan.rooms, ...taken]) ?? spot;
+    });
+  }
+  return plan.rooms.flatMap((room) => plates.get(room) ?? []);
+}
+
+/** What the labels beside their rooms cover. */
+export const outsideBoxes = (plates: readonly Plate[]): Rect[] =>
+  plates.filter(({ isOutside }) => isOutside).map(({ x, y, w, h }) => ({ x: x - w / 2, y: y - h / 2, w, h }));
+
+const isWithin = ({ x, y }: Place, room: Readonly<Rect>) => x >= room.x && x <= room.x + room.w && y >= room.y && y <= room.y + room.h;
+
+/** By how much a label about this place covers these. */
+export function overlapArea(at: Place, w: number, h: number, boxes: readonly Readonly<Rect>[]): number {
+  let area = 0;
+  for (const box of boxes) {
+    const across = Math.min(at.x + w / 2, box.x + box.w) - Math.max(at.x - w / 2, box.x);
+    const down = Math.min(at.y + h / 2, box.y + box.h) - Math.max(at.y - h / 2, box.y);
+    if (across > 0 && down > 0) area += across * down;
+  }
+  return area;
+}
+
+/** The place in a room where a label covers the least, and of several the one that is nearest to the middle. */
+export function insideSpot(room: Readonly<Rect>, w: number, h: number, boxes: readonly Readonly<Rect>[]): Place & { overlap: number } {
+  const middle = middleOf(room);
+  const [left, right] = [room.x + margin + w / 2, room.x + room.w - margin - w / 2];
+  const [top, bottom] = [room.y + margin + h / 2, room.y + room.h - margin - h / 2];
+  if (left > right || top > bottom) return { ...middle, overlap: Infinity };
+  const near = boxes.filter((box) => overlapArea(middle, room.w, room.h, [box]) > 0);
+  let best = { ...middle, overlap: overlapArea(middle, w, h, near) };
+  if (best.overlap <= 1e-4) return { ...middle, overlap: 0 };
+  let distance = 0;
+  const xs = places(
+    left,
+    right,
+    middle.x,
+    w,
+    near.map((box) => [box.x, box.x + box.w]),
+  );
+  for (const y of places(
+    top,
+    bottom,
+    middle.y,
+    h,
+    near.map((box) => [box.y, box.y + box.h]),
+  ))
+    for (const x of xs) {
+      const overlap = overlapArea({ x, y }, w, h, near);
+      const away = Math.hypot(x - middle.x, y - middle.y);
+      if (overlap > best.overlap || (overlap === best.overlap && away >= distance)) continue;
+      [best, distance] = [{ x, y, overlap }, away];
+    }
+  return best;
+}
+
+/** Along one axis: the ends, the middle, steps between them, and right beside whatever stands there. */
+function places(low: number, high: number, middle: number, length: number, boxes: readonly (readonly number[])[]): number[] {
+  const step = Math.max(0.5, (high - low) / 8);
+  const steps = Array.from({ length: Math.floor((high - low) / step) + 1 }, (_, index) => low + index * step);
+  const beside = boxes.flatMap(([from = 0, to = 0]) => [from - length / 2 - 0.02, to + length / 2 + 0.02]);
+  return [low, high, middle, ...steps, ...beside].filter((at) => at >= low && at <= high);
+}
+
+/** Above, below, left or right of a room: the first of them that is free. */
+export function outsideSpot(room: Readonly<Rect>, w: number, h: number, boxes: readonly Readonly<Rect>[]): Place | undefined {
+  const { x, y } = middleOf(room);
+  const spots = [
+    { x, y: room.y - gap - h / 2 },
+    { x, y: room.y + room.h + gap + h / 2 },
+    { x: room.x - gap - w / 2, y },
+    { x: room.x + room.w + gap + w / 2, y },
+  ];
+  return spots.find((spot) => overlapArea(spot, w, h, boxes) <= touching);
+}
+
+/** From the edge of a label to the nearest point of its room. Nothing while its middle lies in there. */
+export function leaderFor(room: Readonly<Rect>, at: Place, w: number, h: number): readonly [Place, Place] | undefined {
+  const to = { x: clamp(at.x, room.x, room.x + room.w), y: clamp(at.y, room.y, room.y + room.h) };
+  const [across, down] = [to.x - at.x, to.y - at.y];
+  if (Math.abs(across) < 1e-6 && Math.abs(down) < 1e-6) return undefined;
+  const share = Math.min(1, w / 2 / Math.abs(across), h / 2 / Math.abs(down));
+  return [{ x: at.x + across * share, y: at.y + down * share }, to];
+}
+
+/**
+ * How wide a text is, in heights of its letters. Measured letters would differ between windows that have other fonts, or have theirs later:
+ * the frame of a plan counts the labels that stand beside its rooms.
+ */
+function widthOf(text: string): number {
+  let width = 0;
+  for (const letter of text)
+    width += /[\u1100-\uffff]|[^\0-\uffff]/u.test(letter) ? 1.1 : (widths.find(([some]) => some.test(letter))?.[1] ?? 0.58);
+  return width;
+}
+
+const widths: readonly (readonly [RegExp, number])[] = [
+  [/[ijl.,:;'’|!I]/, 0.3],
+  [/[ frt()[\]\-/]/, 0.38],
+  [/[mwMW@%]/, 0.9],
+  [/[A-ZÄÖÜÉÈÀ×&]/, 0.69],
+];

@@ -1,0 +1,19 @@
+import { blankFrame, bounds, type FloorPlan, type Rect, settleFrame } from '../../../../../../contract/powerups/floor-plan.ts';
+import { layoutLabels, outsideBoxes, type Plate } from './drawing/labels.ts';
+import type { Look } from './drawing/look.ts';
+
+/** How far a plan reaches, and where the names of its rooms stand. */
+export interface Extent {
+  readonly plates: readonly Plate[];
+  /** Nothing for a blank plan. */
+  readonly bounds: Rect | undefined;
+  /** What the component shows. Two people may have extended the plan at two sides at once, so the stored one can be too small. */
+  readonly frame: Readonly<Rect>;
+}
+
+/** It follows from the document and its look alone: all windows find the same. */
+export function extentOf(plan: FloorPlan, look: Look): Extent {
+  const plates = layoutLabels(plan, look);
+  const around = bounds(plan, outsideBoxes(plates));
+  return { plates, bounds: around, frame: settleFrame(plan.frame, around) ?? blankFrame };
+}

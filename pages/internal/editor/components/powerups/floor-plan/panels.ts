@@ -1,0 +1,62 @@
+import { UNITS, unitOf } from '../../../../../../contract/powerups/floor-plan/units.ts';
+import { dropDown, type Options, type Property, switchBox, toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
+import { choiceItems } from '../../../../common/widgets/fields/choices.ts';
+import type { Settings } from '../../base/Settings.ts';
+import { menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import { FONT_SCALES, THEMES } from './drawing/look.ts';
+import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
+
+type Panel = Settings<QZ_FloorPlan_ID>;
+
+const themes: Options<keyof typeof THEMES> = { soft: 'Soft', blueprint: 'Blueprint', marker: 'Marker' };
+const sizes: Options<string> = { s: 'Small text', m: 'Medium text', l: 'Large text', xl: 'Very large text' } satisfies Record<
+  keyof typeof FONT_SCALES,
+  string
+>;
+
+/** A property that was stored with something else shows what the plan makes of it. */
+const shown = <Value extends string>({ value, write }: Property<string>, read: (value: string) => Value): Property<Value> => ({
+  value: value === undefined ? undefined : read(value),
+  write,
+});
+
+const lookOf = (
+  panel: Panel,
+  property: <Name extends 'floorTheme' | 'showDims' | 'units' | 'fontScale'>(name: Name) => Property<string>,
+) => ({
+  theme: shown(property('floorTheme'), (name) => (Object.hasOwn(THEMES, name) ? (name as keyof typeof THEMES) : 'soft')),
+  units: shown(property('units'), unitOf),
+  size: shown(property('fontScale'), (name) => (Object.hasOwn(FONT_SCALES, name) ? name : 'm')),
+  dims: {
+    value: panel.components.every(({ look }) => look.showDims),
+    write: (isOn: boolean) => property('showDims').write(String(isOn)),
+  },
+});
+
+const openFonts = async (panel: Panel, anchor: HTMLElement) =>
+  (await panel.editor.use('fontController'))?.openMenu(anchor, panel.components);
+
+export class QZ_FloorPlan_IDSettings extends PowerUpPanel<QZ_FloorPlan_ID> {
+  override controls() {
+    const { theme, units, size, dims } = lookOf(this, (name) => this.property(name));
+    return [
+      dropDown('Theme', theme, themes),
+      dropDown('Units', units, UNITS),
+      dropDown('Text size', size, sizes, { width: 'wide' }),
+      switchBox('Show dimensions', dims, { width: 'wide' }),
+    ];
+  }
+}
+
+export class QZ_FloorPlan_IDQuickSettings extends PowerUpToolbar<QZ_FloorPlan_ID> {
+  override controls() {
+    const { theme, units, size, dims } = lookOf(this, (name) => this.property(name));
+    return [
+      menuTool('Theme', 'palette', choiceItems(theme, themes)),
+      toggleButton('Show dimensions', dims, 'ruler-measure'),
+      menuTool('Units', 'ruler-2', choiceItems(units, UNITS)),
+      menuTool('Text size', 'text-size', choiceItems(size, sizes)),
+      toolButton('Font', 'typography', ({ currentTarget }) => openFonts(this, currentTarget as HTMLElement)),
+    ];
+  }
+}
