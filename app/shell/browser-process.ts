@@ -90,13 +90,17 @@ const quiet = [
   '--disable-breakpad',
   '--disable-client-side-phishing-detection',
   '--disable-component-update',
+  '--disable-component-extensions-with-background-pages',
   '--disable-default-apps',
   '--disable-domain-reliability',
+  '--disable-extensions',
   '--disable-hang-monitor',
   '--disable-pinch',
   '--disable-renderer-backgrounding',
   '--disable-search-engine-choice-screen',
   '--disable-sync',
+  // The first page would wait until a further process has started.
+  '--enable-features=NetworkServiceInProcess2',
   `--disable-features=${['Translate', 'MediaRouter', 'OptimizationHints', 'AutofillServerCommunication', 'DialMediaRouteProvider', 'OverscrollHistoryNavigation'].join()}`,
 ];
 
