@@ -23,6 +23,8 @@ import { webglAvailable } from './webgl.ts';
 export interface ArtifactOwner extends Omit<StateOwner, 'showState' | 'refuse'> {
   /** The stored record. */
   readonly data: string;
+  /** Shown for a picture alone. */
+  readonly isPicture: boolean;
   readonly people: People;
   readonly font: string;
   readonly clock: number;
@@ -263,7 +265,7 @@ export class ArtifactView {
       this.hasGreeted = true;
       this.desk.forget();
       void this.start();
-    } else if (said.cmd === 'painted') this.placeholder.hide();
+    } else if (said.cmd === 'painted') this.placeholder.hide(this.owner.isPicture);
     else if (said.cmd === 'write') {
       const isByHand = said.isFirst === true || this.isPressed(gesture);
       this.live.write(said.patch, { undoable: said.undoable !== false, isByHand });

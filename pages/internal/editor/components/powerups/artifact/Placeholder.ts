@@ -41,6 +41,8 @@ export class Placeholder {
     clearTimeout(this.timer);
     if (this.element.hidden) return;
     this.element.classList.add('is-leaving');
+    // The application is there: only a picture would show what still fades.
+    if (!immediate) this.endWaiting();
     this.timer = window.setTimeout(
       () => {
         this.element.hidden = true;
