@@ -1,17 +1,20 @@
 import type { ElementOf } from '../../../../../../../../contract/powerups/design.ts';
-import { graphemes } from '../../../../../../common/utils/graphemes.ts';
 import { type Drawing, idOf } from '../drawing.ts';
 import { type Attributes, join, type Markup, none, path, tag, words } from '../markup.ts';
 import { paint } from '../paint.ts';
 import { type Curve, curveOf } from './curve.ts';
 import { familyOf, styleOf } from './fonts.ts';
 import { layoutText } from './layout.ts';
-import { type FallingLetters, letterSpans } from './letters.ts';
+import { type FallingLetters, letterSpans, piecesOf } from './letters.ts';
 import { vmetrics } from './measure.ts';
 import type { Run } from './runs.ts';
 
-/** With `letters` a copy of a text that a video moves. */
-export type DrawnText = ElementOf<'text'> & { readonly letters?: FallingLetters };
+/** With `letters` or a `spread` a copy of a text that a video moves. */
+export type DrawnText = ElementOf<'text'> & {
+  readonly letters?: FallingLetters;
+  /** Further space between the letters, as a share of their size: the lines grow to both sides. */
+  readonly spread?: number;
+};
 
 /** From behind: the plate, the echo, the words. */
 export function textSvg(element: DrawnText, drawing: Drawing): Markup {
@@ -37,10 +40,10 @@ interface Ink {
 
 /** Writes the words; the same ones once more for an echo. */
 function writerFor(element: DrawnText, drawing: Drawing): (ink: Ink) => Markup {
-  const { font, size, weight = 400, italic, ls, deco } = element;
+  const { font, size, weight = 400, italic, ls = 0, spread = 0, deco } = element;
   const look = {
     ...{ 'font-family': familyOf(font), 'font-size': size, 'font-weight': weight, 'font-style': italic && 'italic' },
-    'letter-spacing': ls ? ls * size : undefined,
+    'letter-spacing': (ls + spread) * size || undefined,
     'text-decoration': deco && { underline: 'underline', strike: 'line-through' }[deco],
     ...{ 'text-rendering': 'geometricPrecision', 'xml:space': 'preserve' },
   };
@@ -51,7 +54,7 @@ function writerFor(element: DrawnText, drawing: Drawing): (ink: Ink) => Markup {
   }
   const way = idOf(drawing, element, 'tc');
   drawing.defs.push(tag('path', { id: way, d: arcOf(element, curve) }));
-  const letters = lettersOf(element, curve.text);
+  const letters = lettersOf(element, curve.runs);
   return (ink) =>
     tag(
       'text',
@@ -65,14 +68,17 @@ function writerFor(element: DrawnText, drawing: Drawing): (ink: Ink) => Markup {
 }
 
 function writeLines(element: DrawnText, { lines, indent }: ReturnType<typeof layoutText>, ink: Ink): Markup[] {
-  const { x, y, w, size, lh, align, ls = 0, accent } = element;
+  const { x, y, w, size, lh, align, ls = 0, spread = 0, accent } = element;
   const { ascent, descent } = vmetrics(element);
-  const letters = lettersOf(element, lines.map(({ t }) => t).join(''));
+  const letters = lettersOf(
+    element,
+    lines.flatMap(({ runs }) => runs),
+  );
   const [left, room] = [x + indent, w - indent];
   return lines.flatMap((line, index) => {
     const baseline = y + size * (lh * (index + 0.5) + (ascent - descent) / 2);
     const free = room - line.w + ls * size;
-    const start = left + (align === 'left' ? 0 : align === 'right' ? free : free / 2);
+    const start = left + (align === 'left' ? 0 : align === 'right' ? free : free / 2) - (line.t.length * spread * size) / 2;
     const marker = line.marker
       ? [tag('tspan', { x: start - indent, y: baseline, ...inkOf(element, ink, accent) }, words(line.marker))]
       : [];
@@ -81,9 +87,9 @@ function writeLines(element: DrawnText, { lines, indent }: ReturnType<typeof lay
 }
 
 /** Writes runs one after another, in single letters while these fall into place. */
-function lettersOf({ letters, size }: DrawnText, text: string): (run: Run, start: Attributes, look: Attributes) => Markup[] {
+function lettersOf({ letters, size }: DrawnText, runs: readonly Run[]): (run: Run, start: Attributes, look: Attributes) => Markup[] {
   if (!letters) return ({ t }, start, look) => [tag('tspan', { ...start, ...look }, words(t))];
-  const n = graphemes(text).length;
+  const n = runs.reduce((sum, { t }) => sum + piecesOf(t, letters.by).length, 0);
   let [first, shift]: [number, number | undefined] = [0, undefined];
   return ({ t }, start, look) => {
     const written = letterSpans(t, look, start, { ...letters, size, n, first, shift: 'x' in start ? undefined : shift });

@@ -3,15 +3,24 @@ import { rounded } from '../../../../../../../../contract/powerups/design/fields
 import { graphemes } from '../../../../../../common/utils/graphemes.ts';
 import { type Attributes, type Markup, tag, words } from '../markup.ts';
 
-/** Letters that fall into place one after another: how far this is, from 0 to 1, and for how many letters one is under way. */
+/** Letters that come one after another: how far this is, from 0 to 1, and for how many letters one is under way. */
 export interface FallingLetters {
   readonly k: number;
   readonly span: number;
+  /** Whole words rise into place, and typed letters are there at once. Otherwise each letter falls. */
+  readonly by?: 'word' | 'key';
 }
+
+/** What comes at one time. */
+export const piecesOf = (text: string, by?: FallingLetters['by']): string[] =>
+  by === 'word' ? (text.match(/\s*\S+\s*|\s+/g) ?? []) : graphemes(text);
+
+/** Against the size of the letters. */
+const heights = { letter: -0.6, word: 0.25, key: 0 };
 
 interface Progress extends FallingLetters {
   readonly size: number;
-  /** Of letters in the whole text. */
+  /** Of pieces in the whole text. */
   readonly n: number;
   /** The letters before this run, and the shift of the last of them when it stands in the same line. */
   readonly first: number;
@@ -23,13 +32,13 @@ export function letterSpans(
   text: string,
   look: Attributes,
   start: Attributes,
-  { k, span, size, n, first, shift }: Progress,
+  { k, span, by, size, n, first, shift }: Progress,
 ): { spans: Markup[]; shift: number | undefined } {
   let last = shift;
-  const spans = graphemes(text).map((letter, index) => {
-    const p = clamp((k * (n + span) - (first + index)) / span, 0, 1);
+  const spans = piecesOf(text, by).map((letter, index) => {
+    const p = by === 'key' ? Number(first + index < k * n) : clamp((k * (n + span) - (first + index)) / span, 0, 1);
     const q = 1 + 2.70158 * (p - 1) ** 3 + 1.70158 * (p - 1) ** 2;
-    const [own, opacity] = [rounded(-(1 - q) * 0.6 * size), rounded(clamp(2 * p, 0, 1))];
+    const [own, opacity] = [rounded((1 - q) * heights[by ?? 'letter'] * size), rounded(clamp(2 * p, 0, 1))];
     const dy = rounded(own - (last ?? 0));
     last = own;
     const fading = opacity < 1 && { 'fill-opacity': opacity, 'stroke-opacity': opacity };

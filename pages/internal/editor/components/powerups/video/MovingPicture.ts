@@ -1,0 +1,108 @@
+import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
+import { assignAttribute, morphInto } from '../../../../stage/morph.ts';
+import type { Screens } from './motion/draw-recording.ts';
+import { drawOver, drawShown, type Frame, frameAt, type ShownScene, sizeOf } from './motion/frame.ts';
+import type { Look, Moving } from './motion/parts.ts';
+
+let count = 0;
+
+/** In seconds, how long before it begins a scene is drawn. */
+const ahead = 0.7;
+
+/** A video at a time. Its scenes are drawn once; a frame only moves what is there, and writes what is typed or counted. */
+export class MovingPicture {
+  readonly svg: SVGSVGElement = svgElement('svg');
+  private readonly prefix = `mp${++count}-`;
+  /** By their places in the video, and what lies over all of them. */
+  private readonly layers = new Map<number | 'over', Layer>();
+  private document: DesignDocument | undefined;
+
+  constructor(private readonly screens: Screens = {}) {
+    this.svg.classList.add('design-page');
+  }
+
+  /** What is drawn does not hold any more: letters have come, or another document. */
+  forget(): void {
+    this.document = undefined;
+  }
+
+  show(document: DesignDocument, time: number): Frame {
+    const isNew = document !== this.document;
+    this.document = document;
+    const { w, h } = sizeOf(document);
+    assignAttribute(this.svg, 'viewBox', `0 0 ${w} ${h}`);
+    const frame = frameAt(document, time);
+    const shown = [...frame.scenes, ...comingSoon(document, frame)];
+    const wanted = new Set<number | 'over'>(['over', ...shown.map(({ i }) => i)]);
+    for (const [key, layer] of this.layers) {
+      if (wanted.has(key)) continue;
+      layer.group.remove();
+      this.layers.delete(key);
+    }
+    const { prefix, screens } = this;
+    for (const scene of shown) this.draw(scene.i, isNew, () => drawShown(document, scene, { prefix, ...screens }));
+    this.draw('over', isNew, () => drawOver(document, frame, prefix));
+    for (const layer of this.layers.values()) layer.show(frame);
+    return frame;
+  }
+
+  private draw(key: number | 'over', isNew: boolean, draw: () => Moving<Frame>): void {
+    const known = this.layers.get(key);
+    if (known && !isNew) return;
+    const layer = known ?? new Layer();
+    layer.draw(draw());
+    if (known) return;
+    this.layers.set(key, layer);
+    // Later scenes lie above.
+    const above = [...this.layers].filter(([other]) => key !== 'over' && (other === 'over' || other > key)).map(([, { group }]) => group);
+    const [next = null] = above.toSorted((one, other) => (one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING ? -1 : 1));
+    this.svg.insertBefore(layer.group, next);
+  }
+}
+
+/** The scene that comes next, just before it does: drawing it takes longer than a frame. */
+function comingSoon({ pages }: DesignDocument, { scenes }: Frame): ShownScene[] {
+  const last = scenes.at(-1);
+  const next = last && pages[last.i + 1];
+  if (!last || !next || last.moment.dur - last.moment.lt > ahead) return [];
+  return [{ ...last, i: last.i + 1, moment: { ...last.moment, lt: 0 } }];
+}
+
+/** Something drawn, and what moves in it. */
+class Layer {
+  readonly group: SVGGElement = svgElement('g');
+  private parts: { readonly node: Element; readonly look: (frame: Frame) => Look; set: Record<string, string> }[] = [];
+  private writings: { readonly node: Element; readonly key: (frame: Frame) => string; write(frame: Frame): string; written: string }[] = [];
+
+  draw({ markup, parts, writings }: Moving<Frame>): void {
+    morphInto(this.group, markup);
+    const nodes = new Map(Array.from(this.group.querySelectorAll('[id]'), (node) => [node.id, node]));
+    const nodeOf = (id: string) => nodes.get(id) as Element;
+    this.parts = parts.map(({ id, look }) => ({ node: nodeOf(id), look, set: {} }));
+    this.writings = writings.map(({ id, key, draw }) => ({
+      ...{ node: nodeOf(id), key, written: '?' },
+      write: (frame) => draw(frame, `${id}-`),
+    }));
+  }
+
+  show(frame: Frame): void {
+    for (const part of this.parts) {
+      const look = part.look(frame);
+      for (const name in look) {
+        const value = look[name] as string;
+        if (part.set[name] === value) continue;
+        part.set[name] = value;
+        part.node.setAttribute(name, value);
+      }
+    }
+    for (const writing of this.writings) {
+      const key = writing.key(frame);
+      if (key === writing.written) continue;
+      writing.written = key;
+      writing.node.innerHTML = writing.write(frame);
+    }
+  }
+}
+
+const svgElement = <Name extends keyof SVGElementTagNameMap>(name: Name): SVGElementTagNameMap[Name] =>
+  document.createElementNS('http://www.w3.org/2000/svg', name);

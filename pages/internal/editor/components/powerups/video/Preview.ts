@@ -1,0 +1,182 @@
+import { clamp } from '../../../../../../contract/clamp.ts';
+import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { MovingPicture } from './MovingPicture.ts';
+import { locate, scenes, total } from './motion/scenes.ts';
+import { Sounds } from './Sounds.ts';
+
+/** Who hears of a preview. */
+export interface PreviewOwner {
+  /** It has begun or ended to play, stands at another time, or gives way to what is edited. */
+  changed(): void;
+  /** With each frame while it plays, for playheads. */
+  moved?(t: number): void;
+  /** It has stopped in another scene. */
+  turnTo(scene: string): void;
+}
+
+/** In seconds: a window that was busy does not jump. */
+const longestStep = 0.1;
+
+/** The playhead of a video in one window, with its picture and its sound. None of this is stored. */
+export class Preview {
+  /** Seconds from the start of the video. */
+  t = 0;
+  playing = false;
+  /** The frame at the playhead shows, in place of the scene that is edited. */
+  isOn = false;
+  private document: DesignDocument | undefined;
+  private readonly picture = new MovingPicture({ hasVideos: true });
+  private readonly sounds = new Sounds(() => this.tellOfSilence());
+  private stopAt: number | undefined;
+  private frame = 0;
+  private isSilent = false;
+
+  constructor(private readonly owner: PreviewOwner) {}
+
+  /** The picture, in units of the page. */
+  get svg(): SVGSVGElement {
+    return this.picture.svg;
+  }
+
+  get total(): number {
+    return total(this.document);
+  }
+
+  /** The scene under the playhead, by its place. */
+  get scene(): number {
+    return locate(this.document, this.t)?.i ?? 0;
+  }
+
+  /** The video as it is now; it may change while it plays. */
+  show(document: DesignDocument): void {
+    if (document === this.document) return;
+    this.document = document;
+    this.t = Math.min(this.t, this.total);
+    if (this.isOn) this.draw();
+  }
+
+  /** From the playhead to the end, or until a time, where the scene that is edited shows again. */
+  play(until?: number): void {
+    if (this.playing || !this.document?.pages.length) return;
+    if (this.t >= this.total - 0.02) this.t = 0;
+    this.stopAt = until;
+    this.playing = true;
+    this.isOn = true;
+    this.draw();
+    this.owner.changed();
+    let last = performance.now();
+    const step = (now: number) => {
+      const passed = clamp((now - last) / 1000, 0, longestStep);
+      last = now;
+      this.frame = requestAnimationFrame(step);
+      this.advance(passed);
+    };
+    this.frame = requestAnimationFrame(step);
+  }
+
+  /** One scene, once. */
+  playScene(index: number): void {
+    const scene = scenes(this.document)[index];
+    if (!scene) return;
+    this.halt();
+    this.t = scene.t0;
+    this.play(scene.t0 + scene.dur);
+  }
+
+  /** The frame stays until somebody works on the stage. */
+  pause(): void {
+    if (!this.playing) return;
+    this.halt();
+    this.settle();
+  }
+
+  seek(t: number): void {
+    if (!this.document?.pages.length) return;
+    this.halt();
+    this.t = clamp(t, 0, this.total);
+    this.isOn = true;
+    this.settle();
+  }
+
+  /** Gives way to the scene that is edited. */
+  leave(): void {
+    if (!this.isOn) return;
+    const wasPlaying = this.playing;
+    this.halt();
+    this.isOn = false;
+    if (wasPlaying) this.turn();
+    this.owner.changed();
+  }
+
+  /** Puts the playhead on a scene that is edited from now on, unless it is within it. */
+  goTo(index: number): void {
+    const scene = scenes(this.document)[index];
+    if (!scene || this.scene === index) return;
+    this.t = scene.t0;
+  }
+
+  /** Nobody looks any more. */
+  end(): void {
+    this.halt();
+    this.isOn = false;
+    this.sounds.end();
+  }
+
+  /** Letters or icons have come that were missing. */
+  drawAnew(): void {
+    this.picture.forget();
+    if (this.isOn) this.draw();
+  }
+
+  private advance(passed: number): void {
+    const { document, stopAt } = this;
+    if (!document) return;
+    this.t += passed;
+    const end = Math.min(stopAt ?? Number.POSITIVE_INFINITY, this.total);
+    if (this.t < end) {
+      this.draw();
+      this.sounds.play(document, this.t);
+      this.owner.moved?.(this.t);
+      return;
+    }
+    // Where two scenes meet, the later one has begun.
+    this.t = stopAt === undefined ? end : Math.max(0, end - 0.001);
+    if (stopAt === undefined) this.pause();
+    else this.leave();
+  }
+
+  private halt(): void {
+    cancelAnimationFrame(this.frame);
+    this.playing = false;
+    this.stopAt = undefined;
+    this.sounds.pause();
+    for (const video of this.videos) video.pause();
+  }
+
+  private settle(): void {
+    this.turn();
+    this.draw();
+    this.owner.changed();
+  }
+
+  private turn(): void {
+    const scene = this.document?.pages[this.scene];
+    if (scene) this.owner.turnTo(scene.id);
+  }
+
+  private draw(): void {
+    if (this.document) this.picture.show(this.document, this.t);
+  }
+
+  private get videos(): NodeListOf<HTMLVideoElement> {
+    return this.svg.querySelectorAll('video');
+  }
+
+  /** Once for each window that does not let it play. */
+  private tellOfSilence(): void {
+    if (this.isSilent) return;
+    this.isSilent = true;
+    display_ActionIndicator("The browser didn't let the sound play. Click the video once, then press Play again.");
+  }
+}

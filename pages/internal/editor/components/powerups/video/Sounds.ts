@@ -1,0 +1,62 @@
+import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
+import { addressNow, crossOriginOf } from '../../../../common/media/picture-address.ts';
+import { clamp } from '../../../../../../contract/clamp.ts';
+import { audioPlan, gainAt, type SoundItem } from './motion/sound.ts';
+
+/** In seconds, how far a sound may be off. */
+const drift = 0.25;
+
+/** Plays what a video sounds like, in step with its picture. */
+export class Sounds {
+  private key = '';
+  private players: { readonly item: SoundItem; readonly audio: HTMLAudioElement }[] = [];
+
+  constructor(private readonly refused: () => void) {}
+
+  /** The sounds at a time of the video, from now on. */
+  play(document: DesignDocument, t: number): void {
+    this.follow(document);
+    for (const { item, audio } of this.players) {
+      const { at, dur, off, env } = item;
+      if (t < at || t >= at + dur) {
+        if (!audio.paused) audio.pause();
+        continue;
+      }
+      const place = off + t - at;
+      audio.volume = clamp(gainAt(env, t), 0, 1);
+      if (audio.paused && !audio.error) {
+        audio.currentTime = place;
+        audio.play().catch((problem: DOMException) => problem.name === 'NotAllowedError' && this.refused());
+      } else if (Math.abs(audio.currentTime - place) > drift) audio.currentTime = place;
+    }
+  }
+
+  pause(): void {
+    for (const { audio } of this.players) audio.pause();
+  }
+
+  /** Lets go of the files. */
+  end(): void {
+    this.key = '';
+    for (const { audio } of this.players.splice(0)) {
+      audio.pause();
+      audio.removeAttribute('src');
+      audio.load();
+    }
+  }
+
+  /** Most edits change nothing that is heard. */
+  private follow(document: DesignDocument): void {
+    const { items } = audioPlan(document);
+    const key = JSON.stringify(items);
+    if (key === this.key) return;
+    this.end();
+    this.key = key;
+    this.players = items.map((item) => ({ item, audio: audioFor(item.src) }));
+  }
+}
+
+function audioFor(stored: string): HTMLAudioElement {
+  const src = addressNow(stored) || stored;
+  return Object.assign(new Audio(), { crossOrigin: crossOriginOf(src), preload: 'auto', src });
+}

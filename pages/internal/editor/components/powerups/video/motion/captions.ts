@@ -1,0 +1,78 @@
+import type { DesignDocument } from '../../../../../../../contract/powerups/design.ts';
+import { join, type Markup, none, tag, words as written } from '../../design/drawing/markup.ts';
+import { familyOf } from '../../design/drawing/text/fonts.ts';
+import { measure } from '../../design/drawing/text/measure.ts';
+import { scenes } from './scenes.ts';
+
+export interface CaptionLine {
+  /** The index of its scene. */
+  readonly page: number;
+  readonly words: readonly string[];
+  /** The last one that has been begun, or -1. */
+  readonly said: number;
+}
+
+type Spoken = readonly [start: number, end: number, word: string];
+
+const mostWords = 6;
+
+/** The line that is being read aloud. */
+export function captionAt(document: Pick<DesignDocument, 'pages' | 'video'>, time: number): CaptionLine | undefined {
+  if (document.video?.captions !== true) return undefined;
+  for (const { i, t0, dur } of scenes(document)) {
+    const { src, at = 0, words = [] } = document.pages[i]?.vo ?? {};
+    const [first, last] = [words[0], words.at(-1)];
+    if (!src || !first || !last) continue;
+    const t = time - t0 - Math.min(at, dur);
+    if (t < first[0] - 0.05 || t > last[1] + 0.5) continue;
+    const lines = linesOf(words);
+    const line = lines.findLast(([start], index) => index === 0 || t >= (start?.[0] ?? 0));
+    if (line) return { page: i, words: line.map(([, , word]) => word), said: line.findLastIndex(([start]) => start <= t) };
+  }
+  return undefined;
+}
+
+/** Short ones, which end with their sentences. */
+function linesOf(words: readonly Spoken[]): Spoken[][] {
+  const lines: Spoken[][] = [[]];
+  for (const spoken of words) {
+    const line = lines.at(-1) as Spoken[];
+    line.push(spoken);
+    const [, , word] = spoken;
+    if (line.length === mostWords || /[.!?;:]$/.test(word) || (line.length >= 4 && word.endsWith(','))) lines.push([]);
+  }
+  return lines.filter(({ length }) => length > 0);
+}
+
+/** At the foot of the frame, in the look that the video says. */
+export function drawCaption({ words, said }: CaptionLine, W: number, H: number, style = 'band'): Markup {
+  const isBig = style === 'pop';
+  const text = isBig ? words.map((word) => word.toUpperCase()) : words;
+  const face = { font: 'Inter', weight: isBig ? 900 : 600 };
+  const wanted = Math.min(W, H) * (isBig ? 0.075 : 0.045);
+  const size = wanted * Math.min(1, (W * 0.9) / measure(text.join(' '), { ...face, size: wanted }));
+  const space = measure(' ', { ...face, size });
+  const widths = text.map((word) => measure(word, { ...face, size }));
+  const width = widths.reduce((sum, each) => sum + each + space, -space);
+  const [left, baseline] = [(W - width) / 2, H * (isBig ? 0.82 : 0.9)];
+  let x = left;
+  const places = widths.map((each) => {
+    x += each + space;
+    return x - each - space;
+  });
+  const block = (from: number, across: number, pad: number, look: { fill: string; opacity?: number }) =>
+    tag('rect', { x: from - pad, y: baseline - size * 1.05, width: across + 2 * pad, height: size * 1.45, rx: size * 0.25, ...look });
+  const look = {
+    ...{ 'font-family': familyOf(face.font), 'font-size': size, 'font-weight': face.weight, 'text-rendering': 'geometricPrecision' },
+    ...(style !== 'band' && { stroke: '#0d1017', 'stroke-width': size * (isBig ? 0.16 : 0.1), 'stroke-linejoin': 'round', 'paint-order': 'stroke' }),
+  };
+  return join([
+    style === 'band' ? block(left, width, size * 0.5, { fill: '#0d1017', opacity: 0.78 }) : none,
+    style === 'highlight' && said >= 0 ? block(places[said] ?? 0, widths[said] ?? 0, size * 0.2, { fill: '#1c7ce2' }) : none,
+    ...text.map((word, index) => tag('text', { x: places[index], y: baseline, fill: colorOf(style, index, said), ...look }, written(word))),
+  ]);
+}
+
+/** What has not been said yet is paler in a band; the word of the moment is bright where words are big. */
+const colorOf = (style: string, index: number, said: number): string =>
+  style === 'pop' && index === said ? '#ffd60a' : style === 'band' && index > said ? '#b4bcc8' : '#ffffff';

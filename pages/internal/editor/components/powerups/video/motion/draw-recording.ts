@@ -1,0 +1,60 @@
+import { clipLayout } from '../../../../../../../contract/powerups/design.ts';
+import type { Point } from '../../../../../common/utils/geometry.ts';
+import { type Drawing, idOf } from '../../design/drawing/drawing.ts';
+import { join, type Markup, none, tag } from '../../design/drawing/markup.ts';
+import type { SceneMoment } from './element.ts';
+import { moved, scaled, together } from './matrix.ts';
+import { type Pen, transform } from './parts.ts';
+import { type Clip, CURSOR_PATH, camera, cameraMatrix, clipTime, cursor, type EventTrack, RIPPLE, ripples } from './recordings.ts';
+
+/** What shows recordings as they play, and not only their first pictures. */
+export interface Screens {
+  /** Leaves a `<video>` in its place, with the id of the element in `data-clip`. */
+  readonly hasVideos?: boolean;
+  /** By the addresses that elements name in `events`. */
+  readonly tracks?: ReadonlyMap<string, EventTrack>;
+}
+
+/** A recording that comes nearer, with the pointer drawn over it. */
+export function drawRecording(clip: Clip, still: Markup, drawing: Drawing, pen: Pen<SceneMoment>, { hasVideos, tracks }: Screens): Markup {
+  const { id, x, y, w, h, src, events = '', zooms, screen } = clip;
+  const track = tracks?.get(events);
+  const content = join([
+    still,
+    hasVideos && src ? videoOf(clip, drawing) : none,
+    track ? pen.written(`${id}-p`, ({ lt }) => pointerAt(clip, track, lt), ({ lt }) => pointerAt(clip, track, lt)) : none,
+  ]);
+  if (!screen?.zoom || !zooms) return content;
+  const box = idOf(drawing, clip, 'zb');
+  drawing.defs.push(tag('clipPath', { id: box }, tag('rect', { x, y, width: w, height: h })));
+  const near = ({ lt }: SceneMoment) => {
+    const { k, tx, ty } = cameraMatrix(clip, clipLayout(clip), camera(clip, clipTime(clip, lt) - (clip.trim?.[0] ?? 0)));
+    return { transform: transform(together(moved(tx, ty), scaled(k))) };
+  };
+  return tag('g', { 'clip-path': `url(#${box})` }, pen.group(`${id}-n`, near, content));
+}
+
+function videoOf(clip: Clip, drawing: Drawing): Markup {
+  const { x, y, w: width, h: height } = clipLayout(clip).video;
+  const window = `url(#${idOf(drawing, clip, 'cc')})`;
+  return tag('foreignObject', { x, y, width, height, 'clip-path': window }, tag('video', { 'data-clip': clip.id, width, height }, none));
+}
+
+/** The pointer, and the rings about what was clicked. */
+function pointerAt(clip: Clip, track: EventTrack, lt: number): Markup {
+  const { video } = clipLayout(clip);
+  const unit = video.w / track.w;
+  const placeOf = ({ x, y }: Point) => ({ cx: video.x + x * video.w, cy: video.y + y * video.h });
+  const rings = ripples(clip, track, lt).map(({ age, ...place }) => {
+    const look = { r: unit * (8 + (26 * age) / RIPPLE), fill: 'none', stroke: '#1c7ce2', 'stroke-width': unit * 3 };
+    return tag('circle', { ...placeOf(place), ...look, opacity: 1 - age / RIPPLE });
+  });
+  const pointer = cursor(clip, track, lt);
+  if (!pointer) return join(rings);
+  const { cx, cy } = placeOf(pointer);
+  const arrow = tag('path', {
+    ...{ d: CURSOR_PATH, fill: '#111418', stroke: '#ffffff', 'stroke-width': 1.4, 'stroke-linejoin': 'round' },
+    transform: `translate(${cx.toFixed(2)} ${cy.toFixed(2)}) scale(${(unit * (clip.screen?.cursor ?? 1)).toFixed(4)})`,
+  });
+  return join([...rings, arrow]);
+}

@@ -1,0 +1,176 @@
+import type { DesignDocument, DesignPage } from '../../../../../../../contract/powerups/design.ts';
+import { join, type Markup, none, tag } from '../../design/drawing/markup.ts';
+import { type CaptionLine, captionAt, drawCaption } from './captions.ts';
+import { camFlow } from './camera.ts';
+import { transK, zoomTrans } from './easing.ts';
+import type { SceneMoment } from './element.ts';
+import { about, type Matrix, moved, scaled, still } from './matrix.ts';
+import { morphOverlays, morphPairs } from './morph.ts';
+import { blurred, joined, type Look, type Moving, number, Pen, pixels, seenIn, transform } from './parts.ts';
+import { drawScene, type SceneOptions } from './scene.ts';
+import { type Located, locate } from './scenes.ts';
+import { type Bar, type TransitionPlan, transPlan } from './transitions.ts';
+
+type Video = Pick<DesignDocument, 'pages' | 'video'>;
+
+/** A whole scene within the frame of the video. */
+export interface ShownScene {
+  readonly i: number;
+  readonly moment: SceneMoment;
+  readonly op: number;
+  readonly place: Matrix;
+  readonly blur: number;
+  readonly clip?: TransitionPlan['inClip'];
+  /** It stands ready, and does not show. */
+  readonly isGone?: boolean;
+}
+
+/** All that shows at a time of a video. */
+export interface Frame {
+  /** One, or two while one leads to the other; the later one lies above. */
+  readonly scenes: readonly ShownScene[];
+  readonly bars: readonly Bar[];
+  readonly white: number;
+  readonly caption: CaptionLine | undefined;
+}
+
+export const sizeOf = ({ pages: [first] }: Pick<DesignDocument, 'pages'>): { w: number; h: number } => ({ w: first?.w ?? 1, h: first?.h ?? 1 });
+
+export function frameAt(document: Video, time: number): Frame {
+  const at = locate(document, time);
+  const caption = captionAt(document, time);
+  if (!at) return { scenes: [], bars: [], white: 0, caption };
+  const flow = camFlow(document, at);
+  const fps = document.video?.fps ?? 30;
+  const now: SceneMoment = { lt: at.lt, dur: at.dur, fps, noExit: at.keep, cam: flow };
+  const scene = { i: at.i, moment: now, op: 1, place: still, blur: 0 };
+  if (!at.from) return { scenes: [scene], bars: [], white: 0, caption };
+  const before: SceneMoment = { lt: at.from.dur, dur: at.from.dur, fps, noExit: true, cam: flow };
+  const old = { ...scene, i: at.from.i, moment: before };
+  return { bars: [], white: 0, ...inTransition(document, at, old, scene), caption };
+}
+
+function inTransition({ pages }: Video, at: Located, old: ShownScene, fresh: ShownScene): Pick<Frame, 'scenes'> & Partial<Frame> {
+  const [before, scene] = [pages[old.i] as DesignPage, pages[fresh.i] as DesignPage];
+  const { w, h } = sizeOf({ pages });
+  const { fx = '', k: progress = 0 } = at.from ?? {};
+  const [k, centre] = [transK(progress), { x: w / 2, y: h / 2 }];
+  switch (fx) {
+    case 'fade':
+      return { scenes: [old, { ...fresh, op: k }] };
+    case 'slide':
+      return {
+        scenes: [
+          { ...old, place: moved(-k * w, 0) },
+          { ...fresh, place: moved((1 - k) * w, 0) },
+        ],
+      };
+    case 'zoom': {
+      const { inS, inOp, outS } = zoomTrans(progress);
+      return {
+        scenes: [
+          { ...old, place: about(centre, scaled(outS)) },
+          { ...fresh, op: inOp, place: about(centre, scaled(inS)) },
+        ],
+      };
+    }
+    case 'morph': {
+      const overlays = morphOverlays(pairsOf(before, scene), k);
+      return {
+        scenes: [
+          { ...old, moment: { ...old.moment, mo: overlays.old } },
+          { ...fresh, moment: { ...fresh.moment, mo: overlays.fresh, bgOp: k } },
+        ],
+      };
+    }
+    default: {
+      const plan = transPlan(fx, progress, w, h, scene.trans, scene);
+      const { outTx = 0, inTx = 0, blur = 0, inClip: clip, show, bars = [], white = 0 } = plan;
+      const goes = { ...old, place: moved(outTx, 0), blur };
+      const comes = { ...fresh, place: moved(inTx, 0), blur, ...(clip && { clip }) };
+      return { scenes: show === 'old' ? [goes] : show === 'new' ? [comes] : [goes, comes], bars, white };
+    }
+  }
+}
+
+/** Two scenes are the same objects in all frames of a transition. */
+const pairsOf = (before: DesignPage, scene: DesignPage) => {
+  const known = pairs.get(scene);
+  if (known?.before === before) return known.pairs;
+  const found = morphPairs(before, scene);
+  pairs.set(scene, { before, pairs: found });
+  return found;
+};
+const pairs = new WeakMap<DesignPage, { before: DesignPage; pairs: ReturnType<typeof morphPairs> }>();
+
+/** One scene of a video, in the frame. It moves as a whole, and hides while it does not show. */
+export function drawShown(document: Video, shown: ShownScene, options: SceneOptions = {}): Moving<Frame> {
+  const scene = document.pages[shown.i] as DesignPage;
+  const prefix = `${options.prefix ?? 'v'}${shown.i}`;
+  const content = drawScene(scene, shown.moment, { ...options, prefix });
+  const pen = new Pen<ShownScene>(`${prefix}-t`, shown);
+  const look = ({ op, place, blur, isGone }: ShownScene): Look => ({
+    ...{ opacity: number(op), transform: transform(place), filter: blurred(blur), visibility: isGone ? 'hidden' : 'visible' },
+  });
+  const group = inClip(sizeOf(document), shown.i > 0 ? scene.trans?.fx : '', pen.group('s', look, content.markup), pen);
+  const gone: ShownScene = { i: shown.i, moment: shown.moment, op: 1, place: still, blur: 0, isGone: true };
+  const whole = joined(
+    group,
+    pen.done(group),
+    seenIn(content, ({ moment }: ShownScene) => moment),
+  );
+  return seenIn(whole, ({ scenes }: Frame) => scenes.find(({ i }) => i === shown.i) ?? gone);
+}
+
+/** Some transitions open an outline, in which the scene shows. */
+function inClip({ w, h }: { w: number; h: number }, fx: string | undefined, content: Markup, pen: Pen<ShownScene>): Markup {
+  if (fx !== 'circle' && fx !== 'split') return content;
+  const look = ({ clip }: ShownScene): Look => {
+    if (clip?.kind === 'circle') return { r: pixels(clip.r) };
+    const { x, w: width } = clip?.kind === 'rect' ? clip : { x: 0, w };
+    return fx === 'circle' ? { r: pixels(Math.hypot(w, h)) } : { x: pixels(x), width: pixels(width) };
+  };
+  const outline = fx === 'circle' ? pen.part('circle', 'no', look, { cx: w / 2, cy: h / 2 }) : pen.part('rect', 'no', look, { height: h });
+  const id = `${pen.prefix}n`;
+  return join([
+    tag('defs', {}, tag('clipPath', { id }, outline)),
+    pen.group('c', ({ clip }) => ({ 'clip-path': clip ? `url(#${id})` : 'none' }), content),
+  ]);
+}
+
+/** What lies over the scenes: the bars and the flash of transitions, and the captions. */
+export function drawOver(document: Video, frame: Frame, prefix = 'v'): Moving<Frame> {
+  const { w, h } = sizeOf(document);
+  const pen = new Pen<Frame>(`${prefix}-o`, frame);
+  const barAt =
+    (index: number) =>
+    ({ bars }: Frame): Look => {
+      const { x = -2 * w, color = '#000000' } = bars[index] ?? {};
+      return { x: pixels(x), fill: color };
+    };
+  const { capStyle } = document.video ?? {};
+  const caption = ({ caption: line }: Frame) => (line ? drawCaption(line, w, h, capStyle) : none);
+  return pen.done(
+    join([
+      ...[0, 1].map((index) => pen.part('rect', `b${index}`, barAt(index), { width: w * 1.4, height: h })),
+      pen.part('rect', 'w', ({ white }) => ({ opacity: number(white) }), { width: w, height: h, fill: '#ffffff' }),
+      document.video?.captions ? pen.written('c', ({ caption: line }) => JSON.stringify(line) ?? '', caption) : none,
+    ]),
+  );
+}
+
+/** What stands within an SVG to show the video at a time. */
+export function frameInner(document: Video, time: number, options: SceneOptions = {}): Markup {
+  const frame = frameAt(document, time);
+  const { w, h } = sizeOf(document);
+  const id = `${options.prefix ?? 'v'}-tk`;
+  return join([
+    tag('defs', {}, tag('clipPath', { id }, tag('rect', { width: w, height: h }))),
+    tag(
+      'g',
+      { 'clip-path': `url(#${id})` },
+      ...frame.scenes.map((shown) => drawShown(document, shown, options).markup),
+      drawOver(document, frame, options.prefix).markup,
+    ),
+  ]);
+}

@@ -1,0 +1,86 @@
+import type { DesignElement, DesignPage } from '../../../../../../../contract/powerups/design.ts';
+import { plainText } from '../../design/drawing/text/runs.ts';
+import type { Carried, Overlay } from './state.ts';
+
+export type Pair = readonly [old: DesignElement, fresh: DesignElement];
+
+/** The things that two scenes share: copies of one another, or else what looks the same. */
+export function morphPairs(before: DesignPage, scene: DesignPage): Pair[] {
+  const free = new Set(before.els.filter(({ hidden }) => !hidden));
+  const pairs = new Map<DesignElement, DesignElement>();
+  const pair = (isSame: (old: DesignElement, fresh: DesignElement) => boolean) => {
+    for (const fresh of scene.els) {
+      if (fresh.hidden || pairs.has(fresh)) continue;
+      const old = [...free].find((each) => each.type === fresh.type && isSame(each, fresh));
+      if (!old) continue;
+      free.delete(old);
+      pairs.set(fresh, old);
+    }
+  };
+  pair((old, fresh) => fresh.link !== undefined && (old.link ?? old.id) === fresh.link);
+  pair((old, fresh) => sameKey(fresh) !== undefined && sameKey(old) === sameKey(fresh));
+  return Array.from(pairs, ([fresh, old]) => [old, fresh]);
+}
+
+/** What an element shows, for finding it in another scene. */
+export function sameKey(element: DesignElement): string | undefined {
+  switch (element.type) {
+    case 'text': {
+      const words = plainText(element.text.replace(/<[^>]*>/g, ' '))
+        .replace(/\s+/g, ' ')
+        .trim()
+        .toLowerCase();
+      return words && `t:${words}`;
+    }
+    case 'image':
+      return element.src && `i:${element.src}`;
+    case 'icon':
+      return `c:${element.icon}`;
+    case 'shape':
+      return `s:${element.shape}:${JSON.stringify(element.fill)}`;
+    case 'line':
+      return `l:${JSON.stringify(element.color)}`;
+    default:
+      return undefined;
+  }
+}
+
+/** How far a morph is at `k`, for the scene that goes and for the one that comes. What they share moves from place to place. */
+export function morphOverlays(pairs: readonly Pair[], k: number): { old: Overlay; fresh: Overlay } {
+  const [old, fresh]: [Map<string, Carried>, Map<string, Carried>] = [new Map(), new Map()];
+  for (const [one, other] of pairs) {
+    const isAlike = looksAlike(one, other);
+    old.set(one.id, { ...carried(one, other, k), op: isAlike ? 0 : 1 - k });
+    fresh.set(other.id, { ...carried(other, one, 1 - k), op: isAlike ? 1 : k, noIn: true });
+  }
+  return { old: { els: old, others: 1 - k }, fresh: { els: fresh, others: k } };
+}
+
+/** The way of an element towards the place and the size of another one. */
+function carried(element: DesignElement, other: DesignElement, k: number): Omit<Carried, 'op'> {
+  const [from, to] = [anchorOf(element), anchorOf(other)];
+  const turn = ((((other.rot ?? 0) - (element.rot ?? 0) + 540) % 360) - 180) * k;
+  const towards = (ratio: number) => 1 + (ratio - 1) * k;
+  const way = { tx: (to.x - from.x) * k, ty: (to.y - from.y) * k, turn };
+  if (element.type !== 'text' || other.type !== 'text')
+    return { ...way, sc: 1, sx: towards(other.w / element.w), sy: element.type === 'line' ? 1 : towards(other.h / element.h) };
+  const sc = towards(other.size / element.size);
+  // It is scaled about its middle, and its words stand at one side of that.
+  const off = from.x - (element.x + element.w / 2);
+  return { ...way, tx: way.tx + off * (1 - sc), sc };
+}
+
+/** Where its words stand, or its middle. */
+function anchorOf(element: DesignElement): { x: number; y: number } {
+  const { x, y, w, h } = element;
+  const side = element.type === 'text' ? { left: 0, center: 0.5, right: 1 }[element.align] : 0.5;
+  return { x: x + w * side, y: y + h / 2 };
+}
+
+/** Apart from place and size. */
+function looksAlike(one: DesignElement, other: DesignElement): boolean {
+  const [look, otherLook] = [one, other].map(({ id, x, y, w, h, rot, anim, link, g, name, lock, ...look }) =>
+    JSON.stringify(look.type === 'text' ? { ...look, size: 0, align: '' } : look),
+  );
+  return look === otherLook;
+}

@@ -1,0 +1,66 @@
+import { rounded } from '../../../../../../../contract/powerups/design/fields.ts';
+import type { DesignElement, ElementOf } from '../../../../../../../contract/powerups/design.ts';
+import { chartSingle } from '../../design/drawing/charts/chart.ts';
+import type { DrawnText } from '../../design/drawing/text/draw-text.ts';
+import type { MotionState } from './state.ts';
+
+type Chart = ElementOf<'chart'>;
+
+/** What is written otherwise than in the document, while an element is not whole. */
+export type Change = Partial<Pick<DrawnText, 'letters' | 'spread' | 'text'>> | Partial<Pick<Chart, 'data' | 'max'>>;
+
+/** For entrances that change what an element says, and not only where it stands; nothing once it is whole. */
+export function partial(element: DesignElement, { frac }: Pick<MotionState, 'frac'>): Change | undefined {
+  const enter = element.anim?.in;
+  if (!enter || frac >= 1) return undefined;
+  if (element.type === 'chart') return enter.fx === 'count' ? countedChart(element, frac) : undefined;
+  if (element.type !== 'text') return undefined;
+  const k = rounded(frac, 3);
+  switch (enter.fx) {
+    case 'type':
+      return { letters: { k, span: 1, by: 'key' } };
+    case 'letters':
+      return { letters: { k, span: 6 } };
+    case 'words':
+      return { letters: { k, span: 2, by: 'word' } };
+    case 'track':
+      return { spread: rounded((1 - k) * 0.9, 3) };
+    case 'count':
+      return { text: countedText(element.text, enter.from ?? 0, frac) };
+    default:
+      return undefined;
+  }
+}
+
+/** Whether `partial` ever has something to say of it. */
+export const isWritten = ({ type, anim }: DesignElement): boolean =>
+  (type === 'text' && ['type', 'letters', 'words', 'track', 'count'].includes(anim?.in?.fx ?? '')) ||
+  (type === 'chart' && anim?.in?.fx === 'count');
+
+/** The first number of a text on its way, written as it is in the end. */
+export function countedText(text: string, from: number, frac: number): string {
+  return text.replace(/-?\d[\d,]*(?:\.\d+)?/, (written) => {
+    const isGrouped = /\d,\d{3}/.test(written);
+    // "1,5" has no groups, and its comma is where the decimals begin.
+    const isComma = !isGrouped && /^-?\d+,\d+$/.test(written);
+    const plain = isComma ? written.replace(',', '.') : written.replaceAll(',', '');
+    const digits = plain.split('.')[1]?.length ?? 0;
+    const value = from + (Number(plain) - from) * frac;
+    const [whole = '', decimals] = Math.abs(value).toFixed(digits).split('.');
+    const grouped = isGrouped ? whole.replace(/\B(?=(\d{3})+$)/g, ',') : whole;
+    const sign = value < 0 && /[1-9]/.test(`${whole}${decimals}`) ? '-' : '';
+    return `${sign}${grouped}${decimals ? `${isComma ? ',' : '.'}${decimals}` : ''}`;
+  });
+}
+
+/** Its values on their way, on the scale that they have in the end. Whole ones stay whole. */
+function countedChart({ kind, data, max }: Chart, frac: number): Partial<Pick<Chart, 'data' | 'max'>> {
+  const grown = (value: number) => (Number.isInteger(value) ? Math.round(value * frac) : rounded(value * frac, 4));
+  const sums = data.map(({ value }) =>
+    Array.isArray(value) ? (kind === 'stacked' ? value.reduce((sum, each) => sum + Math.max(0, each), 0) : Math.max(...value)) : value,
+  );
+  return {
+    data: data.map(({ label, value }) => ({ label, value: Array.isArray(value) ? value.map(grown) : grown(value) })),
+    ...(!chartSingle(kind) && { max: max ?? Math.max(0, ...sums) }),
+  };
+}

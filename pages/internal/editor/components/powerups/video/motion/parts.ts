@@ -1,0 +1,100 @@
+import { newDrawing } from '../../design/drawing/drawing.ts';
+import { type Attributes, join, type Markup, tag } from '../../design/drawing/markup.ts';
+import { type Matrix, still } from './matrix.ts';
+
+/** Attributes that have the same names and values in style sheets. */
+export type Look = Readonly<Record<string, string>>;
+
+/** Something in a drawing that moves. The rest of the drawing stays as it is. */
+export interface Part<Moment> {
+  readonly id: string;
+  /** Always the same attributes. */
+  readonly look: (moment: Moment) => Look;
+}
+
+/** Something that cannot move, and is drawn anew when its key changes. */
+export interface Writing<Moment> {
+  readonly id: string;
+  readonly key: (moment: Moment) => string;
+  readonly draw: (moment: Moment, prefix: string) => Markup;
+}
+
+/** Markup for one moment, and what makes it that of any other. */
+export interface Moving<Moment> {
+  readonly markup: Markup;
+  readonly parts: readonly Part<Moment>[];
+  readonly writings: readonly Writing<Moment>[];
+}
+
+/** Draws things as they are at one moment, and notes how they move. */
+export class Pen<Moment> {
+  private readonly parts: Part<Moment>[] = [];
+  private readonly writings: Writing<Moment>[] = [];
+
+  constructor(
+    readonly prefix: string,
+    private readonly moment: Moment,
+  ) {}
+
+  part(name: string, kind: string, look: (moment: Moment) => Look, attributes: Attributes, ...content: readonly Markup[]): Markup {
+    const id = this.prefix + kind;
+    this.parts.push({ id, look });
+    return tag(name, { id, ...attributes, ...look(this.moment) }, ...content);
+  }
+
+  group(kind: string, look: (moment: Moment) => Look, ...content: readonly Markup[]): Markup {
+    return this.part('g', kind, look, {}, join(content));
+  }
+
+  written(kind: string, key: Writing<Moment>['key'], draw: Writing<Moment>['draw']): Markup {
+    const id = this.prefix + kind;
+    this.writings.push({ id, key, draw });
+    return tag('g', { id }, draw(this.moment, `${id}-`));
+  }
+
+  done(markup: Markup): Moving<Moment> {
+    return { markup, parts: this.parts, writings: this.writings };
+  }
+}
+
+/** The same drawing, for those who know a larger moment. */
+export const seenIn = <Moment, Larger>({ markup, parts, writings }: Moving<Moment>, find: (larger: Larger) => Moment): Moving<Larger> => ({
+  markup,
+  parts: parts.map(({ id, look }) => ({ id, look: (larger) => look(find(larger)) })),
+  writings: writings.map(({ id, key, draw }) => ({
+    id,
+    key: (larger) => key(find(larger)),
+    draw: (larger, prefix) => draw(find(larger), prefix),
+  })),
+});
+
+/** All that moves in these, which the markup holds. */
+export const joined = <Moment>(markup: Markup, ...drawings: readonly Moving<Moment>[]): Moving<Moment> => ({
+  markup,
+  parts: drawings.flatMap(({ parts }) => parts),
+  writings: drawings.flatMap(({ writings }) => writings),
+});
+
+/** A drawing of its own, whose definitions stand in front of it. */
+export function withDefs(prefix: string, draw: (drawing: ReturnType<typeof newDrawing>) => Markup, options = {}): Markup {
+  const drawing = newDrawing(prefix, options);
+  const content = draw(drawing);
+  return drawing.defs.length > 0 ? join([tag('defs', {}, ...drawing.defs), content]) : content;
+}
+
+/** Attributes with numbers in them. */
+export const number = (value: number): string => String(Math.round(value * 1e4) / 1e4 + 0);
+export const pixels = (value: number): string => `${Math.round(value * 1000) / 1000 + 0}px`;
+export const transform = (matrix: Matrix): string => (matrix === still ? 'matrix(1,0,0,1,0,0)' : `matrix(${matrix.map(precise).join()})`);
+export const blurred = (radius: number): string => (radius > 0.2 ? `blur(${pixels(radius)})` : 'none');
+
+const precise = (value: number) => Math.round(value * 1e5) / 1e5 + 0;
+
+/** Answers again what it has answered for the same moment. */
+export function oncePer<Moment extends object, Answer>(ask: (moment: Moment) => Answer): (moment: Moment) => Answer {
+  let last: { moment: Moment; answer: Answer } | undefined;
+  return (moment) => {
+    if (last?.moment !== moment) last = { moment, answer: ask(moment) };
+    return last.answer;
+  };
+}

@@ -1,0 +1,41 @@
+import type { DesignPage } from '../../../../../../../contract/powerups/design.ts';
+import type { Markup } from '../../design/drawing/markup.ts';
+import { type PageOptions, pageInner } from '../../design/drawing/page.ts';
+import { camAt, camTransform } from './camera.ts';
+import type { Screens } from './draw-recording.ts';
+import { drawMoving, type SceneMoment } from './element.ts';
+import { type Moving, number, Pen, transform } from './parts.ts';
+import type { Overlay } from './state.ts';
+
+export type SceneOptions = Pick<PageOptions, 'prefix' | 'previews' | 'placeholders'> & Screens;
+
+/** A scene at one moment, with all that moves it to any other. */
+export function drawScene(scene: DesignPage, moment: SceneMoment, options: SceneOptions = {}): Moving<SceneMoment> {
+  const { prefix = 'v', previews, placeholders } = options;
+  const shown = { ...(previews && { previews }), ...(placeholders !== undefined && { placeholders }) };
+  const pen = new Pen<SceneMoment>(`${prefix}-m`, moment);
+  const { bgImg, ...page } = scene;
+  const ground = pageInner({ ...scene, els: [] }, { ...shown, prefix: `${prefix}g` });
+  const body = pageInner(
+    { ...page, bg: 'none' },
+    { ...shown, prefix, wrap: (element, draw, drawing) => drawMoving(element, draw, drawing, pen, options) },
+  );
+  const cameraAt = ({ cam, lt, dur }: SceneMoment) => (cam === 'none' ? undefined : (cam ?? camAt(scene, lt, dur)));
+  return pen.done(
+    pen.group(
+      'cam',
+      (m) => ({ transform: transform(camTransform(cameraAt(m))) }),
+      pen.group('bg', ({ bgOp = 1 }) => ({ opacity: number(bgOp) }), ground),
+      body,
+    ),
+  );
+}
+
+/** What stands within an SVG to show a scene so many seconds after it has begun. */
+export const sceneInner = (
+  scene: DesignPage,
+  lt: number,
+  dur: number,
+  options: SceneOptions & Pick<SceneMoment, 'noExit' | 'bgOp' | 'cam'> & { readonly mo?: Overlay; readonly fps?: number } = {},
+): Markup => drawScene(scene, { fps: 30, ...options, lt, dur }, options).markup;
+

@@ -1,0 +1,145 @@
+import { clamp } from '../../../../../../../contract/clamp.ts';
+import type { DesignElement } from '../../../../../../../contract/powerups/design.ts';
+import { ease } from './easing.ts';
+
+/** Where an element stands at a moment, against the place that it has on its page. */
+export interface MotionState {
+  /** It has not come in yet, or has gone. */
+  readonly hidden: boolean;
+  readonly op: number;
+  readonly tx: number;
+  readonly ty: number;
+  /** In all directions, and along its own sides. */
+  readonly sc: number;
+  readonly sx: number;
+  readonly sy: number;
+  /** In degrees. */
+  readonly turn: number;
+  readonly blur: number;
+  /** While it comes out of a slit: how far it still lies below, as a share of its height. */
+  readonly mask: number;
+  /** While a bar sweeps over it, how far that is. */
+  readonly bar: number | undefined;
+  /** How far an entrance is, for what it draws only in part. */
+  readonly frac: number;
+  /** The part of its width that shows. */
+  readonly clip: readonly [from: number, to: number];
+  /** The circle about its middle in which it shows, as a share of the one around it. */
+  readonly iris: number;
+}
+
+export const atRest: MotionState = {
+  ...{ hidden: false, op: 1, tx: 0, ty: 0, sc: 1, sx: 1, sy: 1, turn: 0, blur: 0 },
+  ...{ mask: 0, bar: undefined, frac: 1, clip: [0, 1], iris: 1 },
+};
+
+/** How a morph changes the elements of a scene, by their ids, and all others. */
+export interface Overlay {
+  readonly els: ReadonlyMap<string, Carried>;
+  readonly others: number;
+}
+
+export interface Carried {
+  readonly tx: number;
+  readonly ty: number;
+  readonly sc: number;
+  readonly op: number;
+  readonly sx?: number;
+  readonly sy?: number;
+  readonly turn?: number;
+  /** It was on the screen before, and does not come in again. */
+  readonly noIn?: boolean;
+}
+
+type Pose = Partial<MotionState>;
+/** `k` is the eased progress, `p` the even one. */
+type Effect = (k: number, p: number, reach: number, element: DesignElement) => Pose;
+
+/** How an element comes in. The same ways backwards, on the other side, lead out. */
+const effects: Readonly<Record<string, Effect>> = {
+  fade: (k) => ({ op: k }),
+  rise: (k, p, reach) => ({ ty: (1 - k) * reach, op: 2 * p }),
+  drop: (k, p, reach) => ({ ty: (k - 1) * reach, op: 2 * p }),
+  'slide-left': (k, p, reach) => ({ tx: (1 - k) * reach * 2.5, op: 2 * p }),
+  'slide-right': (k, p, reach) => ({ tx: (k - 1) * reach * 2.5, op: 2 * p }),
+  zoom: (k, p) => ({ sc: 0.6 + 0.4 * k, op: 2 * p }),
+  pop: (_, p) => ({ sc: ease('bouncy', p), op: 4 * p }),
+  flip: (k, p) => ({ sx: Math.sin((k * Math.PI) / 2), op: 4 * p }),
+  blur: (k, _, reach) => ({ blur: (1 - k) * reach * 0.25, op: k }),
+  iris: (k) => ({ iris: k }),
+  wipe: (k) => ({ clip: [0, k] }),
+  mask: (k) => ({ mask: 1 - k }),
+  bar: (_, p) => ({ bar: p, op: p < 0.5 ? 0 : 1 }),
+  draw: (k) => ({ frac: k }),
+  count: (k) => ({ frac: k }),
+  type: (_, p) => ({ frac: p }),
+  letters: (_, p) => ({ frac: p }),
+  words: (_, p) => ({ frac: p }),
+  track: (k) => ({ frac: k, op: k }),
+};
+
+/** What goes on while it shows; `turns` counts how often. */
+const emphases: Readonly<Record<string, (turns: number, reach: number) => Pose>> = {
+  drift: (turns, reach) => ({ tx: wave(turns / 2) * reach * 0.5, ty: wave(turns) * reach * 0.15 }),
+  float: (turns, reach) => ({ ty: -wave(turns) * reach * 0.25 }),
+  pulse: (turns) => ({ sc: 1 + 0.03 * (1 - Math.cos(turns * 2 * Math.PI)) }),
+  spin: (turns) => ({ turn: (turns % 1) * 360 }),
+  wiggle: (turns) => ({ turn: 4 * wave(turns) }),
+  bounce: (turns, reach) => ({ ty: -Math.abs(Math.sin(turns * Math.PI)) * reach * 0.35 }),
+};
+
+const wave = (turns: number) => Math.sin(turns * 2 * Math.PI);
+
+/** How far things move that are as large as this. */
+const reachOf = ({ w, h }: DesignElement): number => clamp(Math.min(w, h) * 0.6, 30, 160);
+
+/** Where an element stands so many seconds into its scene. */
+export function state(element: DesignElement, lt: number, dur: number, noExit = false): MotionState {
+  const { in: enter, emph, out } = element.anim ?? {};
+  const reach = reachOf(element);
+  const shownAt = enter ? enter.at + enter.dur : 0;
+  if (enter && lt < enter.at) return { ...atRest, hidden: true, op: 0, frac: 0 };
+  const poses: Pose[] = [];
+  if (enter && lt < shownAt) {
+    const p = (lt - enter.at) / enter.dur;
+    poses.push(effects[enter.fx]?.(ease(enter.ease, p), p, reach, element) ?? {});
+  }
+  if (emph && lt > shownAt) poses.push(emphases[emph.fx]?.((lt - shownAt) / emph.dur, reach) ?? {});
+  if (out && !noExit && lt > dur - out.dur) {
+    const p = clamp((dur - lt) / Math.min(out.dur, Math.max(dur, 0.01)), 0, 1);
+    if (p === 0) return { ...atRest, hidden: true, op: 0 };
+    poses.push(away(effects[out.fx]?.(ease(out.ease, p), p, reach, element) ?? {}));
+  }
+  return poses.length > 0 ? poses.reduce<MotionState>(together, atRest) : atRest;
+}
+
+/** The state while a morph leads into the scene or out of it. */
+export function stateMo(element: DesignElement, lt: number, dur: number, noExit: boolean, overlay?: Overlay): MotionState {
+  if (!overlay) return state(element, lt, dur, noExit);
+  const carried = overlay.els.get(element.id);
+  if (!carried) {
+    const own = state(element, lt, dur, noExit);
+    return { ...own, op: own.op * overlay.others };
+  }
+  const own = state(carried.noIn ? withoutEntrance(element) : element, lt, dur, noExit);
+  const { tx, ty, sc, op, sx = own.sx, sy = own.sy, turn = 0 } = carried;
+  return { ...own, tx: own.tx + tx, ty: own.ty + ty, sc: own.sc * sc, op: own.op * op, sx, sy, turn: own.turn + turn };
+}
+
+function withoutEntrance(element: DesignElement): DesignElement {
+  const { in: _, ...anim } = element.anim ?? {};
+  return { ...element, anim };
+}
+
+/** Things leave on the other side than the one on which they come in. */
+const away = ({ tx = 0, ty = 0, clip, ...pose }: Pose): Pose => ({ ...pose, tx: -tx, ty: -ty, ...(clip && { clip: [1 - clip[1], 1] }) });
+
+const together = (one: MotionState, other: Pose): MotionState => {
+  const { op = 1, tx = 0, ty = 0, sc = 1, sx = 1, sy = 1, turn = 0, blur = 0, mask = 0, frac = 1, clip = [0, 1], iris = 1 } = other;
+  return {
+    ...{ hidden: false, op: one.op * clamp(op, 0, 1), tx: one.tx + tx, ty: one.ty + ty, turn: one.turn + turn },
+    ...{ sc: one.sc * sc, sx: one.sx * sx, sy: one.sy * sy, blur: one.blur + blur, mask: Math.max(one.mask, mask) },
+    ...{ bar: one.bar ?? other.bar, frac: Math.min(one.frac, clamp(frac, 0, 1)), iris: Math.min(one.iris, iris) },
+    clip: [Math.max(one.clip[0], clip[0]), Math.min(one.clip[1], clip[1])],
+  };
+};
