@@ -1,6 +1,6 @@
+import { clamp } from '../../../../../../contract/clamp.ts';
 import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
 import { addressNow, crossOriginOf } from '../../../../common/media/picture-address.ts';
-import { clamp } from '../../../../../../contract/clamp.ts';
 import { audioPlan, gainAt, type SoundItem } from './motion/sound.ts';
 
 /** In seconds, how far a sound may be off. */

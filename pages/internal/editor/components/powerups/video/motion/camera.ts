@@ -1,6 +1,7 @@
 import { clamp } from '../../../../../../../contract/clamp.ts';
 import type { DesignDocument, DesignPage } from '../../../../../../../contract/powerups/design.ts';
-import { about, type Matrix, moved, scaled, still, together } from './matrix.ts';
+import { hasRecording } from '../../../../../../../contract/powerups/video.ts';
+import { moved, scaled } from './parts.ts';
 import type { Located } from './scenes.ts';
 
 /** The picture is scaled about the middle of the page, and then moved. */
@@ -11,8 +12,6 @@ export interface CameraPose {
   readonly cx: number;
   readonly cy: number;
 }
-
-export const hasRecording = ({ els }: Pick<DesignPage, 'els'>): boolean => els.some(({ type }) => type === 'clip');
 
 /** Where the camera of a scene stands. A scene with a recording has none. */
 export function camAt(scene: DesignPage, lt: number, dur: number): CameraPose | undefined {
@@ -62,7 +61,9 @@ export function camFlow({ pages }: Pick<DesignDocument, 'pages'>, at: Located | 
   return { k, tx: within(along('tx'), cx), ty: within(along('ty'), cy), cx, cy };
 }
 
-export const camTransform = (camera: CameraPose | undefined): Matrix =>
-  camera ? together(moved(camera.tx, camera.ty), about({ x: camera.cx, y: camera.cy }, scaled(camera.k))) : still;
+/** Nothing is a camera that stands still. */
+export function camTransform({ k, tx, ty, cx, cy }: CameraPose = { k: 1, tx: 0, ty: 0, cx: 0, cy: 0 }): string {
+  return `${moved(tx + cx * (1 - k), ty + cy * (1 - k))} ${scaled(k)}`;
+}
 
 const atRest = ({ w, h }: Pick<DesignPage, 'w' | 'h'>): CameraPose => ({ k: 1, tx: 0, ty: 0, cx: w / 2, cy: h / 2 });

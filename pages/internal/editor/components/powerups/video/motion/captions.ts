@@ -64,7 +64,12 @@ export function drawCaption({ words, said }: CaptionLine, W: number, H: number, 
     tag('rect', { x: from - pad, y: baseline - size * 1.05, width: across + 2 * pad, height: size * 1.45, rx: size * 0.25, ...look });
   const look = {
     ...{ 'font-family': familyOf(face.font), 'font-size': size, 'font-weight': face.weight, 'text-rendering': 'geometricPrecision' },
-    ...(style !== 'band' && { stroke: '#0d1017', 'stroke-width': size * (isBig ? 0.16 : 0.1), 'stroke-linejoin': 'round', 'paint-order': 'stroke' }),
+    ...(style !== 'band' && {
+      stroke: '#0d1017',
+      'stroke-width': size * (isBig ? 0.16 : 0.1),
+      'stroke-linejoin': 'round',
+      'paint-order': 'stroke',
+    }),
   };
   return join([
     style === 'band' ? block(left, width, size * 0.5, { fill: '#0d1017', opacity: 0.78 }) : none,

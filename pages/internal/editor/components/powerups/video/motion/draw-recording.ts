@@ -3,8 +3,7 @@ import type { Point } from '../../../../../common/utils/geometry.ts';
 import { type Drawing, idOf } from '../../design/drawing/drawing.ts';
 import { join, type Markup, none, tag } from '../../design/drawing/markup.ts';
 import type { SceneMoment } from './element.ts';
-import { moved, scaled, together } from './matrix.ts';
-import { type Pen, transform } from './parts.ts';
+import { moved, type Pen, scaled } from './parts.ts';
 import { type Clip, CURSOR_PATH, camera, cameraMatrix, clipTime, cursor, type EventTrack, RIPPLE, ripples } from './recordings.ts';
 
 /** What shows recordings as they play, and not only their first pictures. */
@@ -22,14 +21,20 @@ export function drawRecording(clip: Clip, still: Markup, drawing: Drawing, pen: 
   const content = join([
     still,
     hasVideos && src ? videoOf(clip, drawing) : none,
-    track ? pen.written(`${id}-p`, ({ lt }) => pointerAt(clip, track, lt), ({ lt }) => pointerAt(clip, track, lt)) : none,
+    track
+      ? pen.written(
+          `${id}-p`,
+          ({ lt }) => pointerAt(clip, track, lt),
+          ({ lt }) => pointerAt(clip, track, lt),
+        )
+      : none,
   ]);
   if (!screen?.zoom || !zooms) return content;
   const box = idOf(drawing, clip, 'zb');
   drawing.defs.push(tag('clipPath', { id: box }, tag('rect', { x, y, width: w, height: h })));
   const near = ({ lt }: SceneMoment) => {
     const { k, tx, ty } = cameraMatrix(clip, clipLayout(clip), camera(clip, clipTime(clip, lt) - (clip.trim?.[0] ?? 0)));
-    return { transform: transform(together(moved(tx, ty), scaled(k))) };
+    return { transform: `${moved(tx, ty)} ${scaled(k)}` };
   };
   return tag('g', { 'clip-path': `url(#${box})` }, pen.group(`${id}-n`, near, content));
 }

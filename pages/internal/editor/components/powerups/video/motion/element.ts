@@ -1,5 +1,6 @@
 import { clamp } from '../../../../../../../contract/clamp.ts';
 import type { DesignElement, Rect } from '../../../../../../../contract/powerups/design.ts';
+import type { Point } from '../../../../../common/utils/geometry.ts';
 import type { Drawing } from '../../design/drawing/drawing.ts';
 import { elSvg } from '../../design/drawing/element.ts';
 import { type Markup, tag } from '../../design/drawing/markup.ts';
@@ -7,9 +8,8 @@ import { drawnBox } from '../../design/drawing/outlines.ts';
 import { layoutText, textWidth } from '../../design/drawing/text/layout.ts';
 import type { CameraPose } from './camera.ts';
 import { drawRecording, type Screens } from './draw-recording.ts';
-import { about, moved, scaled, still, together, turned } from './matrix.ts';
-import { blurred, type Look, number, oncePer, type Pen, pixels, transform, withDefs } from './parts.ts';
 import { type Change, isWritten, partial } from './partial.ts';
+import { blurred, type Look, moved, number, oncePer, type Pen, pixels, scaled, turned, withDefs } from './parts.ts';
 import { type MotionState, type Overlay, stateMo } from './state.ts';
 
 /** How a scene is drawn at a time. */
@@ -40,9 +40,15 @@ export function drawMoving(
   const isTraced = has('draw') && strokeDraws(element);
 
   const centre = { x: element.x + element.w / 2, y: element.y + element.h / 2 };
-  const turn = rot ? transform(about(centre, turned(rot))) : undefined;
+  const turn = rot ? `rotate(${rot} ${number(centre.x)} ${number(centre.y)})` : undefined;
   /** Shows the content only within an outline, which lies as the element does. */
-  const within = (kind: string, outline: string, isActive: (state: MotionState) => boolean, look: (m: SceneMoment) => Look, content: Markup) => {
+  const within = (
+    kind: string,
+    outline: string,
+    isActive: (state: MotionState) => boolean,
+    look: (m: SceneMoment) => Look,
+    content: Markup,
+  ) => {
     const clip = `${pen.prefix}${id}-${kind}`;
     drawing.defs.push(tag('clipPath', { id: clip }, pen.part(outline, `${id}-${kind}o`, look, { transform: turn })));
     return pen.group(`${id}-${kind}g`, (m) => ({ 'clip-path': isActive(at(m)) ? `url(#${clip})` : 'none' }), content);
@@ -54,9 +60,15 @@ export function drawMoving(
   if (has('mask')) {
     const { x, y, w, h, r } = maskBox(element, element.type === 'image' || element.type === 'clip' ? 'exact' : '');
     const box = { x: pixels(x), y: pixels(y), width: pixels(w), height: pixels(h), rx: pixels(r) };
-    const slipped = (m: SceneMoment) => together(turned(rot), moved(0, at(m).mask * element.h * 1.25), turned(-rot));
-    content = pen.group(`${id}-i`, (m) => ({ transform: transform(slipped(m)) }), content);
-    content = within('m', 'rect', ({ mask }) => mask > 0, () => box, content);
+    const slipped = (m: SceneMoment) => `${turned(rot)} ${moved(0, at(m).mask * element.h * 1.25)} ${turned(-rot)}`;
+    content = pen.group(`${id}-i`, (m) => ({ transform: slipped(m) }), content);
+    content = within(
+      'm',
+      'rect',
+      ({ mask }) => mask > 0,
+      () => box,
+      content,
+    );
   }
   if (has('wipe') || (has('draw') && !isTraced)) {
     const { x, y, w, h } = shownBox(element);
@@ -71,18 +83,23 @@ export function drawMoving(
   if (has('iris')) {
     const { w, h } = shownBox(element);
     const round = { cx: pixels(centre.x), cy: pixels(centre.y) };
-    content = within('r', 'circle', ({ iris }) => iris < 1, (m) => ({ ...round, r: pixels((at(m).iris * Math.hypot(w, h)) / 2) }), content);
+    content = within(
+      'r',
+      'circle',
+      ({ iris }) => iris < 1,
+      (m) => ({ ...round, r: pixels((at(m).iris * Math.hypot(w, h)) / 2) }),
+      content,
+    );
   }
   const placed = pen.group(`${id}-o`, (m) => placeAt(at(m), centre, rot), content);
   return anim?.in?.fx === 'bar' ? (`${placed}${drawBar(element, turn, at, pen)}` as Markup) : placed;
 }
 
-function placeAt({ op, tx, ty, sc, sx, sy, turn, blur, hidden }: MotionState, centre: { x: number; y: number }, rot: number): Look {
-  const isStill = tx === 0 && ty === 0 && sc === 1 && sx === 1 && sy === 1 && turn === 0;
+function placeAt({ op, tx, ty, sc, sx, sy, turn, blur, hidden }: MotionState, { x, y }: Readonly<Point>, rot: number): Look {
+  const [across, down] = [sx * sc, sy * sc].map((size) => Math.max(size, 0.001)) as [number, number];
   // Its own sides lie as it does.
-  const sides = sx === sy ? scaled(sx * sc) : together(turned(rot), scaled(sx * sc, sy * sc), turned(-rot));
-  const matrix = isStill ? still : together(moved(tx, ty), about(centre, turned(turn), sides));
-  return { opacity: number(hidden ? 0 : op), transform: transform(matrix), filter: blurred(blur) };
+  const steps = [moved(x + tx, y + ty), turned(turn + rot), scaled(across, down), turned(-rot), moved(-x, -y)];
+  return { opacity: number(hidden ? 0 : op), transform: steps.join(' '), filter: blurred(blur) };
 }
 
 /** What is typed, counted or falls into place has another drawing for each step. */

@@ -1,12 +1,11 @@
 import type { DesignDocument, DesignPage } from '../../../../../../../contract/powerups/design.ts';
 import { join, type Markup, none, tag } from '../../design/drawing/markup.ts';
-import { type CaptionLine, captionAt, drawCaption } from './captions.ts';
 import { camFlow } from './camera.ts';
+import { type CaptionLine, captionAt, drawCaption } from './captions.ts';
 import { transK, zoomTrans } from './easing.ts';
 import type { SceneMoment } from './element.ts';
-import { about, type Matrix, moved, scaled, still } from './matrix.ts';
 import { morphOverlays, morphPairs } from './morph.ts';
-import { blurred, joined, type Look, type Moving, number, Pen, pixels, seenIn, transform } from './parts.ts';
+import { atMoment, blurred, joined, type Look, type Moving, moved, number, Pen, pixels, scaled, seenIn } from './parts.ts';
 import { drawScene, type SceneOptions } from './scene.ts';
 import { type Located, locate } from './scenes.ts';
 import { type Bar, type TransitionPlan, transPlan } from './transitions.ts';
@@ -18,7 +17,9 @@ export interface ShownScene {
   readonly i: number;
   readonly moment: SceneMoment;
   readonly op: number;
-  readonly place: Matrix;
+  /** In the frame: it is scaled about the middle, and moved across. */
+  readonly size: number;
+  readonly x: number;
   readonly blur: number;
   readonly clip?: TransitionPlan['inClip'];
   /** It stands ready, and does not show. */
@@ -34,7 +35,10 @@ export interface Frame {
   readonly caption: CaptionLine | undefined;
 }
 
-export const sizeOf = ({ pages: [first] }: Pick<DesignDocument, 'pages'>): { w: number; h: number } => ({ w: first?.w ?? 1, h: first?.h ?? 1 });
+export const sizeOf = ({ pages: [first] }: Pick<DesignDocument, 'pages'>): { w: number; h: number } => ({
+  w: first?.w ?? 1,
+  h: first?.h ?? 1,
+});
 
 export function frameAt(document: Video, time: number): Frame {
   const at = locate(document, time);
@@ -43,7 +47,7 @@ export function frameAt(document: Video, time: number): Frame {
   const flow = camFlow(document, at);
   const fps = document.video?.fps ?? 30;
   const now: SceneMoment = { lt: at.lt, dur: at.dur, fps, noExit: at.keep, cam: flow };
-  const scene = { i: at.i, moment: now, op: 1, place: still, blur: 0 };
+  const scene = { i: at.i, moment: now, op: 1, size: 1, x: 0, blur: 0 };
   if (!at.from) return { scenes: [scene], bars: [], white: 0, caption };
   const before: SceneMoment = { lt: at.from.dur, dur: at.from.dur, fps, noExit: true, cam: flow };
   const old = { ...scene, i: at.from.i, moment: before };
@@ -54,23 +58,23 @@ function inTransition({ pages }: Video, at: Located, old: ShownScene, fresh: Sho
   const [before, scene] = [pages[old.i] as DesignPage, pages[fresh.i] as DesignPage];
   const { w, h } = sizeOf({ pages });
   const { fx = '', k: progress = 0 } = at.from ?? {};
-  const [k, centre] = [transK(progress), { x: w / 2, y: h / 2 }];
+  const k = transK(progress);
   switch (fx) {
     case 'fade':
       return { scenes: [old, { ...fresh, op: k }] };
     case 'slide':
       return {
         scenes: [
-          { ...old, place: moved(-k * w, 0) },
-          { ...fresh, place: moved((1 - k) * w, 0) },
+          { ...old, x: -k * w },
+          { ...fresh, x: (1 - k) * w },
         ],
       };
     case 'zoom': {
       const { inS, inOp, outS } = zoomTrans(progress);
       return {
         scenes: [
-          { ...old, place: about(centre, scaled(outS)) },
-          { ...fresh, op: inOp, place: about(centre, scaled(inS)) },
+          { ...old, size: outS },
+          { ...fresh, op: inOp, size: inS },
         ],
       };
     }
@@ -86,8 +90,8 @@ function inTransition({ pages }: Video, at: Located, old: ShownScene, fresh: Sho
     default: {
       const plan = transPlan(fx, progress, w, h, scene.trans, scene);
       const { outTx = 0, inTx = 0, blur = 0, inClip: clip, show, bars = [], white = 0 } = plan;
-      const goes = { ...old, place: moved(outTx, 0), blur };
-      const comes = { ...fresh, place: moved(inTx, 0), blur, ...(clip && { clip }) };
+      const goes = { ...old, x: outTx, blur };
+      const comes = { ...fresh, x: inTx, blur, ...(clip && { clip }) };
       return { scenes: show === 'old' ? [goes] : show === 'new' ? [comes] : [goes, comes], bars, white };
     }
   }
@@ -109,11 +113,13 @@ export function drawShown(document: Video, shown: ShownScene, options: SceneOpti
   const prefix = `${options.prefix ?? 'v'}${shown.i}`;
   const content = drawScene(scene, shown.moment, { ...options, prefix });
   const pen = new Pen<ShownScene>(`${prefix}-t`, shown);
-  const look = ({ op, place, blur, isGone }: ShownScene): Look => ({
-    ...{ opacity: number(op), transform: transform(place), filter: blurred(blur), visibility: isGone ? 'hidden' : 'visible' },
+  const { w, h } = sizeOf(document);
+  const look = ({ op, size, x, blur, isGone }: ShownScene): Look => ({
+    transform: `${moved(x + (w * (1 - size)) / 2, (h * (1 - size)) / 2)} ${scaled(size)}`,
+    ...{ opacity: number(op), filter: blurred(blur), visibility: isGone ? 'hidden' : 'visible' },
   });
-  const group = inClip(sizeOf(document), shown.i > 0 ? scene.trans?.fx : '', pen.group('s', look, content.markup), pen);
-  const gone: ShownScene = { i: shown.i, moment: shown.moment, op: 1, place: still, blur: 0, isGone: true };
+  const group = inClip({ w, h }, shown.i > 0 ? scene.trans?.fx : '', pen.group('s', look, content.markup), pen);
+  const gone: ShownScene = { i: shown.i, moment: shown.moment, op: 1, size: 1, x: 0, blur: 0, isGone: true };
   const whole = joined(
     group,
     pen.done(group),
@@ -169,8 +175,8 @@ export function frameInner(document: Video, time: number, options: SceneOptions 
     tag(
       'g',
       { 'clip-path': `url(#${id})` },
-      ...frame.scenes.map((shown) => drawShown(document, shown, options).markup),
-      drawOver(document, frame, options.prefix).markup,
+      ...frame.scenes.map((shown) => atMoment(drawShown(document, shown, options), frame)),
+      atMoment(drawOver(document, frame, options.prefix), frame),
     ),
   ]);
 }

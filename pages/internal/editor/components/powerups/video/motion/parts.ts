@@ -1,6 +1,5 @@
 import { newDrawing } from '../../design/drawing/drawing.ts';
-import { type Attributes, join, type Markup, tag } from '../../design/drawing/markup.ts';
-import { type Matrix, still } from './matrix.ts';
+import { type Attributes, join, type Markup, none, tag } from '../../design/drawing/markup.ts';
 
 /** Attributes that have the same names and values in style sheets. */
 export type Look = Readonly<Record<string, string>>;
@@ -19,8 +18,9 @@ export interface Writing<Moment> {
   readonly draw: (moment: Moment, prefix: string) => Markup;
 }
 
-/** Markup for one moment, and what makes it that of any other. */
+/** Something as it is at one moment, and what makes it that of any other. */
 export interface Moving<Moment> {
+  /** With empty places for what is written. */
   readonly markup: Markup;
   readonly parts: readonly Part<Moment>[];
   readonly writings: readonly Writing<Moment>[];
@@ -46,10 +46,11 @@ export class Pen<Moment> {
     return this.part('g', kind, look, {}, join(content));
   }
 
+  /** Leaves a place for it. */
   written(kind: string, key: Writing<Moment>['key'], draw: Writing<Moment>['draw']): Markup {
     const id = this.prefix + kind;
     this.writings.push({ id, key, draw });
-    return tag('g', { id }, draw(this.moment, `${id}-`));
+    return tag('g', { id }, none);
   }
 
   done(markup: Markup): Moving<Moment> {
@@ -75,6 +76,17 @@ export const joined = <Moment>(markup: Markup, ...drawings: readonly Moving<Mome
   writings: drawings.flatMap(({ writings }) => writings),
 });
 
+/** The markup with all that is written in it. */
+export const filled = <Moment>({ markup, writings }: Moving<Moment>, write: (writing: Writing<Moment>) => Markup): Markup =>
+  writings.reduce<string>((text, writing) => {
+    const start = `<g id="${writing.id}">`;
+    return text.replace(`${start}</g>`, () => `${start}${write(writing)}</g>`);
+  }, markup) as Markup;
+
+/** As it is at the moment. */
+export const atMoment = <Moment>(drawing: Moving<Moment>, moment: Moment): Markup =>
+  filled(drawing, ({ id, draw }) => draw(moment, `${id}-`));
+
 /** A drawing of its own, whose definitions stand in front of it. */
 export function withDefs(prefix: string, draw: (drawing: ReturnType<typeof newDrawing>) => Markup, options = {}): Markup {
   const drawing = newDrawing(prefix, options);
@@ -85,10 +97,14 @@ export function withDefs(prefix: string, draw: (drawing: ReturnType<typeof newDr
 /** Attributes with numbers in them. */
 export const number = (value: number): string => String(Math.round(value * 1e4) / 1e4 + 0);
 export const pixels = (value: number): string => `${Math.round(value * 1000) / 1000 + 0}px`;
-export const transform = (matrix: Matrix): string => (matrix === still ? 'matrix(1,0,0,1,0,0)' : `matrix(${matrix.map(precise).join()})`);
 export const blurred = (radius: number): string => (radius > 0.2 ? `blur(${pixels(radius)})` : 'none');
 
-const precise = (value: number) => Math.round(value * 1e5) / 1e5 + 0;
+// Steps of a transformation, the last of which comes first. A part always has the same ones, so that a browser can lead from each to its like.
+export const moved = (x: number, y: number): string => `translate(${number(x)},${number(y)})`;
+export const turned = (degrees: number): string => `rotate(${number(degrees)})`;
+export const scaled = (x: number, y = x): string => `scale(${precise(x)},${precise(y)})`;
+
+const precise = (value: number) => Math.round(value * 1e6) / 1e6 + 0;
 
 /** Answers again what it has answered for the same moment. */
 export function oncePer<Moment extends object, Answer>(ask: (moment: Moment) => Answer): (moment: Moment) => Answer {

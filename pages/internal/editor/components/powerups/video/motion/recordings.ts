@@ -2,8 +2,8 @@ import { clamp } from '../../../../../../../contract/clamp.ts';
 import { isRecord } from '../../../../../../../contract/plain-data.ts';
 import { rounded } from '../../../../../../../contract/powerups/design/fields.ts';
 import type { DesignDocument, ElementOf, Rect } from '../../../../../../../contract/powerups/design.ts';
+import { hasRecording } from '../../../../../../../contract/powerups/video.ts';
 import type { Point } from '../../../../../common/utils/geometry.ts';
-import { hasRecording } from './camera.ts';
 import { ease } from './easing.ts';
 
 export type Clip = ElementOf<'clip'>;
@@ -94,7 +94,11 @@ export function camera({ screen, zooms = [] }: Pick<Clip, 'screen' | 'zooms'>, t
 }
 
 /** Draws a point P at k P + (tx, ty). What is zoomed in on comes towards the middle of the element. */
-export function cameraMatrix(clip: Rect, { video }: { readonly video: Rect }, { s, x, y }: ZoomPose): { k: number; tx: number; ty: number } {
+export function cameraMatrix(
+  clip: Rect,
+  { video }: { readonly video: Rect },
+  { s, x, y }: ZoomPose,
+): { k: number; tx: number; ty: number } {
   if (s <= 1.001) return { k: 1, tx: 0, ty: 0 };
   const pull = Math.min(1, (s - 1) / 0.6) * 0.9;
   const along = (focus: number, centre: number) => focus + (centre - focus) * pull - s * focus;

@@ -4,7 +4,7 @@ import { type PageOptions, pageInner } from '../../design/drawing/page.ts';
 import { camAt, camTransform } from './camera.ts';
 import type { Screens } from './draw-recording.ts';
 import { drawMoving, type SceneMoment } from './element.ts';
-import { type Moving, number, Pen, transform } from './parts.ts';
+import { atMoment, type Moving, number, Pen } from './parts.ts';
 import type { Overlay } from './state.ts';
 
 export type SceneOptions = Pick<PageOptions, 'prefix' | 'previews' | 'placeholders'> & Screens;
@@ -24,7 +24,7 @@ export function drawScene(scene: DesignPage, moment: SceneMoment, options: Scene
   return pen.done(
     pen.group(
       'cam',
-      (m) => ({ transform: transform(camTransform(cameraAt(m))) }),
+      (m) => ({ transform: camTransform(cameraAt(m)) }),
       pen.group('bg', ({ bgOp = 1 }) => ({ opacity: number(bgOp) }), ground),
       body,
     ),
@@ -37,5 +37,7 @@ export const sceneInner = (
   lt: number,
   dur: number,
   options: SceneOptions & Pick<SceneMoment, 'noExit' | 'bgOp' | 'cam'> & { readonly mo?: Overlay; readonly fps?: number } = {},
-): Markup => drawScene(scene, { fps: 30, ...options, lt, dur }, options).markup;
-
+): Markup => {
+  const moment = { fps: 30, ...options, lt, dur };
+  return atMoment(drawScene(scene, moment, options), moment);
+};

@@ -1,10 +1,6 @@
 import { clamp } from '../../../../../../../contract/clamp.ts';
-import type { DesignDocument, DesignPage } from '../../../../../../../contract/powerups/design.ts';
-
-/** In seconds: what comes later never plays. */
-export const MAX_TOTAL = 600;
-/** In seconds, for a scene that does not say. */
-export const DEFAULT_DUR = 4;
+import type { DesignDocument } from '../../../../../../../contract/powerups/design.ts';
+import { MAX_TOTAL, sceneDur } from '../../../../../../../contract/powerups/video.ts';
 
 /** How a scene comes in, as it plays. */
 export interface PlayedTransition {
@@ -35,8 +31,6 @@ export interface Located {
 }
 
 type Scenes = Pick<DesignDocument, 'pages'> | undefined;
-
-export const sceneDur = ({ dur }: Pick<DesignPage, 'dur'>): number => dur || DEFAULT_DUR;
 
 export function scenes(document: Scenes): PlayedScene[] {
   let t0 = 0;

@@ -83,7 +83,7 @@ const emphases: Readonly<Record<string, (turns: number, reach: number) => Pose>>
   drift: (turns, reach) => ({ tx: wave(turns / 2) * reach * 0.5, ty: wave(turns) * reach * 0.15 }),
   float: (turns, reach) => ({ ty: -wave(turns) * reach * 0.25 }),
   pulse: (turns) => ({ sc: 1 + 0.03 * (1 - Math.cos(turns * 2 * Math.PI)) }),
-  spin: (turns) => ({ turn: (turns % 1) * 360 }),
+  spin: (turns) => ({ turn: turns * 360 }),
   wiggle: (turns) => ({ turn: 4 * wave(turns) }),
   bounce: (turns, reach) => ({ ty: -Math.abs(Math.sin(turns * Math.PI)) * reach * 0.35 }),
 };
