@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type DesignDocument, pageOf } from './design.ts';
-import { changes, entranceFor, readVideo } from './video.ts';
+import { changes, entranceFor, readVideo, shapeFor } from './video.ts';
 
 const text = (id: string, more = {}) => ({ id, type: 'text', text: 'Hello', x: 100, y: 100, w: 300, size: 80, ...more });
 const clip = { id: 'clip', type: 'clip', src: 'https://example.com/a.mp4' };
@@ -100,4 +100,15 @@ test('a video chooses entrances for what is not locked, one after the other', ()
   expect(low?.anim?.in?.at).toBeGreaterThan(high?.anim?.in?.at as number);
   expect(fixed?.anim).toBeUndefined();
   expect(readVideo(document)).toEqual(document);
+});
+
+test.each([
+  [{ w: 1080, h: 1350 }, 'upright'],
+  [{ w: 1080, h: 1080 }, 'wide'],
+  [{ w: 1920, h: 1080 }, 'wide'],
+  [undefined, 'wide'],
+])('of the shapes of a template a scene of %o takes the %s one', (size, title) => {
+  const shape = (name: string, w: number, h: number) => ({ title: name, pages: [{ w, h }] });
+  const template = { doc: shape('wide', 1920, 1080), alts: [shape('none', 0, 0), shape('upright', 1080, 1920)] };
+  expect(shapeFor(template, size)).toMatchObject({ title });
 });

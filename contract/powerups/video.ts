@@ -2,3 +2,4 @@
 export { changes } from './video/changes.ts';
 export { DEFAULT_DUR, hasRecording, MAX_TOTAL, readVideo, sceneDur } from './video/document.ts';
 export { entranceFor } from './video/entrances.ts';
+export { shapeFor, sizeOfTemplate, type VideoTemplate, videoTemplate } from './video/templates.ts';

@@ -6,6 +6,7 @@ type Loading = () => Promise<{ readonly library: unknown }>;
 const providers: Readonly<Record<string, Loading>> = {
   design: () => import('../powerups/design/library.ts'),
   diagram: () => import('../sections/diagram-library.ts'),
+  videomaker: () => import('../powerups/video/library.ts'),
   wireframelite: () => import('../sections/designs/wireframe-library.ts'),
   wireframe: () => import('../powerups/wireframe/library.ts'),
 };

@@ -5,6 +5,7 @@ import type {
   TemplatesAnswer,
   templateShapes,
 } from '../../../../../../contract/frame-templates.ts';
+import { sizeOfTemplate } from '../../../../../../contract/powerups/video/templates.ts';
 import { QZ_Global } from '../../../../common/QZ_Global.ts';
 import { fetchFromService } from '../../../../common/remote.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
@@ -113,7 +114,7 @@ export const QZ_FramePaletteTemplates = {
       editor.use('componentList'),
     ]);
     if (!document?.page || !takesTemplates(component) || !list || !editor.canAdd) return null;
-    const { w, h } = document.page;
+    const { w, h } = sizeOfTemplate(document.page) ?? document.page;
     const share = template.frame === 'wireframe' ? 1 : component.width / w;
     component.esize = { width: w * share, height: h * share + (component.TITLEBAR ?? 0) };
     const add = (left: number, top: number) =>

@@ -49,7 +49,7 @@ export abstract class Design extends withProperties(PowerUp<DesignDocument, type
   /** What fills the library panel beside it. */
   protected readonly libraryProvider: string = 'design';
   /** What its pages are called. */
-  readonly pageNoun: string = 'page';
+  readonly pageTitle: string = 'Page';
   protected override readonly form = designForm;
   readonly TITLEBAR = TITLEBAR;
   readonly canvas = new DesignCanvas();
@@ -112,7 +112,12 @@ export abstract class Design extends withProperties(PowerUp<DesignDocument, type
     else if (this.presence.isInUse && !this.isReadonly && !this.stage) void this.openStage();
     if (this.stage) this.stage.show(document);
     else this.drawPage(page);
-    return html`${this.titleBar.draw(this.titleTools())}<div class="powerup-drawing">${page ? this.canvas.svg : picker(this)}${this.stage?.tools ?? nothing}</div>`;
+    return html`${this.titleBar.draw(this.titleTools())}<div class="powerup-drawing">${page ? this.drawing() : picker(this)}${this.stage?.tools ?? nothing}</div>`;
+  }
+
+  /** The page that shows, and what lies over it for all. */
+  protected drawing(): unknown {
+    return this.canvas.svg;
   }
 
   /** At the end of the title bar. */
@@ -235,11 +240,17 @@ export abstract class Design extends withProperties(PowerUp<DesignDocument, type
   }
 
   private async openStage(): Promise<void> {
-    const { openDesign } = await import('./open-design.ts');
+    const open = await this.loadStage();
     if (this.stage || !this.presence.isInUse || !this.page) return;
-    this.stage = openDesign(this);
+    this.stage = open();
     this.select(this.chosen);
     this.redraw();
+  }
+
+  /** What opens the stage with all that stands around it. */
+  protected async loadStage(): Promise<() => Stage<DesignDocument>> {
+    const { openDesign } = await import('./open-design.ts');
+    return () => openDesign(this);
   }
 
   /** What came just now, as soon as there is a stage to select it on. */

@@ -22,7 +22,7 @@ const copiesOfOthers = /^(?:<\w+copy\b|quazel-[a-z]+:)/;
 
 /** What a design brings into the parts around its stage. */
 export class DesignTools implements Filling {
-  readonly label = 'Design tools';
+  readonly label: string = 'Design tools';
   private readonly shown: DesignProperties;
   private readonly themes: ThemesPanel;
 
@@ -31,7 +31,7 @@ export class DesignTools implements Filling {
     this.themes = new ThemesPanel(design, foldsOf(design));
   }
 
-  private get stage(): Stage<DesignDocument> | undefined {
+  protected get stage(): Stage<DesignDocument> | undefined {
     return this.design.stage;
   }
 
@@ -56,7 +56,7 @@ export class DesignTools implements Filling {
     ];
   }
 
-  selectionTools(): unknown {
+  selectionTools(): unknown[] {
     const { design, stage } = this;
     const { ids = [], parts = [] } = stage?.selection ?? {};
     const ends = design.page && connectEnds(design.page.els, ids);
@@ -113,7 +113,7 @@ export class DesignTools implements Filling {
     else stage.focus();
   }
 
-  private get selected(): readonly DesignElement[] {
+  protected get selected(): readonly DesignElement[] {
     return this.design.selected;
   }
 
@@ -146,7 +146,8 @@ export class DesignTools implements Filling {
     if (line) this.stage?.selection.select([line]);
   }
 
-  private pages(): unknown {
+  /** Leads to the other pages. */
+  protected pages(): unknown {
     const { design } = this;
     const { document, page: shown } = design;
     if (!document || !shown) return nothing;
@@ -157,7 +158,7 @@ export class DesignTools implements Filling {
       ${menuButton('Page', 'dots', () => this.pageItems())}`;
   }
 
-  private pageItems(): MenuItem[] {
+  protected pageItems(): MenuItem[] {
     const { design } = this;
     const { document } = design;
     if (!document) return [];
@@ -168,7 +169,7 @@ export class DesignTools implements Filling {
   }
 }
 
-const menuButton = (label: string, sign: IconName, items: () => MenuItem[]) =>
+export const menuButton = (label: string, sign: IconName, items: () => MenuItem[]) =>
   html`<button class="qz-tool" aria-label=${label} aria-haspopup="menu" @click=${({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items())}>
     ${icon(sign)}
   </button>`;

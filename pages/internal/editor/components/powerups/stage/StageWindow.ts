@@ -39,6 +39,8 @@ export interface Filling {
   /** A panel of its own, for as long as it answers one. The properties and the bar over the selection give way to it. */
   panel?(): OwnPanel | undefined;
   menuItems?(): MenuItem[];
+  /** Stands above the toolbar, such as a timeline, for as long as it answers one. The panels keep out of its way. */
+  strip?(): HTMLElement | undefined;
 }
 
 export interface OwnPanel {
@@ -61,6 +63,7 @@ export class StageWindow {
   private readonly layers: LayersPanel;
   private readonly groupNote: HTMLElement;
   private readonly panels = new Map<PanelName, StagePanel>();
+  private strip: HTMLElement | undefined;
   /** Where the component and the canvas lay when the panels were last placed. */
   private place = '';
   private frame = 0;
@@ -143,6 +146,7 @@ export class StageWindow {
     for (const { element } of this.panels.values()) element.remove();
     this.panels.clear();
     this.selectionBar.remove();
+    this.strip?.remove();
     this.styleBar.remove();
     this.groupNote.remove();
     this.toolbar.leave();
@@ -166,6 +170,7 @@ export class StageWindow {
       toggle('properties', 'Properties', 'adjustments-horizontal'),
       componentTools.some((part) => part !== '' && part !== nothing) ? [html`<i class="qz-split"></i>`, componentTools] : nothing,
     ]);
+    this.showStrip(filling.strip?.());
     if (stage.selection.openGroup === undefined) this.groupNote.remove();
     else if (!this.groupNote.isConnected) editor.canvas.floats.append(this.groupNote);
     if ((own && !own.keepsBar) || this.isCovered) this.selectionBar.remove();
@@ -177,6 +182,16 @@ export class StageWindow {
     }
     panels.get('properties')?.draw(this.properties(), filling.propertiesTools?.(), filling.propertiesTitle?.());
     this.placePanels();
+  }
+
+  private showStrip(strip: HTMLElement | undefined): void {
+    if (strip === this.strip) return;
+    this.strip?.remove();
+    this.strip = strip;
+    if (!strip) return;
+    strip.classList.add('qz-float', 'stage-strip');
+    strip.dataset.stage = '';
+    this.editor.canvas.floats.append(strip);
   }
 
   private properties(): unknown {
@@ -265,7 +280,8 @@ export class StageWindow {
   }
 
   private get band(): Box {
-    return popupBand(boxOf(this.editor.canvas.holder));
+    const band = popupBand(boxOf(this.editor.canvas.holder));
+    return this.strip ? { ...band, height: Math.min(band.height, boxOf(this.strip).y - band.y) } : band;
   }
 
   /** What the properties leave in sight: what they are about, and the layers. */

@@ -27,7 +27,7 @@ export async function putPiece(design: Design, piece: Piece, at?: Readonly<Point
     if (!design.page) design.change('resizePage', firstSize);
     else if (isPage && design.page.els.length > 0) {
       if (design.document && !pageRoom(design.document)) {
-        display_ActionIndicator(`This ${design.kindTitle.toLowerCase()} has no room for another ${design.pageNoun}`);
+        display_ActionIndicator(`This ${design.kindTitle.toLowerCase()} has no room for another ${design.pageTitle.toLowerCase()}`);
         return;
       }
       design.addPage();

@@ -54,7 +54,7 @@ export class DesignProperties {
   get title(): readonly [string, string] {
     const { page, selected } = this;
     const [first, other] = selected;
-    if (!first) return ['Page', page ? sizeText(page) : ''];
+    if (!first) return [this.design.pageTitle, page ? sizeText(page) : ''];
     if (!other) return [first.name || TYPE_LABELS[first.type], ''];
     const isGroup = first.g !== undefined && selected.every(({ g }) => g === first.g);
     const kinds = PART_KINDS.filter((kind) => selected.some(({ type }) => type === kind)).map((kind) => TYPE_LABELS[kind]);

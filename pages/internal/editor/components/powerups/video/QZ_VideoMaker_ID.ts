@@ -1,0 +1,238 @@
+import './video.css';
+import { html } from 'lit';
+import type { DesignDocument, DesignElement, DesignPage } from '../../../../../../contract/powerups/design.ts';
+import { saveForm, VIDEO_PRESETS } from '../../../../../../contract/powerups/design.ts';
+import type { AnswerOf, FieldsOf } from '../../../../../../contract/powerups/document.ts';
+import { changes, readVideo, shapeFor, videoTemplate } from '../../../../../../contract/powerups/video.ts';
+import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
+import type { Point } from '../../../../common/utils/geometry.ts';
+import type { Stage } from '../../../../stage/Stage.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { withProperties } from '../../base/kind.ts';
+import { TITLEBAR } from '../base/TitleBar.ts';
+import { Design } from '../design/Design.ts';
+import type { Section } from '../stage/Sections.ts';
+import { badge, showTime } from './badge.ts';
+import { scenes } from './motion/scenes.ts';
+import { Preview } from './Preview.ts';
+import type { Timeline } from './Timeline.ts';
+
+export { QZ_VideoMaker_IDQuickSettings, QZ_VideoMaker_IDSettings } from './panels.ts';
+
+const video = { videoData: '', esize: { width: 640, height: 360 + TITLEBAR } };
+
+/** In pixels of the board, under a video of this width. */
+export const stripWidth = (width: number): number => Math.max(width, 420);
+
+type Table = typeof changes;
+
+/** A video: a design whose pages are its scenes. Where it stands and whether it plays is each window's own, and never stored. */
+export class QZ_VideoMaker_ID extends withProperties(Design, video) {
+  override readonly kindTitle = 'Video';
+  readonly kindIcon = 'movie';
+  readonly mergedTexts = ['videoData'] as const;
+  override readonly changes = changes;
+  override readonly presets = VIDEO_PRESETS;
+  override readonly pageTitle = 'Scene';
+  protected override readonly libraryProvider = 'videomaker';
+  /** Its badge keeps its size on the screen. */
+  protected override readonly hasPictures = true;
+  /** The AI writes no videos yet. */
+  readonly generating = undefined;
+  /** Sections of the properties, as soon as the user works inside. */
+  sections: ((selected: readonly DesignElement[]) => readonly Section[]) | undefined;
+  /** The one above the toolbar, or the one that a viewer has opened under the video. */
+  timeline: Timeline | undefined;
+  readonly player = new Preview({
+    changed: () => this.followPlayer(),
+    moved: (t) => {
+      this.timeline?.moveTo(t);
+      showTime(this);
+    },
+    turnTo: (scene) => this.goPage(scene),
+  });
+
+  constructor() {
+    super();
+    // Whoever works on what they see stops it there. The stage hears of the press after this.
+    this.ground.addEventListener('pointerdown', (event) => this.stopFor(event), { capture: true });
+  }
+
+  protected override clean(value: unknown): DesignDocument {
+    return readVideo(value);
+  }
+
+  protected override content(document: DesignDocument): unknown {
+    const { player, timeline } = this;
+    player.show(document);
+    if (!player.isOn) player.goTo(document.page);
+    timeline?.show(document);
+    return super.content(document);
+  }
+
+  protected override drawing(): unknown {
+    const { player, canvas } = this;
+    return [canvas.svg, player.isOn ? player.svg : '', badge(this), this.stripBelow()];
+  }
+
+  /** What a viewer has opened; as wide as its controls need. */
+  private stripBelow(): unknown {
+    if (!this.timeline || !this.isReadonly) return '';
+    const width = stripWidth(this.width);
+    return html`<div class="video-below" style="width: ${width}px; left: ${Math.round((this.width - width) / 2)}px">${this.timeline.element}</div>`;
+  }
+
+  /** For who only looks: the timeline under the video, or nothing there. */
+  async toggleStrip(): Promise<void> {
+    if (this.timeline) this.timeline = undefined;
+    else {
+      const { Timeline } = await import('./Timeline.ts');
+      if (!this.isReadonly || !this.isOnCanvas) return;
+      this.timeline = new Timeline(this);
+    }
+    this.redraw();
+  }
+
+  /** As `change`, for what only a video can have done to it. */
+  changeVideo<Name extends keyof Table & string>(name: Name, ...fields: FieldsOf<Table[Name]>): AnswerOf<Table[Name]> | undefined {
+    return Reflect.apply(this.change, this, [name, ...fields]);
+  }
+
+  previewVideo<Name extends keyof Table & string>(name: Name, ...fields: FieldsOf<Table[Name]>): void {
+    Reflect.apply(this.preview, this, [name, ...fields]);
+  }
+
+  // Its scenes
+
+  override addPage(duplicate = false): void {
+    this.player.leave();
+    super.addPage(duplicate);
+  }
+
+  override deletePage(): void {
+    this.player.leave();
+    super.deletePage();
+  }
+
+  /** The one that shows, so many places later or earlier. */
+  moveScene(by: number): void {
+    this.stage?.writing.end();
+    this.changeVideo('moveScene', { by });
+  }
+
+  /** Edits a scene, from its beginning. */
+  goScene(id: string): void {
+    const { player } = this;
+    player.leave();
+    this.goPage(id);
+    this.standAt(this.document?.pages.findIndex((scene) => scene.id === id));
+  }
+
+  private standAt(index = 0): void {
+    this.player.t = scenes(this.document)[index]?.t0 ?? 0;
+    this.timeline?.moveTo(this.player.t);
+  }
+
+  // Playing it
+
+  togglePlaying(): void {
+    const { player, stage } = this;
+    stage?.writing.end();
+    if (player.playing) player.pause();
+    else player.play();
+  }
+
+  playScene(): void {
+    const { player, document } = this;
+    this.stage?.writing.end();
+    if (document) player.playScene(document.page);
+  }
+
+  /** Playing, it goes on from there; a scene that is edited stays so. */
+  goToStart(): void {
+    const { player, document } = this;
+    const [first] = document?.pages ?? [];
+    if (player.isOn) player.seek(0);
+    else if (first) this.goScene(first.id);
+  }
+
+  private stopFor({ target }: Event): void {
+    const { player, presence, canvas } = this;
+    if (!player.isOn || !presence.isInUse || !(target instanceof Element) || !canvas.svg.parentElement?.contains(target)) return;
+    player.leave();
+    // The stage has to find the things of this scene under the pointer.
+    this.redrawNow();
+  }
+
+  private followPlayer(): void {
+    this.redraw();
+    this.timeline?.follow();
+    this.stage?.redraw();
+    const { editor } = this;
+    if (editor?.selectedItems?.includes(this)) editor.updateQuickSettings();
+  }
+
+  // What the window shows around it
+
+  protected override async loadStage(): Promise<() => Stage<DesignDocument>> {
+    const { openVideo } = await import('./open-video.ts');
+    return () => openVideo(this);
+  }
+
+  override moreSections(selected: readonly DesignElement[]): readonly Section[] {
+    return this.sections?.(selected) ?? [];
+  }
+
+  override startInteract(): void {
+    this.player.leave();
+    super.startInteract();
+  }
+
+  override stopInteract(): void {
+    this.player.leave();
+    super.stopInteract();
+  }
+
+  /** Those of a local file do not last as long as the video, so they lie beside it. */
+  override takePicture(image: QZ_Image, at: Point): boolean {
+    return !qz_main.FILEMODE && super.takePicture(image, at);
+  }
+
+  /** One of a single page goes into the scene that shows, a whole video into the place of this one. */
+  override useTemplate({ page, title }: { readonly page?: unknown; readonly title?: unknown }, isSeed = false): void {
+    const template = videoTemplate(page);
+    this.player.leave();
+    if (!template) {
+      super.useTemplate({ page }, isSeed);
+      return;
+    }
+    if (this.isReadonly) return;
+    if (!isSeed) this.presence.enter();
+    this.stage?.writing.end();
+    const name = template.title ?? title;
+    QZ_ChangeManager.edit([this], () => {
+      this.changeVideo('useVideoTemplate', { doc: shapeFor(template, this.page) });
+      if (!this.text && typeof name === 'string' && name.trim()) this.text = name.trim();
+    });
+    this.standAt();
+  }
+
+  /** All of it, for others. */
+  override getTemplatePage(): DesignPage | undefined {
+    const { document } = this;
+    return document?.pages.some(({ els }) => els.length > 0) ? (saveForm(document) as never) : undefined;
+  }
+
+  getModifyPrompt(prompt: string): string {
+    return prompt;
+  }
+
+  getConvertPrompt(prompt: string): string {
+    return prompt;
+  }
+
+  override leaveLayer(): void {
+    this.player.end();
+    super.leaveLayer();
+  }
+}

@@ -1,0 +1,249 @@
+import { html, nothing } from 'lit';
+import {
+  type Anim,
+  type CAPTION_STYLES,
+  type Camera,
+  type DesignElement,
+  type DesignPage,
+  docColors,
+  type ElementOf,
+  type Transition,
+  type VideoSettings,
+  type Voice,
+} from '../../../../../../contract/powerups/design.ts';
+import { hasRecording, sceneDur } from '../../../../../../contract/powerups/video.ts';
+import { icon } from '../../../../common/icons.ts';
+import {
+  colorBox,
+  dropDown,
+  numberBox,
+  type Options,
+  type Property,
+  slider,
+  switchBox,
+  textArea,
+} from '../../../../common/widgets/controls.ts';
+import { Part } from '../design/properties/Part.ts';
+import { labelled } from '../design/properties/shapes.ts';
+import type { Section } from '../stage/Sections.ts';
+import { EASES, EMPHASES, ENTRANCES, EXITS, MOVES, TEXT_ENTRANCES, TRANSITIONS } from './effects.ts';
+import { voFit } from './motion/sound.ts';
+import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
+import { sceneButtons } from './tools.ts';
+
+const wide = { width: 'wide' } as const;
+const seconds = { unit: 's', step: 0.1 } as const;
+const least = 0.1;
+
+/** What a video has in the properties above what designs have: of what is selected, or else of the scene and its sound. */
+export function videoSections(video: QZ_VideoMaker_ID, selected: readonly DesignElement[]): Section[] {
+  const { page: scene, stage } = video;
+  const [only, other] = selected;
+  if (!scene || !stage) return [];
+  if (!only) return [['scene', 'Scene', sceneControls(video, scene)], ...voiceSection(video, scene), ...soundSection(video)];
+  const part = new Part(stage, selected);
+  return [
+    ...(only.type === 'clip' && !other ? [clipSection(part as never)] : []),
+    ['motion', 'Animation', motionControls(video, scene, part)],
+  ];
+}
+
+/** A field of the scene that shows, as a control takes it. */
+function fieldOf<Value>(
+  video: QZ_VideoMaker_ID,
+  value: Value,
+  make: (value: Value) => Partial<Record<'dur' | 'trans' | 'cam' | 'vo', unknown>>,
+): Property<Value> {
+  const id = video.page?.id;
+  return {
+    value,
+    write: (next) => void video.changeVideo('setScene', { id, ...make(next) }),
+    preview: (next) => video.previewVideo('setScene', { id, ...make(next) }),
+  };
+}
+
+function sceneControls(video: QZ_VideoMaker_ID, scene: DesignPage): unknown[] {
+  const isFirst = video.document?.pages[0]?.id === scene.id;
+  const { trans = { fx: 'none', dur: 0.5 }, cam } = scene;
+  const transition = <Key extends keyof Transition>(key: Key, initial: NonNullable<Transition[Key]>) =>
+    fieldOf(video, trans[key] ?? initial, (value) => ({ trans: { ...trans, [key]: value } }));
+  const camera = fieldOf<Camera['fx'] | 'none'>(video, cam?.fx ?? 'none', (fx) => ({ cam: fx === 'none' ? undefined : { ...cam, fx } }));
+  return [
+    numberBox(
+      'Length',
+      fieldOf(video, sceneDur(scene), (dur) => ({ dur })),
+      { ...seconds, min: 0.5, max: 120, icon: 'clock', ...wide },
+    ),
+    isFirst
+      ? nothing
+      : labelled('Transition', dropDown('Transition', transition('fx', 'none') as Property<keyof typeof TRANSITIONS>, TRANSITIONS, wide)),
+    isFirst || trans.fx === 'none'
+      ? nothing
+      : numberBox('Length of the transition', transition('dur', 0.5), { ...seconds, min: least, max: 2, icon: 'transition-right' }),
+    !isFirst && trans.fx === 'blocks'
+      ? colorBox('Colour of the transition', transition('color', '#1c7ce2'), { palette: docColors(scene) })
+      : nothing,
+    // A recording moves by its own zooms.
+    hasRecording(scene)
+      ? nothing
+      : [
+          labelled('Camera', dropDown('Camera', camera, MOVES, wide)),
+          cam
+            ? slider(
+                'Strength',
+                fieldOf(video, cam.amt || 1, (amt) => ({ cam: { ...cam, amt } })),
+                { min: 0.2, max: 2, step: 0.1 },
+              )
+            : nothing,
+        ],
+    wideButton('Animate everything', 'wand', () => video.changeVideo('autoAnimate', {})),
+    wideButton('Play the scene', 'player-play', () => video.playScene()),
+    sceneButtons(video),
+  ];
+}
+
+const wideButton = (label: string, sign: Parameters<typeof icon>[0], press: () => void) =>
+  html`<button type="button" class="qz-btn is-wide" @click=${press}>${icon(sign)}${label}</button>`;
+
+/** What each recording says. A scene forgets it as soon as other words are written, and these may be taken back. */
+const saidIn = new Map<string, string>();
+
+/** What is said over a scene. In a local file nothing can be read aloud, but what was read before still plays. */
+function voiceSection(video: QZ_VideoMaker_ID, scene: DesignPage): Section[] {
+  const { vo } = scene;
+  if (!vo && qz_main.FILEMODE) return [];
+  if (vo?.src && vo.said) saidIn.set(vo.src, vo.said);
+  const write = (text: string) => {
+    const present: Partial<Voice> = video.document?.pages.find(({ id }) => id === scene.id)?.vo ?? {};
+    video.changeVideo('setScene', { id: scene.id, vo: { ...present, text: text.trim(), said: saidIn.get(present.src ?? '') } });
+  };
+  const change = (fields: { dur?: number; vo?: undefined }) => () => void video.changeVideo('setScene', { id: scene.id, ...fields });
+  const needed = voFit(scene);
+  const fits = needed <= sceneDur(scene) + 0.05;
+  const controls = [
+    textArea(
+      'Voiceover',
+      { value: vo?.text ?? '', write },
+      { rows: 3, maxLength: 600, isBare: true, placeholder: 'What the narrator says over this scene', ...wide },
+    ),
+    vo?.src
+      ? html`<p class="qz-quiet is-wide video-note">${vo.said === vo.text ? `Read in ${vo.dur ?? 0} s${fits ? '.' : ', longer than the scene.'}` : 'The script changed since it was read.'}</p>`
+      : nothing,
+    vo?.src && !fits
+      ? html`<button type="button" class="qz-btn is-wide" @click=${change({ dur: needed })}>Fit the scene to it</button>`
+      : nothing,
+    vo ? html`<button type="button" class="qz-btn is-wide" @click=${change({ vo: undefined })}>Remove</button>` : nothing,
+  ];
+  return [['voice', 'Voiceover', controls]];
+}
+
+const captionLooks: Options<(typeof CAPTION_STYLES)[number]> = { band: 'Dark band', highlight: 'Word highlight', pop: 'Big bold words' };
+
+/** Volumes and captions of what the video has to be heard. */
+function soundSection(video: QZ_VideoMaker_ID): Section[] {
+  const { pages = [], video: settings } = video.document ?? {};
+  const { music, voice, captions = false, capStyle = 'band' } = settings ?? {};
+  const isSpoken = pages.some(({ vo }) => vo?.src);
+  if (!isSpoken && !music) return [];
+  const field = <Value>(value: Value, make: (value: Value) => Partial<Record<keyof VideoSettings, unknown>>): Property<Value> => ({
+    value,
+    write: (next) => void video.changeVideo('setVideo', make(next)),
+    preview: (next) => video.previewVideo('setVideo', make(next)),
+  });
+  const ofVoice = [
+    slider(
+      'Volume',
+      field(voice?.vol ?? 1, (vol) => ({ voice: { ...voice, vol } })),
+      { step: 0.05 },
+    ),
+    switchBox(
+      'Captions',
+      field(captions, (isOn) => ({ captions: isOn })),
+      wide,
+    ),
+    captions
+      ? labelled(
+          'Caption look',
+          dropDown(
+            'Caption look',
+            field(capStyle as keyof typeof captionLooks, (look) => ({ capStyle: look })),
+            captionLooks,
+            wide,
+          ),
+        )
+      : nothing,
+  ];
+  const ofMusic = music && [
+    labelled('Music', html`<span class="qz-clip">${music.name ?? 'Music'}</span>`),
+    slider(
+      'Volume',
+      field(music.vol, (vol) => ({ music: { ...music, vol } })),
+      { step: 0.05 },
+    ),
+    switchBox(
+      'Under voice',
+      field(music.duck, (duck) => ({ music: { ...music, duck } })),
+      wide,
+    ),
+    html`<button type="button" class="qz-btn is-wide" @click=${() => video.changeVideo('setVideo', { music: undefined })}>Remove music</button>`,
+  ];
+  return [['sound', 'Sound for the whole video', [isSpoken ? ofVoice : nothing, ofMusic ?? nothing]]];
+}
+
+const clipSection = (part: Part<ElementOf<'clip'>>): Section => [
+  'clip',
+  'Recording',
+  slider('Volume', part.field('vol', 1), { step: 0.05 }),
+];
+
+/** Lists are kept: one that is another object is filled anew. */
+const allEntrances: Options<string> = { ...ENTRANCES, ...TEXT_ENTRANCES };
+
+type Phase = keyof Anim;
+
+/** How things come in, move while they are there, and leave. */
+function motionControls(video: QZ_VideoMaker_ID, scene: DesignPage, part: Part): unknown[] {
+  const { elements, ids } = part;
+  const areTexts = elements.every(({ type }) => type === 'text');
+  const isLast = video.document?.pages.at(-1)?.id === scene.id;
+  const next = video.document?.pages[video.document.page + 1];
+  const effect = (phase: Phase) =>
+    part.property(
+      ({ anim }) => anim?.[phase]?.fx ?? 'none',
+      (fx, { anim }) => ({ anim: { ...anim, [phase]: fx === 'none' ? undefined : { ...anim?.[phase], fx } } }),
+    );
+  const inner = <Value>(phase: Phase, name: string, initial: Value) =>
+    part.property(
+      ({ anim }) => (Reflect.get(anim?.[phase] ?? {}, name) ?? initial) as Value,
+      (value, { anim }) => (anim?.[phase] ? { anim: { ...anim, [phase]: { ...anim[phase], [name]: value } } } : {}),
+    );
+  const has = (phase: Phase, fx?: string) => elements.some(({ anim }) => anim?.[phase] && (!fx || anim[phase].fx === fx));
+  const length = (phase: Phase, label: string) =>
+    numberBox(label, inner(phase, 'dur', 0.6), { ...seconds, min: least, max: 10, icon: 'clock' });
+  const ease = (phase: Phase, label: string) => dropDown(label, inner<keyof typeof EASES>(phase, 'ease', 'smooth'), EASES, wide);
+  const entrances: Options<string> =
+    areTexts || elements.some(({ anim }) => anim?.in && anim.in.fx in TEXT_ENTRANCES) ? allEntrances : ENTRANCES;
+  return [
+    labelled('Entrance', dropDown('Entrance', effect('in'), entrances, wide)),
+    has('in')
+      ? [
+          numberBox('Start', inner('in', 'at', 0), { ...seconds, max: 120, icon: 'player-play' }),
+          length('in', 'Length of the entrance'),
+          ease('in', 'Pace of the entrance'),
+          has('in', 'count') ? numberBox('Counts from', inner('in', 'from', 0), { min: -1e9, max: 1e9, icon: null, ...wide }) : nothing,
+          has('in', 'bar')
+            ? labelled('Colour of the bar', colorBox('Colour of the bar', inner('in', 'color', '#1c7ce2'), { palette: docColors(scene) }))
+            : nothing,
+        ]
+      : nothing,
+    labelled('While it is there', dropDown('While it is there', effect('emph'), EMPHASES, wide)),
+    has('emph') ? length('emph', 'Length of one round') : nothing,
+    labelled('Exit', dropDown('Exit', effect('out'), EXITS, wide)),
+    has('out') ? length('out', 'Length of the exit') : nothing,
+    has('out') && !isLast && next?.trans
+      ? html`<p class="qz-quiet is-wide video-note">The next scene comes in by a transition, which takes it along.</p>`
+      : nothing,
+    wideButton('Choose for me', 'wand', () => video.changeVideo('autoAnimate', { ids })),
+    wideButton('Play the scene', 'player-play', () => video.playScene()),
+  ];
+}
