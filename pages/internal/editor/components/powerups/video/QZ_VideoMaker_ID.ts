@@ -30,6 +30,8 @@ type Table = typeof changes;
 export class QZ_VideoMaker_ID extends withProperties(Design, video) {
   override readonly kindTitle = 'Video';
   readonly kindIcon = 'movie';
+  /** Its text is only a title. */
+  override readonly hiddenControls = ['text'];
   readonly mergedTexts = ['videoData'] as const;
   override readonly changes = changes;
   override readonly presets = VIDEO_PRESETS;
@@ -120,12 +122,14 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     this.changeVideo('moveScene', { by });
   }
 
-  /** Edits a scene, from its beginning. */
+  /** Shows a scene as it is edited, with the playhead at its beginning. Who only looks goes on looking from there. */
   goScene(id: string): void {
     const { player } = this;
+    const goesOn = player.playing && this.isReadonly;
     player.leave();
     this.goPage(id);
     this.standAt(this.document?.pages.findIndex((scene) => scene.id === id));
+    if (goesOn) player.play();
   }
 
   private standAt(index = 0): void {
@@ -148,12 +152,9 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     if (document) player.playScene(document.page);
   }
 
-  /** Playing, it goes on from there; a scene that is edited stays so. */
   goToStart(): void {
-    const { player, document } = this;
-    const [first] = document?.pages ?? [];
-    if (player.isOn) player.seek(0);
-    else if (first) this.goScene(first.id);
+    const [first] = this.document?.pages ?? [];
+    if (first) this.goScene(first.id);
   }
 
   private stopFor({ target }: Event): void {

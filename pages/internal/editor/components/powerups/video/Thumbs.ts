@@ -22,6 +22,11 @@ export class Thumbs {
     return canvas.svg;
   }
 
+  /** Lets go of the scenes that are gone. */
+  keep(scenes: readonly DesignPage[]): void {
+    for (const id of this.thumbs.keys()) if (!scenes.some((scene) => scene.id === id)) this.thumbs.delete(id);
+  }
+
   private drawSoon(id: string): void {
     this.due.add(id);
     this.frame ||= requestAnimationFrame(() => this.drawSome());
@@ -34,8 +39,7 @@ export class Thumbs {
       this.due.delete(id);
       const thumb = this.thumbs.get(id);
       // Letters, icons and pictures come later.
-      if (thumb?.canvas.svg.isConnected) thumb.canvas.draw(thumb.scene, (until) => void until.finally(() => this.drawSoon(id)));
-      else this.thumbs.delete(id);
+      thumb?.canvas.draw(thumb.scene, (until) => void until.finally(() => this.drawSoon(id)));
       if (performance.now() - start > budget) break;
     }
     if (this.due.size > 0) this.frame = requestAnimationFrame(() => this.drawSome());

@@ -37,6 +37,7 @@ export class Timeline {
   show(document: DesignDocument): void {
     if (document === this.document) return;
     this.document = document;
+    this.thumbs.keep(document.pages);
     this.follow();
   }
 
