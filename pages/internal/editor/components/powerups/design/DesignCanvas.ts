@@ -1,13 +1,14 @@
-import { type DesignElement, type DesignPage, FONT_NAME } from '../../../../../../contract/powerups/design.ts';
+import type { DesignElement, DesignPage } from '../../../../../../contract/powerups/design.ts';
 import { assignAttribute, morph, morphInto } from '../../../../stage/morph.ts';
 import { newDrawing } from './drawing/drawing.ts';
 import { elSvg } from './drawing/element.ts';
-import { iconsReady, loadIcons } from './drawing/icons.ts';
+import { iconsReady } from './drawing/icons.ts';
 import { join } from './drawing/markup.ts';
 import { pageInner } from './drawing/page.ts';
-import { familyOf, fontSpecs, whenFonts } from './drawing/text/fonts.ts';
+import { familyOf, fontSpecs } from './drawing/text/fonts.ts';
 import { fontLoads } from './drawing/text/measure.ts';
-import { loadWorld, worldReady } from './drawing/world.ts';
+import { worldReady } from './drawing/world.ts';
+import { Needs } from './Needs.ts';
 
 declare global {
   interface SVGImageElement {
@@ -15,8 +16,6 @@ declare global {
   }
 }
 
-/** In milliseconds: a text appears in another font rather than late. */
-const fontTime = 5000;
 let count = 0;
 
 /** The drawn page of a design, which is brought up to date in place: its pictures are not loaded again. */
@@ -28,8 +27,7 @@ export class DesignCanvas {
   /** What it was made of. */
   private source: readonly unknown[] = [];
   private families = '';
-  /** What the page needs besides its markup, by kind. */
-  private readonly needs = new Map<string, string>();
+  private readonly needs = new Needs();
 
   constructor() {
     this.svg.classList.add('design-page');
@@ -76,20 +74,11 @@ export class DesignCanvas {
   }
 
   private fetch(page: DesignPage, wait: (until: Promise<unknown>) => void): void {
-    const need = (kind: string, key: string, load: () => Promise<unknown>) => {
-      if (this.needs.get(kind) === key) return;
-      this.needs.set(kind, key);
-      if (key) wait(load());
-    };
-    const specs = fontSpecs(page).filter(({ font }) => FONT_NAME.test(font));
-    this.families = [...new Set(specs.map(({ font }) => familyOf(font)))].join();
-    need('fonts', JSON.stringify(specs), () => whenFonts(specs, fontTime));
-    const has = (type: string) => (page.els.some((element) => element.type === type && !element.hidden) ? type : '');
-    need('icons', iconsReady() ? '' : has('icon'), () => new Promise<void>(loadIcons));
-    need('world', worldReady() ? '' : has('map'), () => new Promise<void>(loadWorld));
+    this.families = [...new Set(fontSpecs(page).map(({ font }) => familyOf(font)))].join();
+    this.needs.fetch(page, wait);
     const pictures = new Map(Array.from(this.svg.querySelectorAll('image'), (picture) => [picture.getAttribute('href'), picture]));
-    need('pictures', [...pictures.keys()].join('\n'), () =>
-      Promise.allSettled(Array.from(pictures.values(), (picture) => picture.decode())),
+    this.needs.fetchOnce('pictures', [...pictures.keys()].join('\n'), () =>
+      wait(Promise.allSettled(Array.from(pictures.values(), (picture) => picture.decode()))),
     );
   }
 }

@@ -1,5 +1,10 @@
 import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
+import { addressNow } from '../../../../common/media/picture-address.ts';
 import { assignAttribute, morphInto } from '../../../../stage/morph.ts';
+import { iconsReady } from '../design/drawing/icons.ts';
+import { fontLoads } from '../design/drawing/text/measure.ts';
+import { worldReady } from '../design/drawing/world.ts';
+import { Needs } from '../design/Needs.ts';
 import type { Screens } from './motion/draw-recording.ts';
 import { drawOver, drawShown, type Frame, frameAt, type ShownScene, sizeOf } from './motion/frame.ts';
 import type { Look, Moving } from './motion/parts.ts';
@@ -15,20 +20,25 @@ export class MovingPicture {
   private readonly prefix = `mp${++count}-`;
   /** By their places in the video, and what lies over all of them. */
   private readonly layers = new Map<number | 'over', Layer>();
-  private document: DesignDocument | undefined;
+  /** What it was drawn of. */
+  private source: readonly unknown[] = [];
+  private readonly needs = new Needs();
+  /** Those of all scenes, so that they are there when it comes to them. */
+  protected pictures: readonly HTMLImageElement[] = [];
 
-  constructor(private readonly screens: Screens = {}) {
+  /** `arrived` hears of letters and icons that were missing: it is to be shown again. */
+  constructor(
+    private readonly arrived: () => void = () => {},
+    private readonly screens: Screens = {},
+  ) {
     this.svg.classList.add('design-page');
   }
 
-  /** What is drawn does not hold any more: letters have come, or another document. */
-  forget(): void {
-    this.document = undefined;
-  }
-
   show(document: DesignDocument, time: number): Frame {
-    const isNew = document !== this.document;
-    this.document = document;
+    if (document !== this.source[0]) this.fetch(document);
+    const source = [document, fontLoads(), iconsReady(), worldReady()];
+    const isNew = source.some((each, index) => each !== this.source[index]);
+    this.source = source;
     const { w, h } = sizeOf(document);
     assignAttribute(this.svg, 'viewBox', `0 0 ${w} ${h}`);
     const frame = frameAt(document, time);
@@ -44,6 +54,16 @@ export class MovingPicture {
     this.draw('over', isNew, () => drawOver(document, frame, prefix));
     for (const layer of this.layers.values()) layer.show(frame);
     return frame;
+  }
+
+  private fetch({ pages }: DesignDocument): void {
+    const els = pages.flatMap((page) => page.els);
+    this.needs.fetch({ els }, (until) => void until.then(this.arrived));
+    const stored = els.flatMap((element) => (element.type === 'image' && element.src) || []);
+    const addresses = [...new Set([...stored, ...pages.flatMap(({ bgImg }) => bgImg?.src ?? [])])].map(addressNow);
+    this.needs.fetchOnce('pictures', addresses.join('\n'), () => {
+      this.pictures = addresses.map((src) => Object.assign(new Image(), { src }));
+    });
   }
 
   private draw(key: number | 'over', isNew: boolean, draw: () => Moving<Frame>): void {

@@ -1,6 +1,7 @@
 import { clamp } from '../../../../../../contract/clamp.ts';
 import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { followVideos } from './follow-videos.ts';
 import { MovingPicture } from './MovingPicture.ts';
 import { locate, scenes, total } from './motion/scenes.ts';
 import { Sounds } from './Sounds.ts';
@@ -26,7 +27,7 @@ export class Preview {
   /** The frame at the playhead shows, in place of the scene that is edited. */
   isOn = false;
   private document: DesignDocument | undefined;
-  private readonly picture = new MovingPicture({ hasVideos: true });
+  private readonly picture = new MovingPicture(() => this.isOn && this.draw(), { hasVideos: true });
   private readonly sounds = new Sounds(() => this.tellOfSilence());
   private stopAt: number | undefined;
   private frame = 0;
@@ -123,12 +124,6 @@ export class Preview {
     this.sounds.end();
   }
 
-  /** Letters or icons have come that were missing. */
-  drawAnew(): void {
-    this.picture.forget();
-    if (this.isOn) this.draw();
-  }
-
   private advance(passed: number): void {
     const { document, stopAt } = this;
     if (!document) return;
@@ -151,7 +146,7 @@ export class Preview {
     this.playing = false;
     this.stopAt = undefined;
     this.sounds.pause();
-    for (const video of this.videos) video.pause();
+    for (const video of this.svg.querySelectorAll('video')) video.pause();
   }
 
   private settle(): void {
@@ -166,11 +161,7 @@ export class Preview {
   }
 
   private draw(): void {
-    if (this.document) this.picture.show(this.document, this.t);
-  }
-
-  private get videos(): NodeListOf<HTMLVideoElement> {
-    return this.svg.querySelectorAll('video');
+    if (this.document) followVideos(this.svg, this.document, this.picture.show(this.document, this.t), this.playing);
   }
 
   /** Once for each window that does not let it play. */

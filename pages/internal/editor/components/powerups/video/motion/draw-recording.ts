@@ -1,4 +1,5 @@
 import { clipLayout } from '../../../../../../../contract/powerups/design.ts';
+import { addressNow, crossOriginOf } from '../../../../../common/media/picture-address.ts';
 import type { Point } from '../../../../../common/utils/geometry.ts';
 import { type Drawing, idOf } from '../../design/drawing/drawing.ts';
 import { join, type Markup, none, tag } from '../../design/drawing/markup.ts';
@@ -42,7 +43,13 @@ export function drawRecording(clip: Clip, still: Markup, drawing: Drawing, pen: 
 function videoOf(clip: Clip, drawing: Drawing): Markup {
   const { x, y, w: width, h: height } = clipLayout(clip).video;
   const window = `url(#${idOf(drawing, clip, 'cc')})`;
-  return tag('foreignObject', { x, y, width, height, 'clip-path': window }, tag('video', { 'data-clip': clip.id, width, height }, none));
+  const src = addressNow(clip.src ?? '') || clip.src;
+  const file = { src, crossorigin: crossOriginOf(src ?? '') ?? undefined, preload: 'auto', muted: '' };
+  return tag(
+    'foreignObject',
+    { x, y, width, height, 'clip-path': window },
+    tag('video', { 'data-clip': clip.id, width, height, ...file }, none),
+  );
 }
 
 /** The pointer, and the rings about what was clicked. */
