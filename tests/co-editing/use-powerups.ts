@@ -15,6 +15,7 @@ import type { QZ_StrategyMap_ID } from '../../pages/internal/editor/components/p
 import type { QZ_MindMap_ID } from '../../pages/internal/editor/components/powerups/mind-map/QZ_MindMap_ID.ts';
 import type { QZ_DataSimulator_ID } from '../../pages/internal/editor/components/powerups/simulator/QZ_DataSimulator_ID.ts';
 import type { QZ_Spreadsheet_ID } from '../../pages/internal/editor/components/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
+import type { QZ_StoryBoard_ID } from '../../pages/internal/editor/components/powerups/storyboard/QZ_StoryBoard_ID.ts';
 import type { QZ_Swimlane_ID } from '../../pages/internal/editor/components/powerups/swimlane/QZ_Swimlane_ID.ts';
 import type { QZ_Timeline_ID } from '../../pages/internal/editor/components/powerups/timeline/QZ_Timeline_ID.ts';
 import type { QZ_TreeDiagram_ID } from '../../pages/internal/editor/components/powerups/tree-diagram/QZ_TreeDiagram_ID.ts';
@@ -336,6 +337,35 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
       () => document.change('setaitone', { tone: pick(['casual', 'friendly']) }),
     ])();
   };
+  const ofStoryboard = () => {
+    const storyboard = find<QZ_StoryBoard_ID>('StoryBoard');
+    const { scenes, settings } = storyboard.document ?? {};
+    const [frames, characters] = [scenes?.[0].frames ?? [], settings?.storyboardSettings.characters ?? []];
+    const frame = pick(frames);
+    const [frameId, list] = [frame?.id ?? '', 'characters'] as const;
+    pick([
+      () => storyboard.change('addframe'),
+      () => storyboard.change('addframe', { frame: { title } }),
+      () => storyboard.change('moveframe', drop(frames)),
+      () => storyboard.change('moveframe', drop(frames)),
+      () =>
+        storyboard.change('updateframe', { frameId, frame: pick([{ title }, { description: title }, { characterId: oneOf(characters) }]) }),
+      () => storyboard.change('setframefield', { frameId, fieldId: pick(['shotSize', 'location']), value: title }),
+      () => storyboard.change('addcomment', { list: 'frames', id: frameId, comment: { text: title, authorEmail: 'ada@example.com' } }),
+      () =>
+        storyboard.change('deletecomment', {
+          list: 'frames',
+          id: frameId,
+          commentId: frame?.comments?.[0]?.id ?? '',
+          by: 'ada@example.com',
+        }),
+      () => storyboard.change('deleteframe', { frameId }),
+      () => storyboard.change('addentry', { list }),
+      () => storyboard.change('moveentry', { ...drop(characters), listId: list }),
+      () => storyboard.change('addfield', { name: title, type: 'text' }),
+      () => storyboard.change('setframenumber', { prefix: title }),
+    ])();
+  };
   const goBack = () => pick([QZ_ChangeManager.execUndo, QZ_ChangeManager.execRedo])();
   pick([
     ofKanban,
@@ -343,6 +373,8 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
     ofCalendar,
     ofGantt,
     ofTimeline,
+    ofStoryboard,
+    ofStoryboard,
     ofTree,
     ofMindMap,
     ofMindMap,

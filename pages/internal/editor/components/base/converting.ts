@@ -29,7 +29,10 @@ const shortenings: readonly (readonly [part: string, by: string])[] = [
 export const getContextCompName = (name: string): string => shortenings.reduce((left, [part, by]) => left.replace(part, by), name);
 
 /** The same in words: "Tree Diagram". */
-export const readableCompName = (name: string): string => getContextCompName(name).replaceAll(/(?<=[a-z])(?=[A-Z])/g, ' ');
+export const readableCompName = (name: string): string =>
+  getContextCompName(name)
+    .replace('StoryBoard', 'Storyboard')
+    .replaceAll(/(?<=[a-z])(?=[A-Z])/g, ' ');
 
 /** The first that the name contains decides. */
 const icons: readonly (readonly [part: string, icon: IconName])[] = [
@@ -57,6 +60,7 @@ const icons: readonly (readonly [part: string, icon: IconName])[] = [
   ['Code', 'code'],
   ['Map', 'map-pin'],
   ['Journey', 'route'],
+  ['StoryBoard', 'presentation'],
   ['Poll', 'chart-bar'],
   ['Upvote', 'thumb-up'],
   ['Wheel', 'rotate-clockwise'],

@@ -133,21 +133,25 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
 
   goToSection(section: Section): void {
     this.section = section;
+    this.redraw();
     this.redrawNow();
     scrollTo(this.ground.querySelector(`[data-section=${section}]`));
   }
 
-  /** Of what a co-editor has switched off, the frames show instead. */
+  /** Of what nobody has switched on, the frames show instead. */
   get viewMode(): ViewMode {
-    const { enableCharacters, enableScenes } = this.settings?.storyboardSettings.features ?? {};
-    const isOffered = { frames: true, characters: enableCharacters === true, customScenes: enableScenes === true };
-    return isOffered[this.chosenView] ? this.chosenView : 'frames';
+    return this.isOffered(this.chosenView) ? this.chosenView : 'frames';
   }
 
   setViewMode(mode: ViewMode): void {
-    this.chosenView = mode;
+    this.chosenView = this.isOffered(mode) ? mode : 'frames';
     this.selectFrames([]);
     this.redraw();
+  }
+
+  private isOffered(mode: ViewMode): boolean {
+    const { enableCharacters, enableScenes } = this.settings?.storyboardSettings.features ?? {};
+    return { frames: true, characters: enableCharacters === true, customScenes: enableScenes === true }[mode];
   }
 
   get settings(): BoardSettings | undefined {
@@ -192,8 +196,10 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
     void this.dialogs.showFrame(id);
   }
 
+  /** Also from within a frame, whose dialog has closed by then. */
   addEntry(list: EntryList): void {
     const id = this.change('addentry', { list });
+    this.setViewMode(list);
     if (id) void this.dialogs.showEntry(list, id);
   }
 

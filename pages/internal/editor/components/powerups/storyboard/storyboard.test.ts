@@ -1,0 +1,127 @@
+import '../../../../../styles/index.css';
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { decodeDocument, encodeDocument } from '../../../../../../contract/powerups/document.ts';
+import { changes, frameOrder, readStoryboard, type Storyboard } from '../../../../../../contract/powerups/storyboard.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { mergeProperty } from '../../../model/sharing/merge.ts';
+import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
+
+const sample = (ids = 'abcdef', settings: object = {}) => ({
+  scenes: [{ id: 's', frames: [...ids].map((id) => ({ id, title: `Title ${id}` })) }],
+  settings,
+});
+
+async function open(document: object = sample(), role: 'Owner' | 'Reviewer' = 'Owner') {
+  await page.viewport(1300, 900);
+  const stored = storedPowerUp('QZ_StoryBoard_ID', 'storyboardData', encodeDocument(document), { w: 1040 });
+  const { editor, powerUp: storyboard, inside, all } = await openPowerUp<QZ_StoryBoard_ID>(stored, role);
+  editor.showBox({ x: 0, y: 0, width: 1100, height: 700 });
+  const shown = () => all('.storyboard-card:not([hidden])').map(({ ariaLabel }) => ariaLabel);
+  const ids = () =>
+    storyboard.document
+      ? frameOrder(storyboard.document)
+          .map(({ frame }) => frame.id)
+          .join('')
+      : '';
+  return { editor, storyboard, inside, all, shown, ids };
+}
+
+test('a frame is dragged to a place in another row, numbers follow, and one undo takes it back', async () => {
+  const { editor, storyboard, inside, all, shown, ids } = await open();
+  storyboard.openEditor();
+  await expect.poll(shown).toHaveLength(6);
+  await userEvent.dragAndDrop(all('[data-id=f]')[0] as Element, all('[data-id=b]')[0] as Element, { targetPosition: { x: 30, y: 60 } });
+  await expect.poll(ids).toBe('afbcde');
+  await expect.poll(() => shown()[1]).toBe('2: Title f');
+  all('[data-id=f]')[0]?.focus();
+  await userEvent.keyboard('{Alt>}{ArrowDown}{/Alt}');
+  await expect.poll(ids).toBe('abcdef');
+  await userEvent.keyboard('{ArrowLeft}{Control>}z{/Control}{Control>}z{/Control}');
+  await expect.poll(ids).toBe('abcdef');
+  expect(editor.page?.undo).toHaveLength(0);
+  await inside.getByRole('button', { name: 'Add frame' }).click();
+  await expect.poll(() => shown()[6]).toBe('7: Frame 7');
+  expect(editor.page?.undo).toHaveLength(1);
+});
+
+test('whoever looks into an empty storyboard and leaves it has changed nothing', async () => {
+  const { editor, storyboard } = await open({});
+  storyboard.openEditor();
+  await userEvent.keyboard('{Control>}f{/Control}Rain{Escape}{Escape}');
+  expect([storyboard.presence.isEntered, editor.page?.undo.length]).toEqual([false, 0]);
+});
+
+test('the settings stand in place of the board, and a color that is dragged is one step', async () => {
+  const { editor, storyboard, inside, shown } = await open();
+  storyboard.openEditor();
+  await inside.getByRole('button', { name: 'Storyboard settings' }).click();
+  await inside.getByRole('button', { name: '001, 002, 003' }).click();
+  await inside.getByRole('textbox', { name: 'Prefix' }).fill('Shot');
+  await userEvent.keyboard('{Enter}');
+  await inside.getByRole('textbox', { name: 'Start from' }).fill('none');
+  await userEvent.keyboard('{Enter}');
+  await inside.getByRole('switch', { name: 'Characters' }).click();
+  expect(storyboard.settings?.storyboardSettings.frameNumber).toEqual({ format: 'padded', prefix: 'Shot', startFrom: 1 });
+  const steps = editor.page?.undo.length ?? 0;
+  await inside.getByRole('button', { name: 'Accent color: open the colour picker' }).click();
+  const hue = page.getByRole('slider', { name: 'Hue' });
+  await hue.click({ position: { x: 10, y: 5 } });
+  await userEvent.keyboard('{Escape}');
+  expect(editor.page?.undo.length).toBe(steps + 1);
+  await inside.getByRole('button', { name: 'Done' }).click();
+  await expect.poll(() => shown()[0]).toBe('Shot 001: Title a');
+  await inside.getByRole('button', { name: 'Characters' }).click();
+  await expect.element(inside.getByRole('button', { name: 'Add character' })).toBeVisible();
+  QZ_ChangeManager.execUndo();
+  QZ_ChangeManager.execUndo();
+  await expect.poll(() => shown()[0]).toBe('Shot 001: Title a');
+});
+
+test('the selected frames are deleted in one step', async () => {
+  const { editor, storyboard, all, ids } = await open();
+  storyboard.openEditor();
+  await userEvent.click(all('[data-id=a]')[0] as Element, { modifiers: ['Control'] });
+  await userEvent.click(all('[data-id=c]')[0] as Element, { modifiers: ['Control'] });
+  await userEvent.keyboard('{Delete}');
+  await expect.poll(ids).toBe('bdef');
+  expect(editor.page?.undo).toHaveLength(1);
+});
+
+test('a Reviewer reads frames and changes none', async () => {
+  const { storyboard, inside, ids } = await open(sample('abc'), 'Reviewer');
+  await expect.element(inside.getByText('Title c')).toBeVisible();
+  expect(inside.getByRole('button').elements()).toEqual([]);
+  await storyboard.openSettings();
+  storyboard.deleteFrames(['a']);
+  expect([ids(), storyboard.settingsScreen]).toEqual(['abc', undefined]);
+});
+
+test('what two people make at once is all there, in one order', async () => {
+  const { storyboard } = await open({});
+  type Change = (board: Storyboard, mine: string) => unknown;
+  const all: Change[] = [
+    (board, mine) => changes.addframe(board, { frame: { title: mine } }),
+    (board, mine) => changes.addentry(board, { list: 'characters', entry: { name: mine } }),
+    (board, mine) => changes.addcomment(board, { list: 'frames', id: 'a', comment: { text: mine } }),
+    (board) => changes.moveframe(board, { id: 'c', before: ['a'] }),
+    (board) => changes.setfeatures(board, { enableCharacters: true }),
+  ];
+  const changed = (text: string, mine: string) => {
+    const board = readStoryboard(decodeDocument(text));
+    for (const change of all) change(board, mine);
+    return encodeDocument(board);
+  };
+  for (const base of ['', encodeDocument({}), encodeDocument(sample('abc'))]) {
+    const [one, two] = [changed(base, 'Ada'), changed(base, 'Bo')];
+    const merged = decodeDocument(mergeProperty(storyboard, 'storyboardData', base, two, one)) as Storyboard;
+    const frames = merged.scenes.flatMap(({ frames }) => frames);
+    const has = (texts: (string | undefined)[] = []) => ['Ada', 'Bo'].every((each) => texts.includes(each));
+    expect(has(frames.map(({ title }) => title))).toBe(true);
+    expect(has(merged.settings.storyboardSettings.characters.map(({ name }) => name))).toBe(true);
+    expect(frames.map(({ sequence }) => sequence)).toEqual(frames.map((_, index) => index + 1));
+    const comments = frames.find(({ id }) => id === 'a')?.comments;
+    expect(comments === undefined || has(comments.map(({ text }) => text))).toBe(true);
+  }
+});
