@@ -3,7 +3,7 @@ import type { Changes } from '../document.ts';
 import { takeOut } from '../lists.ts';
 import type { Place, Rect } from './boxes.ts';
 import { fullOf, paste } from './copies.ts';
-import { type FloorPlan, type Item, isHex, type Room } from './document.ts';
+import { type FloorPlan, type Item, isHex, type Room, readFloorPlan } from './document.ts';
 import { U } from './frame.ts';
 import { belongings, itemBox, openingEdge, snap, stampPlace, wallsOf } from './geometry.ts';
 import { MIN_ROOM } from './limits.ts';
@@ -55,6 +55,12 @@ export const changes = {
     const id = crypto.randomUUID();
     plan.labels.push({ id, text: text || 'Label', x: snap(x, 0.25), y: snap(y, 0.25) });
     return id;
+  },
+
+  /** Another plan takes the place of all that there is. */
+  replace(plan: FloorPlan, { plan: given }: { plan: unknown }): void {
+    const { rooms, items, labels, assets } = readFloorPlan(given);
+    Object.assign(plan, { rooms, items, labels, assets: { ...plan.assets, ...assets } });
   },
 
   // A room

@@ -1,4 +1,5 @@
 import type { Item } from './document.ts';
+import { OPENINGS } from './library.ts';
 
 /** An entry of the stamp library. Its size is in grid units: of a door or window, its length along the wall and the depth of its swing. */
 export interface Stamp {
@@ -18,8 +19,8 @@ interface Stamped {
   readonly assets?: Readonly<Record<string, Stamp>>;
 }
 
-/** The entries of the library that are known here. */
-const library = new Map<string, Stamp>();
+/** The entries of the library that are known here. Doors and windows always are. */
+const library = new Map(OPENINGS.map((stamp) => [stamp.key, stamp]));
 
 /** Makes entries known, for plans that have none of their own for a key. */
 export function registerStamps(stamps: readonly Stamp[]): void {

@@ -1,11 +1,8 @@
 import { floorPlan } from '../../../contract/ai/floorplan.ts';
-import { OPENINGS } from '../../../contract/powerups/floor-plan/library.ts';
-import { changes, ROOM_TYPES, type Room, readFloorPlan, registerStamps, roomType } from '../../../contract/powerups/floor-plan.ts';
+import { changes, ROOM_TYPES, type Room, readFloorPlan, roomType } from '../../../contract/powerups/floor-plan.ts';
 import { addRoom, layOutRooms, type Wish } from '../floor-layout.ts';
 import { resizeRoom } from '../floor-resize.ts';
 import { kind, type Lines } from '../kind.ts';
-
-registerStamps(OPENINGS);
 
 /** The model says which rooms there are and how large; where they lie, and their doors and windows, follow from that. */
 export default kind({

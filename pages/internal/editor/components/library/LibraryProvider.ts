@@ -96,7 +96,7 @@ export interface LibraryPage<Payload = unknown> {
  * loads when a frame of that kind first opens the panel. It remembers no frame: the panel hands it over each time.
  */
 export interface LibraryProvider<Frame extends QZ_Component = QZ_Component, Payload = unknown> {
-  config(comp: Frame): LibraryConfig;
+  config(comp: Frame): LibraryConfig | Promise<LibraryConfig>;
   /** What the leading pack has besides what is used often. */
   commonItems?(comp: Frame): readonly LibraryItem<Payload>[] | Promise<readonly LibraryItem<Payload>[]>;
   list(comp: Frame, request: LibraryRequest): LibraryPage<Payload> | Promise<LibraryPage<Payload>>;

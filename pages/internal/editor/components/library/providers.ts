@@ -7,6 +7,7 @@ const providers: Readonly<Record<string, Loading>> = {
   design: () => import('../powerups/design/library.ts'),
   diagram: () => import('../sections/diagram-library.ts'),
   videomaker: () => import('../powerups/video/library.ts'),
+  floorplan: () => import('../powerups/floor-plan/library.ts'),
   wireframelite: () => import('../sections/designs/wireframe-library.ts'),
   wireframe: () => import('../powerups/wireframe/library.ts'),
 };

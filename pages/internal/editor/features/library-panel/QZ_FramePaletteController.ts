@@ -70,7 +70,7 @@ export class QZ_FramePaletteController implements Shop {
     this.editor.redraw();
     this.redraw();
     const provider = await ensureProvider(palette.provider).catch(() => undefined);
-    const config = provider?.config(comp);
+    const config = await Promise.resolve(provider?.config(comp)).catch(() => undefined);
     // A brand's logos go into whatever takes pictures.
     const brand =
       config && 'addPictureFromPalette' in comp ? await (await this.editor.use('brandKitController'))?.palettePack() : undefined;
@@ -79,7 +79,7 @@ export class QZ_FramePaletteController implements Shop {
     const templates = config && (await templatesTab(comp, { ...config, templatesAlways }, this.templatePacks.get(palette.provider)));
     if (opening !== this.opening) return;
     this.awaited = undefined;
-    if (!provider) display_ActionIndicator('The library could not be loaded. Try again');
+    if (!config) display_ActionIndicator('The library could not be loaded. Try again');
     if (provider && config) this.openWithProvider({ comp, provider, palette, config: withPack(config, brand), templates }, packId);
     if (!this.comp) this.giveRoomBack();
     this.editor.redraw();

@@ -26,12 +26,14 @@ export interface Filling {
   tools?(): unknown;
   /** Buttons of its own for what is selected. */
   selectionTools?(): unknown;
-  /** All buttons for several things, where the usual ones are not what this kind has. */
-  severalTools?(): unknown;
+  /** All buttons for what is selected, where the usual ones are not what this kind has. */
+  bar?(): unknown;
   /** Sections of the properties after place and size, for what is selected; with nothing selected, for the whole drawing. */
   properties?(): unknown;
   /** These have place and size themselves. */
   readonly placesItself?: true;
+  /** Where the properties stand, unless that is beside the component. */
+  placeProperties?(panel: Readonly<Box>, band: Readonly<Box>): Point | undefined;
   /** What the properties are about, in the place of their name, and more about that. */
   propertiesTitle?(): readonly [title: string, more: string];
   /** Stand in the head of the properties. */
@@ -114,7 +116,7 @@ export class StageWindow {
     const beside = (panel: Readonly<Box>) => spotForProperties(this.component, panel, this.band, this.kept);
     const place = {
       layers: (panel: Readonly<Box>) => spotForLayers(this.component, panel, this.band),
-      properties: beside,
+      properties: (panel: Readonly<Box>) => this.filling.placeProperties?.(panel, this.band) ?? beside(panel),
       own: (panel: Readonly<Box>) => this.filling.panel?.()?.place?.(panel, this.band) ?? beside(panel),
     }[name];
     const label = { layers: 'Layers', properties: 'Properties', own: this.filling.panel?.()?.label ?? '' }[name];
@@ -211,7 +213,8 @@ export class StageWindow {
         ${icon(sign)}
       </button>`;
     if (commands.haveFlag('locked')) return toolButton('Unlock', 'lock-open', () => commands.toggleFlag('locked'));
-    if (other && filling.severalTools) return filling.severalTools();
+    const own = filling.bar?.();
+    if (own) return own;
     const group = only?.isGroup && !other ? only : undefined;
     return [
       filling.selectionTools?.() ?? nothing,

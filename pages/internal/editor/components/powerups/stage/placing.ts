@@ -51,6 +51,13 @@ export function spotForProperties(component: Readonly<Box>, panel: Readonly<Box>
   return places.find(isFree) ?? (places[0] as Point);
 }
 
+/** To the right of a box, else to its left, level with its upper edge. */
+export function spotBeside(box: Readonly<Box>, panel: Readonly<Box>, band: Readonly<Box>): Point {
+  const right = box.x + box.width + gap;
+  const fits = right + panel.width <= band.x + band.width - margin;
+  return clampSpot({ x: fits ? right : box.x - gap - panel.width, y: box.y }, panel, band);
+}
+
 /** A point of the window in the units of a drawing, however it is turned or enlarged. Nothing while it does not show. */
 export function pointIn(drawing: SVGSVGElement, { clientX, clientY }: ScreenPoint): Point | undefined {
   const matrix = drawing.isConnected ? drawing.getScreenCTM()?.inverse() : undefined;

@@ -50,7 +50,7 @@ export function openWireframe(wireframe: QZ_Wireframe_ID): Stage<Screen> {
       pictureTools(wireframe, stage, scene),
       stackTools(stage),
     ],
-    severalTools: () => severalTools(stage),
+    bar: () => (stage.selection.things.length > 1 ? severalTools(stage) : undefined),
     menuItems: () => stackItems(stage),
   });
   sheet = new DataSheet(stage);

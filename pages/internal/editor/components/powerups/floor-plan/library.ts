@@ -1,0 +1,35 @@
+import type { Stamp } from '../../../../../../contract/powerups/floor-plan.ts';
+import { stampFolder } from '../../../../../../contract/powerups/floor-plan/library.ts';
+import { artworkURL } from '../../../../common/records/asset-addresses.ts';
+import type { LibraryItem, LibraryProvider } from '../../library/LibraryProvider.ts';
+import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
+import { loadLibrary } from './stamp-library.ts';
+
+/** All that can stand in a plan, by its categories. */
+export const library: LibraryProvider<QZ_FloorPlan_ID, Stamp> = {
+  async config() {
+    const { categories } = await loadLibrary();
+    if (categories.length === 0) throw new Error('The library has not come.');
+    return {
+      tabs: [
+        {
+          ...{ id: 'stamps', label: 'Furniture', searchServer: 'all', searchPlaceholder: 'Search furniture' },
+          packs: categories.map(({ id, label }) => ({ id, name: label })),
+          tile: { size: [84, 96], hasCaption: true },
+        },
+      ],
+      ...{ enterAddsFirst: true, dropHint: 'Drop me on the floor plan' },
+    };
+  },
+  async list(_comp, { pack, query, allPacks }) {
+    const { assets } = await loadLibrary();
+    const words = query.trim().toLowerCase();
+    const isMeant = ({ key, label, aliases = [] }: Stamp) => [key, label, ...aliases].some((name) => name.toLowerCase().includes(words));
+    return { items: assets.filter((stamp) => (allPacks ? isMeant(stamp) : stamp.cat === pack)).map(itemOf) };
+  },
+  place: (comp, stamp, at) => comp.addStampFromPalette(stamp.key, at?.x, at?.y, stamp),
+};
+
+const itemOf = (stamp: Stamp): LibraryItem<Stamp> => ({
+  ...{ label: stamp.label, thumb: artworkURL(`${stampFolder}/${stamp.file}`), payload: stamp },
+});

@@ -1,0 +1,80 @@
+import { type SVGTemplateResult, svg } from 'lit';
+import { type FloorPlan, magnet, type Place, snap, U } from '../../../../../../../contract/powerups/floor-plan.ts';
+import type { Point } from '../../../../../common/utils/geometry.ts';
+import type { Gesture } from '../../../../../stage/run-gesture.ts';
+import type { Mode, Press } from '../../../../../stage/Scene.ts';
+import type { Stage } from '../../../../../stage/Stage.ts';
+
+export type PlanStage = Stage<FloorPlan>;
+
+/** Draws or places something, until the user takes up another tool or clicks what is there. */
+export abstract class PlanTool implements Mode {
+  readonly cursor: string = 'crosshair';
+
+  constructor(protected readonly stage: PlanStage) {}
+
+  abstract press(event: PointerEvent, at: Point): Press;
+
+  /** What Enter does, for who has no pointer. */
+  abstract confirm(): void;
+
+  marks(): SVGTemplateResult {
+    return svg``;
+  }
+
+  tools(): undefined {
+    return undefined;
+  }
+
+  protected get plan(): FloorPlan {
+    return this.stage.work.document;
+  }
+
+  /** Where the pointer is, in grid units. */
+  protected get pointed(): Place | undefined {
+    const { pointer, view } = this.stage;
+    return pointer && placeOf(view.toDrawing(pointer));
+  }
+
+  /** Shows what was made, and goes on. */
+  protected keep(id: string | undefined): void {
+    if (!id) return;
+    this.stage.selection.select([id]);
+    this.stage.begin(this);
+  }
+
+  /** The user is done with it, and turns to what lies there. */
+  protected leaveFor({ x, y }: Point): void {
+    const { stage } = this;
+    const [thing] = stage.scene.pick({ x, y }, stage.view.px(3));
+    stage.endMode();
+    stage.selection.select(thing ? [thing.id] : []);
+  }
+
+  /** One that is let go where the pointer is. */
+  protected drop(place: (at: Point) => void): Gesture {
+    let at: Point | undefined;
+    return {
+      cursor: this.cursor,
+      move: (event) => {
+        this.stage.pointer = event;
+        at = this.stage.view.toDrawing(event);
+        this.stage.redraw();
+      },
+      end: () => at && place(at),
+      cancel: () => this.stage.redraw(),
+    };
+  }
+}
+
+export const placeOf = ({ x, y }: Point): Place => ({ x: x / U, y: y / U });
+
+/** The edge of a room that is near, or else the grid. */
+export function cornerAt(plan: FloorPlan, { x, y }: Point, isFree = false): Place {
+  const at = placeOf({ x, y });
+  const along = (axis: 'x' | 'y') => {
+    const drawn = isFree ? at[axis] : magnet(plan, at[axis], axis);
+    return drawn === at[axis] ? snap(drawn) : drawn;
+  };
+  return { x: along('x'), y: along('y') };
+}
