@@ -54,6 +54,8 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
   protected bringUpToDate?(name: keyof Table, document: Document): void;
   /** What one of the changes does to the component besides, such as to its size. It is in the same undo step. */
   protected followChange?(name: keyof Table, document: Document, before: Document): void;
+  /** Hears what a change has answered, also where it has changed nothing. */
+  protected hearAnswer?(name: keyof Table, answer: unknown, fields: readonly unknown[], before: Document): void;
 
   /** The id of what the user drags within it. */
   heldId = '';
@@ -115,6 +117,7 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
       this.store(after);
       this.followChange?.(name, document, old);
     });
+    this.hearAnswer?.(name, answer, fields, old);
     return answer as AnswerOf<Table[Name]>;
   }
 

@@ -46,7 +46,10 @@ export class PlanScene implements Scene<FloorPlan> {
   private plates: readonly Plate[] = [];
   private readonly things = new Map<string, Thing | undefined>();
 
-  constructor(private readonly view: PlanView) {}
+  constructor(
+    private readonly view: PlanView,
+    readonly keys: NonNullable<Scene<FloorPlan>['keys']> = {},
+  ) {}
 
   get ground(): Box {
     return inPixels(this.view.frame);

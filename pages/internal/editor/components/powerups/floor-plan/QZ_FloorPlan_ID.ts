@@ -1,5 +1,6 @@
 import './floor-plan.css';
 import { html, nothing } from 'lit';
+import type { StampCatalogue } from '../../../../../../contract/powerups/floor-plan/library.ts';
 import {
   blankFrame,
   changes,
@@ -8,8 +9,10 @@ import {
   isBlank,
   MIN_FRAME_H,
   MIN_FRAME_W,
+  middleOf,
   type Rect,
   readFloorPlan,
+  type Stamp,
   settleFrame,
   stampOf,
   U,
@@ -18,15 +21,21 @@ import {
 import type { Point } from '../../../../common/utils/geometry.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
+import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { fill, withProperties } from '../../base/kind.ts';
+import { type PaletteConfig, rememberQuietly } from '../../base/library-frame.ts';
 import { PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
+import { pointIn, visibleMiddle } from '../stage/placing.ts';
+import { contentOf, conversionPrompt, takeAnswer } from './answers.ts';
 import { drawPlan } from './drawing/draw-plan.ts';
 import { layoutLabels, type Plate } from './drawing/labels.ts';
 import { type Look, themeOf } from './drawing/look.ts';
 import { type Extent, extentOf } from './extent.ts';
 import { PlanCanvas } from './PlanCanvas.ts';
-import { artworkOf } from './stamp-library.ts';
+import { RoomChip } from './RoomChip.ts';
+import { isRefused, tellRefusal } from './refusals.ts';
+import { artworkOf, loadLibrary } from './stamp-library.ts';
 
 export { QZ_FloorPlan_IDQuickSettings, QZ_FloorPlan_IDSettings } from './panels.ts';
 
@@ -74,6 +83,7 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
   readonly TITLEBAR = TITLEBAR;
   readonly canvas = new PlanCanvas();
   readonly titleBar = new TitleBar(this);
+  private readonly chip = new RoomChip(this);
   /** While the user works inside. */
   stage: Stage<FloorPlan> | undefined;
   private chosen: readonly string[] = [];
@@ -163,7 +173,8 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
     else this.drawPlan(plan);
     const hint = this.isReadonly ? 'Nothing is drawn here yet.' : 'Double-click to draw rooms.';
     const note = isBlank(plan) && !this.presence.isInUse ? html`<p class="plan-note">${hint}</p>` : nothing;
-    return html`${this.titleBar.draw()}<div class="powerup-drawing">${this.canvas.svg}${note}${this.stage?.tools ?? nothing}</div>`;
+    return html`${this.titleBar.draw()}
+      <div class="powerup-drawing" @pointermove=${this.chip.follow} @pointerleave=${this.chip.hide}>${this.canvas.svg}${note}${this.stage?.tools ?? nothing}</div>`;
   }
 
   /** Answers where the names of its rooms stand. `written` is the room or label whose words are being written now. */
@@ -225,8 +236,10 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
   private async openStage(): Promise<void> {
     const { openFloorPlan } = await import('./open-floor-plan.ts');
     if (this.stage || !this.presence.isInUse || !this.document) return;
-    this.stage = openFloorPlan(this);
+    const { stage, tools } = openFloorPlan(this);
+    this.stage = stage;
     this.select(this.chosen);
+    tools.begin();
     this.redraw();
   }
 
@@ -239,23 +252,76 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
     this.chosen = [];
   }
 
+  // What goes into it
+
+  /** What the user asked for in vain is told, whichever way it was asked. */
+  protected override hearAnswer(name: keyof typeof changes, answer: unknown, fields: readonly unknown[], before: FloorPlan): void {
+    if (isRefused(answer)) tellRefusal(before, name, fields);
+  }
+
+  getPaletteConfig(): PaletteConfig {
+    return { provider: 'floorplan', title: this.getFrameTitle(), savedPack: this.lastStampPack };
+  }
+
+  rememberPalettePack(pack: string): void {
+    rememberQuietly(this, 'lastStampPack', pack);
+  }
+
+  loadLibrary(): Promise<StampCatalogue> {
+    return loadLibrary();
+  }
+
+  /** Puts a stamp at a point of the board, or where the user sees the plan. */
+  async addStampFromPalette(key: string, x?: number, y?: number, asset?: Stamp): Promise<void> {
+    if (!key || this.isReadonly) return;
+    this.presence.enter();
+    const stamp = asset ?? stampOf(this.document ?? {}, key) ?? (await loadLibrary()).assets.find((each) => each.key === key);
+    if (!stamp || !this.onPage) return;
+    this.stage?.writing.end();
+    const at = x === undefined || y === undefined ? this.middleInSight : this.toDrawing({ x, y });
+    const id = this.change('additem', { stamp, x: at.x / U, y: at.y / U });
+    if (id) this.select([id]);
+  }
+
+  private toDrawing(at: Readonly<Point>): Point {
+    const { canvas, SCALE } = this.editor;
+    return pointIn(this.canvas.svg, canvas.toWindow(at, SCALE)) ?? this.middle;
+  }
+
+  private get middleInSight(): Point {
+    const { svg } = this.canvas;
+    const shown = visibleMiddle(svg.getBoundingClientRect(), this.editor.canvas.holder.getBoundingClientRect());
+    return (shown && pointIn(svg, shown)) ?? this.middle;
+  }
+
+  private get middle(): Point {
+    const { x, y } = middleOf(this.frame);
+    return { x: x * U, y: y * U };
+  }
+
   // What the AI makes of it
 
-  readonly generating = undefined;
+  readonly generating = { noun: 'floor plan', hint: 'For whom is it, and which rooms does it have?' };
+
+  get generatedContent(): unknown {
+    return contentOf(this);
+  }
 
   getModifyPrompt(prompt: string): string {
     return prompt;
   }
 
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
-    const own = prompt.trim() && ` use this prompt while converting: '${prompt}' `;
-    const source = 'floor plan data (rooms with sizes in grid units of 0.5 m, furniture items and labels; extract the data from this json)';
-    return `Convert it to ${toCompName} ${own} from this existing ${source} : '${this.getAIData()}' `;
+    return conversionPrompt(this, prompt, toCompName);
   }
 
-  /** Without the drawings of the stamps, which say nothing. */
   getAIData(): string {
-    const { rooms = [], items = [], labels = [] } = this.document ?? {};
-    return JSON.stringify({ title: this.getFrameTitle(), rooms, items, labels });
+    return JSON.stringify(contentOf(this) ?? '');
+  }
+
+  sendGenText({ data }: { readonly data?: { readonly generatedfloorplan?: unknown } }): void {
+    // Who works inside has its buttons among the tools of the drawing.
+    if (!this.presence.isInUse) closeToolbarOf(this);
+    takeAnswer(this, data?.generatedfloorplan);
   }
 }

@@ -1,5 +1,5 @@
-import type { Stamp } from '../../../../../../contract/powerups/floor-plan.ts';
 import { stampFolder } from '../../../../../../contract/powerups/floor-plan/library.ts';
+import type { Stamp } from '../../../../../../contract/powerups/floor-plan.ts';
 import { artworkURL } from '../../../../common/records/asset-addresses.ts';
 import type { LibraryItem, LibraryProvider } from '../../library/LibraryProvider.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';

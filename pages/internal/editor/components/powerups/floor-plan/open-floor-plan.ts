@@ -3,9 +3,11 @@ import type { Stage } from '../../../../stage/Stage.ts';
 import { openStage } from '../stage/open-stage.ts';
 import { PlanScene } from './PlanScene.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
+import { PlanTools } from './tools/PlanTools.ts';
 
 /** Lets the user work inside a floor plan. */
-export function openFloorPlan(plan: QZ_FloorPlan_ID): Stage<FloorPlan> {
-  const scene = new PlanScene(plan);
-  return openStage(plan as never, scene, { label: 'Floor plan tools' });
+export function openFloorPlan(plan: QZ_FloorPlan_ID): { readonly stage: Stage<FloorPlan>; readonly tools: PlanTools } {
+  const tools = new PlanTools(plan);
+  const scene = new PlanScene(plan, tools.keys);
+  return { stage: openStage(plan as never, scene, tools), tools };
 }

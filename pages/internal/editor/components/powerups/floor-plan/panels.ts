@@ -2,7 +2,8 @@ import { UNITS, unitOf } from '../../../../../../contract/powerups/floor-plan/un
 import { dropDown, type Options, type Property, switchBox, toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
 import { choiceItems } from '../../../../common/widgets/fields/choices.ts';
 import type { Settings } from '../../base/Settings.ts';
-import { menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import { AttachingToolbar } from '../base/AttachingToolbar.ts';
+import { menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
 import { FONT_SCALES, THEMES } from './drawing/look.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 
@@ -48,7 +49,18 @@ export class QZ_FloorPlan_IDSettings extends PowerUpPanel<QZ_FloorPlan_ID> {
   }
 }
 
-export class QZ_FloorPlan_IDQuickSettings extends PowerUpToolbar<QZ_FloorPlan_ID> {
+export class QZ_FloorPlan_IDQuickSettings extends AttachingToolbar<QZ_FloorPlan_ID> {
+  protected override readonly attaching = {
+    label: 'Attach a picture of a floor plan to recreate',
+    words: 'Draw the attached floor plan',
+  };
+  protected override readonly examples = [
+    'A flat for a family of four with two bathrooms and a balcony',
+    'A studio of 30 square meters with a separate bathroom',
+    'An office for twelve people with two meeting rooms and a kitchen',
+    'A small café with a kitchen, storage and restrooms',
+  ];
+
   override controls() {
     const { theme, units, size, dims } = lookOf(this, (name) => this.property(name));
     return [
@@ -58,5 +70,9 @@ export class QZ_FloorPlan_IDQuickSettings extends PowerUpToolbar<QZ_FloorPlan_ID
       menuTool('Text size', 'text-size', choiceItems(size, sizes)),
       toolButton('Font', 'typography', ({ currentTarget }) => openFonts(this, currentTarget as HTMLElement)),
     ];
+  }
+
+  protected override promptOptions(isNew: boolean): unknown {
+    return isNew ? [super.promptOptions(isNew), this.attachTool()] : '';
   }
 }

@@ -1,6 +1,6 @@
 import { type SVGTemplateResult, svg } from 'lit';
-import { type Place, U } from '../../../../../../../contract/powerups/floor-plan.ts';
 import { fmtLen, type Unit } from '../../../../../../../contract/powerups/floor-plan/units.ts';
+import { type Place, U } from '../../../../../../../contract/powerups/floor-plan.ts';
 import type { Point } from '../../../../../common/utils/geometry.ts';
 import type { Gesture } from '../../../../../stage/run-gesture.ts';
 import type { Press } from '../../../../../stage/Scene.ts';

@@ -1,10 +1,11 @@
 import './plan-tools.css';
 import { html } from 'lit';
-import { isHinged, isOpening, type Stamp } from '../../../../../../../contract/powerups/floor-plan.ts';
 import { OPENINGS } from '../../../../../../../contract/powerups/floor-plan/library.ts';
 import { unitOf } from '../../../../../../../contract/powerups/floor-plan/units.ts';
+import { type FloorPlan, isBlank, isHinged, isOpening, type Stamp } from '../../../../../../../contract/powerups/floor-plan.ts';
 import { type IconName, icon } from '../../../../../common/icons.ts';
 import type { Box, Point } from '../../../../../common/utils/geometry.ts';
+import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
 import type { Scene } from '../../../../../stage/Scene.ts';
 import { openFramePalette } from '../../../base/library-frame.ts';
 import { spotBeside } from '../../stage/placing.ts';
@@ -44,6 +45,14 @@ export class PlanTools implements Filling {
 
   constructor(private readonly plan: QZ_FloorPlan_ID) {}
 
+  /** Whoever comes into an empty plan can draw at once. */
+  begin(): void {
+    const { document } = this.plan;
+    if (!document || !isBlank(document)) return;
+    this.pick('room');
+    display_ActionIndicator('Drag on the grid to draw your first room');
+  }
+
   /** The one in use; without one, things are selected and moved. */
   get tool(): ToolName | undefined {
     const { taken } = this;
@@ -75,7 +84,7 @@ export class PlanTools implements Filling {
   }
 
   /** The letters of the tools. What is selected has some of its own. */
-  get keys(): NonNullable<Scene<never>['keys']> {
+  get keys(): NonNullable<Scene<FloorPlan>['keys']> {
     const { plan } = this;
     const ids = () => this.stage?.selection.ids ?? [];
     const has = (fits: (asset: string) => boolean) => plan.document?.items.some(({ id, asset }) => ids().includes(id) && fits(asset));

@@ -1,6 +1,6 @@
 import { type SVGTemplateResult, svg } from 'lit';
-import { around, type changes, MIN_ROOM, type Place, type Rect, U } from '../../../../../../../contract/powerups/floor-plan.ts';
 import { fmtDims, type Unit } from '../../../../../../../contract/powerups/floor-plan/units.ts';
+import { around, type changes, MIN_ROOM, type Place, type Rect, U } from '../../../../../../../contract/powerups/floor-plan.ts';
 import type { Point } from '../../../../../common/utils/geometry.ts';
 import type { Gesture } from '../../../../../stage/run-gesture.ts';
 import type { Press } from '../../../../../stage/Scene.ts';
@@ -43,10 +43,7 @@ export class RoomTool extends PlanTool {
     return svg`${plan.rooms.map((room) => {
       const { x, y, w, h } = around([room, drawn]) as Rect;
       const isOn = (axis: 'x' | 'y', length: 'w' | 'h') => cur[axis] === room[axis] || cur[axis] === room[axis] + room[length];
-      return [
-        isOn('x', 'w') ? line(cur.x, y - 1, cur.x, y + h + 1) : '',
-        isOn('y', 'h') ? line(x - 1, cur.y, x + w + 1, cur.y) : '',
-      ];
+      return [isOn('x', 'w') ? line(cur.x, y - 1, cur.x, y + h + 1) : '', isOn('y', 'h') ? line(x - 1, cur.y, x + w + 1, cur.y) : ''];
     })}`;
   }
 

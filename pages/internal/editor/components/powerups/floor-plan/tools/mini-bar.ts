@@ -1,16 +1,16 @@
 import { html, nothing } from 'lit';
+import { fmtDims, unitOf } from '../../../../../../../contract/powerups/floor-plan/units.ts';
 import {
   type changes,
+  type Item,
   isHinged,
   isOpening,
   itemSize,
-  type Item,
   ROOM_TYPES,
   type Room,
   roomType,
   stampOf,
 } from '../../../../../../../contract/powerups/floor-plan.ts';
-import { fmtDims, unitOf } from '../../../../../../../contract/powerups/floor-plan/units.ts';
 import { ctrl } from '../../../../../common/utils/platform.ts';
 import { toolButton } from '../../../../../common/widgets/controls.ts';
 import { openMenu } from '../../../../../common/widgets/menu.ts';

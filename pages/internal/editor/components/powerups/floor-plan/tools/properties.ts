@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import { isOpening, MIN_ROOM, ROOM_TYPES, type Room, roomType, stampOf, U } from '../../../../../../../contract/powerups/floor-plan.ts';
 import { fmtArea, fromUnit, inUnit, type Unit, unitOf } from '../../../../../../../contract/powerups/floor-plan/units.ts';
+import { isOpening, MIN_ROOM, ROOM_TYPES, type Room, roomType, stampOf, U } from '../../../../../../../contract/powerups/floor-plan.ts';
 import { colorBox, dropDown, numberBox, textArea, textField } from '../../../../../common/widgets/controls.ts';
 import { themeOf } from '../drawing/look.ts';
 import type { QZ_FloorPlan_ID } from '../QZ_FloorPlan_ID.ts';
@@ -42,7 +42,9 @@ function roomControls(plan: QZ_FloorPlan_ID, { id, label, type, w, h, fill, note
   };
   return [
     textField('Name', { value: label, write: (text) => plan.change('write', { id, text }) }, { width: 'wide' }),
-    dropDown('Type', { value: roomType(type).id as string, write: (type) => plan.change('settype', { id, type }) }, types, { width: 'wide' }),
+    dropDown('Type', { value: roomType(type).id as string, write: (type) => plan.change('settype', { id, type }) }, types, {
+      width: 'wide',
+    }),
     lengthBox('Width', unit, w, (w) => plan.change('setsize', { id, w }), MIN_ROOM),
     lengthBox('Depth', unit, h, (h) => plan.change('setsize', { id, h }), MIN_ROOM),
     // A blueprint has no floors.

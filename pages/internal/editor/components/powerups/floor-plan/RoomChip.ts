@@ -1,7 +1,7 @@
-import { roomAt, U } from '../../../../../../../contract/powerups/floor-plan.ts';
-import { fmtArea, fmtDims, unitOf } from '../../../../../../../contract/powerups/floor-plan/units.ts';
-import type { QZ_FloorPlan_ID } from '../QZ_FloorPlan_ID.ts';
-import { pointIn } from '../../stage/placing.ts';
+import { fmtArea, fmtDims, unitOf } from '../../../../../../contract/powerups/floor-plan/units.ts';
+import { roomAt, U } from '../../../../../../contract/powerups/floor-plan.ts';
+import { pointIn } from '../stage/placing.ts';
+import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 
 /** Between the lower wall and the chip, in screen pixels. */
 const gap = 12;
