@@ -32,7 +32,7 @@ export interface Filling {
   properties?(): unknown;
   /** These have place and size themselves. */
   readonly placesItself?: true;
-  /** Where the properties stand, unless that is beside the component. */
+  /** Where the properties stand, unless that is beside the component. They belong to what is selected then, and close with that. */
   placeProperties?(panel: Readonly<Box>, band: Readonly<Box>): Point | undefined;
   /** What the properties are about, in the place of their name, and more about that. */
   propertiesTitle?(): readonly [title: string, more: string];
@@ -66,6 +66,8 @@ export class StageWindow {
   private readonly groupNote: HTMLElement;
   private readonly panels = new Map<PanelName, StagePanel>();
   private strip: HTMLElement | undefined;
+  /** What was selected when the properties were last drawn. */
+  private described = '';
   /** Where the component and the canvas lay when the panels were last placed. */
   private place = '';
   private frame = 0;
@@ -159,7 +161,9 @@ export class StageWindow {
     if (editor.focusMode !== this.isFocused) for (const name of [...panels.keys()]) this.close(name);
     this.isFocused = editor.focusMode;
     const own = filling.panel?.();
-    if (own) this.close('properties');
+    const described = stage.selection.ids.join();
+    if (own || (filling.placeProperties && this.described && this.described !== described)) this.close('properties');
+    this.described = described;
     if (own && !panels.has('own')) this.open('own');
     else if (!own) this.close('own');
     panels.get('own')?.draw(own?.content);

@@ -31,13 +31,12 @@ export class MeasureTool extends PlanTool {
     const [{ x: x1, y: y1 }, { x: x2, y: y2 }] = [measured.from, measured.to];
     const length = Math.hypot(x2 - x1, y2 - y1);
     const px = stage.view.px(1);
-    // It reads from left to right, whichever way it was drawn.
-    const isBackwards = x2 < x1 || (x2 === x1 && y2 > y1);
-    const angle = (Math.atan2(isBackwards ? y1 - y2 : y2 - y1, isBackwards ? x1 - x2 : x2 - x1) * 180) / Math.PI;
-    const half = (length * U) / 2;
-    return svg`<g class="plan-measure" transform=${`translate(${((x1 + x2) / 2) * U} ${((y1 + y2) / 2) * U}) rotate(${angle})`}>
-      <path d=${`M${-half} ${-6 * px}v${12 * px}M${half} ${-6 * px}v${12 * px}M${-half} 0h${2 * half}`} />
-      <text y=${-8 * px} font-size=${13 * px} stroke-width=${4 * px}>${fmtLen(length, this.unit())}</text>
+    const text = fmtLen(length, this.unit());
+    const plate = { width: (text.length * 7.5 + 12) * px, height: 20 * px };
+    return svg`<g class="plan-measure" transform=${`translate(${((x1 + x2) / 2) * U} ${((y1 + y2) / 2) * U})`}>
+      <path transform=${`rotate(${(Math.atan2(y2 - y1, x2 - x1) * 180) / Math.PI})`} d=${lineOf(length * U, 6 * px)} />
+      <rect x=${-plate.width / 2} y=${-plate.height / 2} width=${plate.width} height=${plate.height} rx=${4 * px} />
+      <text y=${4.5 * px} font-size=${12.5 * px}>${text}</text>
     </g>`;
   }
 
@@ -63,3 +62,7 @@ export class MeasureTool extends PlanTool {
     };
   }
 }
+
+/** With a stroke across each end. */
+const lineOf = (length: number, end: number) =>
+  `M${-length / 2} ${-end}v${2 * end}M${length / 2} ${-end}v${2 * end}M${-length / 2} 0h${length}`;

@@ -40,7 +40,7 @@ export class OpeningTool extends PlanTool {
   override marks(): SVGTemplateResult {
     const { pointed: at, plan } = this;
     const wall = at && nearestWall(plan, at);
-    if (!wall) return svg``;
+    if (!wall || this.isTaken({ x: at.x * U, y: at.y * U })) return svg``;
     const { w } = this.stamp();
     const { x, y, r } = openingOnWall(wall, at, w);
     const [from, to, pos] = [wall.from * U, wall.to * U, wall.pos * U];

@@ -27,7 +27,7 @@ interface ToolLook {
 
 const TOOLS = {
   room: { label: 'Draw rooms', letter: 'r', icon: 'square-plus' },
-  measure: { label: 'Measure', letter: 'm', icon: 'ruler-measure' },
+  measure: { label: 'Measure', letter: 'm', icon: 'ruler' },
   door: { label: 'Doors', letter: 'd', icon: 'door' },
   window: { label: 'Windows', letter: 'w', icon: 'window' },
   label: { label: 'Label', letter: 't', icon: 'letter-t' },
@@ -107,7 +107,8 @@ export class PlanTools implements Filling {
   }
 
   propertiesTitle(): readonly [string, string] {
-    return titleOf(this.plan, this.stage?.selection.ids[0]);
+    const [id, other] = this.stage?.selection.ids ?? [];
+    return titleOf(this.plan, other === undefined ? id : undefined);
   }
 
   /** Beside what is selected, level with its upper edge. */

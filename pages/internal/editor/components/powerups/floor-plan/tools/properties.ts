@@ -1,6 +1,15 @@
 import { html, nothing } from 'lit';
 import { fmtArea, fromUnit, inUnit, type Unit, unitOf } from '../../../../../../../contract/powerups/floor-plan/units.ts';
-import { isOpening, MIN_ROOM, ROOM_TYPES, type Room, roomType, stampOf, U } from '../../../../../../../contract/powerups/floor-plan.ts';
+import {
+  isOpening,
+  type Label,
+  MIN_ROOM,
+  ROOM_TYPES,
+  type Room,
+  roomType,
+  stampOf,
+  U,
+} from '../../../../../../../contract/powerups/floor-plan.ts';
 import { colorBox, dropDown, numberBox, textArea, textField } from '../../../../../common/widgets/controls.ts';
 import { themeOf } from '../drawing/look.ts';
 import type { QZ_FloorPlan_ID } from '../QZ_FloorPlan_ID.ts';
@@ -12,16 +21,19 @@ export function titleOf(plan: QZ_FloorPlan_ID, id?: string): readonly [string, s
   const room = rooms.find((each) => each.id === id);
   const item = items.find((each) => each.id === id);
   if (room) return [room.label, fmtArea(room.w, room.h, unitOf(plan.units))];
-  return [item ? (stampOf({ ...(assets && { assets }) }, item.asset)?.label ?? item.asset) : 'Properties', ''];
+  const isLabel = id !== undefined && !item;
+  return [item ? (stampOf({ ...(assets && { assets }) }, item.asset)?.label ?? item.asset) : isLabel ? 'Label' : 'Properties', ''];
 }
 
 /** What can be said of the one thing that is selected. */
 export function planProperties(plan: QZ_FloorPlan_ID, stage: PlanStage): unknown {
   const [id, other] = stage.selection.ids;
-  if (id === undefined || other !== undefined) return undefined;
+  if (id === undefined) return undefined;
+  if (other !== undefined) return html`<p class="qz-quiet stage-panel-note">Select one thing alone to change it here.</p>`;
   const room = plan.document?.rooms.find((each) => each.id === id);
-  const controls = room ? roomControls(plan, room) : itemControls(plan, stage, id);
-  return controls && html`<div class="qz-section-body">${controls}</div>`;
+  const label = plan.document?.labels.find((each) => each.id === id);
+  const controls = room ? roomControls(plan, room) : label ? textOf(plan, label) : itemControls(plan, stage, id);
+  return html`<div class="qz-section-body">${controls}</div>`;
 }
 
 const types = Object.fromEntries(ROOM_TYPES.map(({ id, label }) => [id, label]));
@@ -31,6 +43,9 @@ function lengthBox(label: string, unit: Unit, length: number, write: (length: nu
   const property = { value: inUnit(length, unit), write: (value: number) => write(fromUnit(value, unit)) };
   return numberBox(label, property, { min: inUnit(least, unit), max: 10_000, step: unit === 'cm' ? 25 : unit === 'm' ? 0.25 : 1, unit });
 }
+
+const textOf = (plan: QZ_FloorPlan_ID, { id, text }: Label) =>
+  textField('Text', { value: text, write: (text) => plan.change('write', { id, text }) }, { width: 'wide' });
 
 function roomControls(plan: QZ_FloorPlan_ID, { id, label, type, w, h, fill, note = '', lx }: Room): unknown {
   const unit = unitOf(plan.units);
