@@ -13,6 +13,10 @@ export class Search {
     private readonly label: string,
   ) {}
 
+  get isOn(): boolean {
+    return this.query.trim() !== '';
+  }
+
   /** Whether an item with these texts is among those searched for. */
   isFound(...texts: (string | undefined)[]): boolean {
     const query = this.query.trim().toLowerCase();

@@ -45,7 +45,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   readonly changes = changes;
   readonly generating = { noun: 'Storyboard', subject: 'storyboard', aitype: 'genstoryboard', mainList: 'scenes' };
   readonly writing = new Writing(this);
-  readonly search = new Search(this, 'Search frames');
+  readonly search = new Search(this, 'Search storyboard');
   readonly dialogs = new Dialogs(this);
   /** Of the frames; the last one that was pressed comes last. */
   selectedIds: readonly string[] = [];
@@ -84,9 +84,9 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
     return this.storyboardTheme === 'dark' ? undefined : tones.ink;
   }
 
-  /** It fits the frames, however long the lists of this window's other views are. */
+  /** It fits all frames, whatever else this window shows. */
   protected override measure(): Size {
-    if (this.viewMode !== 'frames' || this.settingsScreen) return {};
+    if (this.viewMode !== 'frames' || this.settingsScreen || this.search.isOn) return {};
     const heightOf = (selector: string) => this.ground.querySelector<HTMLElement>(selector)?.offsetHeight ?? 0;
     return { height: Math.max(300, heightOf('.powerup-head') + heightOf('.storyboard-cards') + 24) };
   }
@@ -179,6 +179,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
 
   addFrame(): void {
     const id = this.change('addframe');
+    this.search.clear();
     this.redrawNow();
     if (id) scrollTo(this.elementOf(id));
   }

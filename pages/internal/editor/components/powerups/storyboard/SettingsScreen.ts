@@ -71,7 +71,7 @@ export class SettingsScreen {
       const { name, icon: sign } = presetFields[key] as { name: string; icon: IconName };
       const isAdded = fields.some(({ id }) => id === key);
       const add = () => storyboard.change('addpresetfield', { key });
-      return html`<button class="qz-btn" aria-pressed=${isAdded} @click=${add}>${icon(isAdded ? 'check' : sign)}${name}</button>`;
+      return html`<button class="qz-btn" ?disabled=${isAdded} @click=${add}>${icon(isAdded ? 'check' : sign)}${name}</button>`;
     };
     const text = (name: string, label: string, placeholder: string) =>
       html`<label class="qz-label">${label}<span class="qz-field"><input name=${name} placeholder=${placeholder} /></span></label>`;

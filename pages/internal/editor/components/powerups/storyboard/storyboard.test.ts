@@ -46,6 +46,20 @@ test('a frame is dragged to a place in another row, numbers follow, and one undo
   expect(editor.page?.undo).toHaveLength(1);
 });
 
+test('the search finds all that frames say, in a board that keeps its size, and ends for a new frame', async () => {
+  const storyboardSettings = { customFields: [{ id: 'where', name: 'Where', type: 'text' }] };
+  const document = sample('abcdefghi', { storyboardSettings });
+  Object.assign(document.scenes[0]?.frames[4] as object, { metadata: { where: 'Harbor' } });
+  const { storyboard, inside, shown } = await open(document);
+  storyboard.openEditor();
+  const { height } = storyboard;
+  await userEvent.keyboard('{Control>}f{/Control}harb');
+  await expect.poll(shown).toEqual(['5: Title e']);
+  expect(storyboard.height).toBe(height);
+  await inside.getByRole('button', { name: 'Add frame' }).click();
+  await expect.poll(shown).toHaveLength(10);
+});
+
 test('whoever looks into an empty storyboard and leaves it has changed nothing', async () => {
   const { editor, storyboard } = await open({});
   storyboard.openEditor();
