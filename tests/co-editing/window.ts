@@ -9,6 +9,7 @@ import { editAtRandom, pageOfSomeKinds, randomNumbers } from '../../pages/intern
 import { BoardMain } from '../../pages/internal/mindcove/main/BoardMain.ts';
 import { endArtifact, readArtifactState, useArtifact } from './use-artifact.ts';
 import { useDesign } from './use-design.ts';
+import { useFloorPlan } from './use-floor-plan.ts';
 import { useFrames } from './use-frames.ts';
 import { usePowerUps } from './use-powerups.ts';
 import { records, usePromptBox } from './use-prompt-box.ts';
@@ -49,13 +50,14 @@ const hands = {
   /** So many steps, at the pace of a very quick user. */
   async actOften(
     times: number,
-    on: 'anything' | 'widgets' | 'power-ups' | 'designs' | 'frames' | 'prompt-box' | 'artifact' = 'anything',
+    on: 'anything' | 'widgets' | 'power-ups' | 'designs' | 'floor-plans' | 'frames' | 'prompt-box' | 'artifact' = 'anything',
   ): Promise<void> {
     const use = {
       anything: usePowerUps,
       widgets: useWidgets,
       'power-ups': usePowerUps,
       designs: useDesign,
+      'floor-plans': useFloorPlan,
       frames: useFrames,
       'prompt-box': usePromptBox,
       artifact: useArtifact,

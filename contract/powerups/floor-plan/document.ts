@@ -1,3 +1,4 @@
+import { clamp } from '../../clamp.ts';
 import { isRecord } from '../../plain-data.ts';
 import { readNumber, rounded } from '../design/fields.ts';
 import { type DocumentForm, encodedJSON } from '../document.ts';
@@ -136,7 +137,10 @@ export function withPlanIds(value: unknown): unknown {
 const place = (at: number) => rounded(at, 3);
 const roundedRect = ({ x, y, w, h }: Rect): Rect => ({ x: place(x), y: place(y), w: place(w), h: place(h) });
 
-const number = (value: unknown, missing = 0) => readNumber(value) ?? missing;
+/** Farther from its origin no plan reaches, in grid units: that is half a kilometre. */
+const farthest = 1000;
+
+const number = (value: unknown) => clamp(readNumber(value) ?? 0, -farthest, farthest);
 const size = (value: unknown) => Math.max(0, number(value));
 
 function named(list: unknown, prefix: string): Record<string, unknown>[] {
@@ -146,9 +150,8 @@ function named(list: unknown, prefix: string): Record<string, unknown>[] {
 }
 
 function readFrame({ x, y, w, h }: Record<string, unknown>): Rect | undefined {
-  const sides = [x, y, w, h].map(readNumber);
-  const [left, top, across, down] = sides as [number, number, number, number];
-  return sides.includes(undefined) || across <= 0 || down <= 0 ? undefined : { x: left, y: top, w: across, h: down };
+  const area = { x: number(x), y: number(y), w: size(w), h: size(h) };
+  return area.w > 0 && area.h > 0 && readNumber(x) !== undefined && readNumber(y) !== undefined ? area : undefined;
 }
 
 function readRoom({ label, type, x, y, w, h, fill, note, lx, ly, ...rest }: Record<string, unknown>): Room {
@@ -170,9 +173,9 @@ function readItem({ asset, x, y, r, w, h, flip, hinge, ...rest }: Record<string,
   const [across, down] = [readNumber(w), readNumber(h)];
   return {
     ...(rest as { id: string }),
-    ...{ asset: String(asset ?? ''), x: number(x), y: number(y), r: number(r) },
-    ...(across !== undefined && across > 0 && { w: across }),
-    ...(down !== undefined && down > 0 && { h: down }),
+    ...{ asset: String(asset ?? ''), x: number(x), y: number(y), r: ((number(r) % 360) + 360) % 360 },
+    ...(across !== undefined && across > 0 && { w: Math.min(across, farthest) }),
+    ...(down !== undefined && down > 0 && { h: Math.min(down, farthest) }),
     ...(flip === true && { flip }),
     ...(hinge === true && { hinge }),
   };
