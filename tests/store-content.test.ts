@@ -41,7 +41,7 @@ test('what frames start from is taken whole, and has its picture', { timeout: 30
   for (const { slug, frame, page } of frameTemplates) {
     const isDrawn = redrawn === '1' || (redrawn !== undefined && slug.includes(redrawn));
     const kept = (await editor.evaluate(fill, {
-      kind: { design: 'QZ_Design_ID', wireframe: 'QZ_Wireframe_ID', videomaker: '' }[frame],
+      kind: { design: 'QZ_Design_ID', wireframe: 'QZ_Wireframe_ID', videomaker: 'QZ_VideoMaker_ID' }[frame],
       page,
     })) as typeof page;
     const parts = (given: typeof page) => ((given.els ?? given.nodes) as { type: string }[]).map(({ type }) => type).sort();

@@ -9,7 +9,7 @@ afterAll(() => stage.close());
 
 const kinds = [
   ...['Kanban', 'Swimlane', 'Calendar', 'GanttChart', 'Timeline', 'TreeDiagram', 'Wireframe', 'Spreadsheet', 'Maps', 'MapRegions'],
-  ...['StrategyMap', 'CustomerJourney', 'Document', 'BoardTable', 'DataSimulator', 'MindMap', 'KnowledgeGraph', 'StoryBoard'],
+  ...['StrategyMap', 'CustomerJourney', 'Document', 'BoardTable', 'DataSimulator', 'MindMap', 'KnowledgeGraph', 'StoryBoard', 'VideoMaker'],
 ];
 
 /** `QZ_ROUNDS=80` is the long form; `QZ_SEED` gives other edits. */

@@ -19,6 +19,7 @@ import type { QZ_StoryBoard_ID } from '../../pages/internal/editor/components/po
 import type { QZ_Swimlane_ID } from '../../pages/internal/editor/components/powerups/swimlane/QZ_Swimlane_ID.ts';
 import type { QZ_Timeline_ID } from '../../pages/internal/editor/components/powerups/timeline/QZ_Timeline_ID.ts';
 import type { QZ_TreeDiagram_ID } from '../../pages/internal/editor/components/powerups/tree-diagram/QZ_TreeDiagram_ID.ts';
+import type { QZ_VideoMaker_ID } from '../../pages/internal/editor/components/powerups/video/QZ_VideoMaker_ID.ts';
 import type { QZ_Wireframe_ID } from '../../pages/internal/editor/components/powerups/wireframe/QZ_Wireframe_ID.ts';
 import { QZ_ChangeManager } from '../../pages/internal/editor/model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../pages/internal/editor/model/QZ_Page.ts';
@@ -366,6 +367,30 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
       () => storyboard.change('setframenumber', { prefix: title }),
     ])();
   };
+  const ofVideo = () => {
+    const video = find<QZ_VideoMaker_ID>('VideoMaker');
+    const { pages = [] } = video.document ?? {};
+    const [id, elementId] = [oneOf(pages), oneOf(video.page?.els)];
+    const size = () => video.change('resizePage', { w: 1080, h: pick([1080, 1920]) });
+    if (pages.length === 0) {
+      size();
+      return;
+    }
+    pick([
+      () => (pages.length < 6 ? video.addPage(next(2) === 0) : video.deletePage()),
+      () => video.changeVideo('moveScene', { id, by: pick([-1, 1]) }),
+      () => video.changeVideo('setScene', { id, dur: 1 + next(9) }),
+      () =>
+        video.changeVideo('setScene', {
+          id,
+          ...pick([{ trans: { fx: pick(['flash', 'fade', 'none']) } }, { cam: { fx: 'pan-left' } }, { vo: { text: title } }]),
+        }),
+      () => video.change('addEls', { els: [{ type: 'text', text: title, x: next(800), y: next(800) }] }),
+      () => video.change('applyProp', { ids: [elementId], key: 'color', value: color }),
+      () => video.changeVideo('autoAnimate', {}),
+      () => next(3) === 0 && size(),
+    ])();
+  };
   const goBack = () => pick([QZ_ChangeManager.execUndo, QZ_ChangeManager.execRedo])();
   pick([
     ofKanban,
@@ -391,6 +416,8 @@ export function usePowerUps(page: QZ_Page, { next, pick }: ReturnType<typeof ran
     ofTable,
     ofTable,
     ofSimulator,
+    ofVideo,
+    ofVideo,
     goBack,
   ])();
 }

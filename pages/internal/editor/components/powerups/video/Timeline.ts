@@ -96,6 +96,7 @@ export class Timeline {
             : nothing
         }
         ${toolButton(isFolded ? 'Show the animation rows' : 'Hide the animation rows', isFolded ? 'chevron-up' : 'chevron-down', () => this.fold())}
+        ${canEdit ? nothing : toolButton('Close', 'x', () => void video.toggleStrip())}
       </header>
       <div class="video-strip">
         <div class="video-played" style=${width}>
@@ -152,7 +153,8 @@ export class Timeline {
       );
     };
     return html`<div class="video-ruler" role="slider" tabindex="0" aria-label="Playhead" aria-valuemin="0" aria-valuemax=${length.toFixed(1)}
-      aria-valuenow=${player.t.toFixed(1)} aria-valuetext=${formatMediaTime(player.t)} @pointerdown=${press} @keydown=${useKey}></div>`;
+      aria-valuenow=${player.t.toFixed(1)} aria-valuetext=${formatMediaTime(player.t)} @pointerdown=${press} @keydown=${useKey}
+      @mousedown=${(event: Event) => event.preventDefault()}></div>`;
   }
 
   private card({ i, dur, trans }: PlayedScene, document: DesignDocument): TemplateResult {

@@ -25,7 +25,7 @@ export const badgeScale = (width: number, zoom: number): number => Math.min(1 / 
 /** In a corner of the video while nobody works inside: its length, and for who only looks the way to play it. */
 export function badge(video: QZ_VideoMaker_ID): TemplateResult | '' {
   const { document, presence, player, isReadonly, isPicture, timeline, eid } = video;
-  if (!document?.pages.length || presence.isInUse || timeline) return '';
+  if (!document?.pages.length || (presence.isInUse && !isReadonly) || (isReadonly && timeline)) return '';
   const scale = badgeScale(video.width, isPicture ? 1 : video.editor.SCALE);
   const place = `--scale: ${scale}`;
   const inside = html`${icon(player.playing ? 'player-pause-filled' : 'player-play-filled')}<span class="qzVideoLen" .textContent=${live(badgeText(video))}></span>`;
