@@ -2,6 +2,7 @@ import { z } from 'zod';
 import type { AgentInfo } from '../contract/ai/agent-frames.ts';
 import type { AssistantNews, Question } from '../contract/ai/assistant.ts';
 import type { BoardFrame, Generation } from '../contract/ai/board-frames.ts';
+import type { CodeRequest } from '../contract/ai/code-requests.ts';
 import type { AIAnswer } from '../contract/ai/requests.ts';
 import { Hands, type Window } from '../service/ai/assistant/Hands.ts';
 import { Talking } from '../service/ai/assistant/Talking.ts';
@@ -13,6 +14,7 @@ import { AutomationWork } from './AutomationWork.ts';
 import type { Board } from './Board.ts';
 import { BoardTools } from './BoardTools.ts';
 import { CommandModel } from './CommandModel.ts';
+import { CodeSessions } from './code/CodeSessions.ts';
 import { deskOf, readPicture } from './desk.ts';
 
 type Frame<Name extends BoardFrame['t']> = Extract<BoardFrame, { t: Name }>;
@@ -30,6 +32,9 @@ interface Writing {
 const patience = 15 * 60_000;
 const artifactPatience = 80_000;
 
+const noCodingAgent =
+  'The bridge knows no coding agent. Start it with QZ_BRIDGE_CODE, which names the command of an agent that speaks the Agent Client Protocol.';
+
 const intents = z.object({ intent: z.enum(['modify', 'create']) });
 
 /** Answers boards with a model of the user, or with the agent that a command starts. */
@@ -41,7 +46,21 @@ export class Agent {
   private readonly chats = new Map<string, { readonly board: Board; readonly controller: AbortController }>();
   private readonly writings = new Map<string, Writing>();
 
-  constructor(private readonly command: string | undefined) {
+  private readonly coding: CodeSessions<Board> | undefined;
+
+  constructor(
+    private readonly command: string | undefined,
+    /** Starts a coding agent, for sessions in this folder. */
+    coding?: { readonly command: string; readonly folder: string },
+  ) {
+    const openTools = (window: () => Board, signal: AbortSignal) =>
+      this.tools.open({
+        get board() {
+          return window();
+        },
+        ...{ signal, tell: () => {} },
+      });
+    this.coding = coding && new CodeSessions<Board>({ ...coding, openTools });
     this.model = command ? new CommandModel(command) : new Model();
     this.automations = new AutomationWork(this.model);
   }
@@ -55,7 +74,14 @@ export class Agent {
   async info(): Promise<AgentInfo> {
     const [[name = ''], { agentWrites }] = await Promise.all([this.model.list(), import('../service/managers/ai/writing.ts')]);
     // An agent reads files, and somebody else may have made the artifact that asks: the service answers it then.
-    return { artifactAi: !this.command, hasLocalAgent: name !== '', hasWorkspace: Boolean(this.command), writes: [...agentWrites()], name };
+    return {
+      artifactAi: !this.command,
+      hasLocalAgent: name !== '',
+      hasWorkspace: Boolean(this.command),
+      codes: Boolean(this.coding),
+      writes: [...agentWrites()],
+      name,
+    };
   }
 
   async take(board: Board, frame: BoardFrame): Promise<void> {
@@ -63,8 +89,8 @@ export class Agent {
   }
 
   private readonly receivers: { readonly [Name in BoardFrame['t']]?: (board: Board, frame: Frame<Name>) => unknown } = {
-    register: (board, { fileMode = false, compturn }) => {
-      board.isFile = fileMode;
+    register: (board, { fileMode = false, projectid, compturn }) => {
+      Object.assign(board, { isFile: fileMode, project: projectid ?? '' });
       if (compturn) this.resume(board, compturn);
     },
     state: (board, { fileMode = false }) => {
@@ -81,16 +107,28 @@ export class Agent {
     },
     'automation-auth': (_board, { server, token }) => this.automations.signIn(server, token),
     'artifact-ai': (board, frame) => this.answerArtifact(board, frame),
+    'code-open': (board, frame) => this.code(board, frame),
+    'code-prompt': (board, frame) => this.code(board, frame),
+    'code-answer': (board, frame) => this.code(board, frame),
+    'code-stop': (board, frame) => this.code(board, frame),
+    'code-close': (board, frame) => this.code(board, frame),
   };
 
   /** A conversation ends with its connection. */
   leave(board: Board): void {
+    this.coding?.leave(board);
     for (const chat of this.chats.values()) if (chat.board === board) chat.controller.abort();
   }
 
   end(): void {
+    this.coding?.endAll();
     this.automations.end();
     for (const { controller } of [...this.chats.values(), ...this.writings.values()]) controller.abort();
+  }
+
+  private code(board: Board, request: CodeRequest): void {
+    if (this.coding) this.coding.take(board, board.project, request);
+    else if (request.t === 'code-open') board.tellCode(request.sid, { e: 'end', error: noCodingAgent });
   }
 
   private async chat(board: Board, { id, text, query, canDraw = false }: Frame<'chat'>): Promise<void> {

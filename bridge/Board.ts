@@ -1,7 +1,8 @@
 import type { WebSocket } from 'ws';
-import type { AgentFrame, ToolFrame } from '../contract/ai/agent-frames.ts';
+import type { AgentFrame, CodeEvent, ToolFrame } from '../contract/ai/agent-frames.ts';
 import type { BoardFrame } from '../contract/ai/board-frames.ts';
 import { Refusal } from '../service/Refusal.ts';
+import type { CodeWindow } from './code/CodeSessions.ts';
 
 type Fields<Name extends ToolFrame['t']> = Omit<Extract<ToolFrame, { t: Name }>, 't' | 'id'>;
 
@@ -14,11 +15,13 @@ interface Waiting {
 let calls = 0;
 
 /** An open board, by its connection. */
-export class Board {
+export class Board implements CodeWindow {
   /** What it was paired with; its conversations are remembered by this. Empty until then. */
   token = '';
   /** A file of this machine, which has no service. */
   isFile = false;
+  /** The id of its project; empty for a file. */
+  project = '';
   private readonly waiting = new Map<number, Waiting>();
 
   constructor(private readonly socket: WebSocket) {}
@@ -29,6 +32,10 @@ export class Board {
 
   send(frame: AgentFrame): void {
     if (this.isOpen) this.socket.send(JSON.stringify(frame));
+  }
+
+  tellCode(sid: string, event: CodeEvent): void {
+    this.send({ t: 'coding', sid, event });
   }
 
   /** Has the board do something, and answers what came of it. It fails with the board's own reason, which an agent can read. */

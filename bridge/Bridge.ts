@@ -12,6 +12,8 @@ interface Options {
   readonly profile: string;
   /** Starts an agent in place of the model. */
   readonly command?: string | undefined;
+  /** Starts a coding agent, for sessions in this folder. */
+  readonly coding?: { readonly command: string; readonly folder: string } | undefined;
   tell(sentence: string): void;
 }
 
@@ -32,7 +34,7 @@ export class Bridge {
 
   constructor(private readonly options: Options) {
     this.pairing = new Pairing(options.profile, options.tell);
-    this.agent = new Agent(options.command);
+    this.agent = new Agent(options.command, options.coding);
     this.sockets.on('connection', (socket) => this.serve(socket));
     // The server tells it too.
     this.sockets.on('error', () => {});

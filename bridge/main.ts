@@ -3,12 +3,14 @@ import { join, resolve } from 'node:path';
 import { initialSharedValues } from '../contract/main/shared-values.ts';
 import { Bridge } from './Bridge.ts';
 
-const { QZ_BRIDGE_PORT, QZ_BRIDGE_AGENT: command, QZ_PROFILE } = process.env;
+const { QZ_BRIDGE_PORT, QZ_BRIDGE_AGENT: command, QZ_BRIDGE_CODE, QZ_PROFILE, INIT_CWD } = process.env;
 const port = Number(QZ_BRIDGE_PORT || initialSharedValues.bridgePort);
 const profile = resolve(QZ_PROFILE || join(homedir(), '.local', 'share', 'quazel'));
+/** npm runs a script in the folder of its package, and says where the user has called it. */
+const coding = QZ_BRIDGE_CODE ? { command: QZ_BRIDGE_CODE, folder: INIT_CWD || process.cwd() } : undefined;
 
 try {
-  const bridge = new Bridge({ profile, command, tell: (sentence) => console.log(sentence) });
+  const bridge = new Bridge({ profile, command, coding, tell: (sentence) => console.log(sentence) });
   await bridge.listen(port);
   const end = () => bridge.close().then(() => process.exit());
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.once(signal, end);

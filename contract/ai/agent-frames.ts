@@ -20,6 +20,8 @@ const agent = z.object({
   hasLocalAgent: flag,
   /** The agent can read files of this machine. */
   hasWorkspace: flag,
+  /** A coding agent can be started there. */
+  codes: flag.optional(),
   /** What it can write, by classes of components and by `aitype`. */
   writes: z.array(text).max(500),
   /** What the user has started. */
@@ -81,6 +83,41 @@ export type PlanPick =
   | { readonly cancelled: true }
   | { readonly auto: true };
 
+/** What a coding agent does. */
+const codeEvent = z.discriminatedUnion('e', [
+  z.object({
+    ...{ e: z.literal('ready'), session: text, name: text },
+    /** It knows what was said before. */
+    isResumed: flag,
+    /** The turn of before goes on, and these requests of it are open. */
+    isRunning: flag,
+    open: z.array(text),
+  }),
+  z.object({ e: z.literal('commands'), commands: z.array(z.object({ lead: text, description: text, builtin: flag })) }),
+  z.object({ e: z.literal('text'), id: text, add: text }),
+  z.object({
+    ...{ e: z.literal('tool'), id: text, name: text.optional(), summary: text.optional() },
+    ...{ input: z.record(text, z.unknown()).optional(), output: text.optional(), ok: flag.nullable().optional() },
+  }),
+  z.object({
+    e: z.literal('ask'),
+    reqId: text,
+    kind: text,
+    tool: text,
+    input: z.record(text, z.unknown()),
+    summary: text,
+    description: text,
+  }),
+  /** The agent no longer wants to know. */
+  z.object({ e: z.literal('unasked'), reqId: text }),
+  z.object({ e: z.literal('result'), ok: flag, interrupted: flag, durationMs: z.number(), error: text.optional() }),
+  /** Another window has it now. */
+  z.object({ e: z.literal('moved') }),
+  /** It has ended, with a reason where it was not asked to. */
+  z.object({ e: z.literal('end'), error: text.optional() }),
+]);
+export type CodeEvent = z.output<typeof codeEvent>;
+
 export const agentFrame = z.discriminatedUnion('t', [
   /** It waits for the code that it has printed. */
   z.object({ t: z.literal('code') }),
@@ -102,5 +139,7 @@ export const agentFrame = z.discriminatedUnion('t', [
     isUnknown: flag.optional(),
   }),
   z.object({ t: z.literal('artifact-answer'), id: turn, answer: text.optional(), error: text.optional() }),
+  /** For the session of a component. */
+  z.object({ t: z.literal('coding'), sid: text, event: codeEvent }),
 ]);
 export type AgentFrame = z.output<typeof agentFrame>;

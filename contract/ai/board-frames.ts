@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { flag, longText, text } from '../shapes.ts';
 import { question } from './assistant.ts';
+import { codeRequests } from './code-requests.ts';
 
 // What a board tells the program that brings the user's own agent to it. What it hears is in `agent-frames.ts`.
 
@@ -58,5 +59,6 @@ export const boardFrame = z.discriminatedUnion('t', [
   z.object({ t: z.literal('generate'), id: turn, request: generation }),
   /** Ends a turn of either kind. */
   z.object({ t: z.literal('cancel'), id: turn }),
+  ...codeRequests,
 ]);
 export type BoardFrame = z.output<typeof boardFrame>;

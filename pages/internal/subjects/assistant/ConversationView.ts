@@ -17,6 +17,8 @@ export interface ViewOptions {
   readonly mark?: string;
   readonly send: (words: string) => unknown;
   readonly escape: () => unknown;
+  /** Takes a key before the field does, and then answers true. */
+  readonly press?: (event: KeyboardEvent) => boolean;
   /** What is written goes elsewhere, also while an answer is on its way. */
   readonly isRedirected?: () => boolean;
   /** Stands in the place of messages while there are none. */
@@ -63,6 +65,7 @@ export class ConversationView {
       candidates: () => [],
       send: () => this.send(),
       escape: options.escape,
+      ...(options.press && { press: options.press }),
       changed: () => this.redraw(),
     });
     this.box.hint = composerHint;
@@ -75,6 +78,12 @@ export class ConversationView {
     this.updateCount++;
     this.goesToEnd ||= this.updateCount % 20 === 0;
     this.frame ||= requestAnimationFrame(() => this.renderWords());
+  }
+
+  /** Something has come: the list goes along, unless the user reads further up. */
+  showNews(): void {
+    this.goesToEnd = true;
+    this.redraw();
   }
 
   redraw(): void {

@@ -15,6 +15,8 @@ interface Options {
   readonly send: () => unknown;
   readonly changed?: () => unknown;
   readonly escape?: () => unknown;
+  /** For a menu of another kind: it answers true for a key that it takes. */
+  readonly press?: (event: KeyboardEvent) => boolean;
 }
 
 /** A field for a message, which grows with it, offers members after "@" and marks those that it mentions. */
@@ -74,6 +76,10 @@ export class MessageBox {
   private pressKey(event: KeyboardEvent): void {
     keepKeys(event);
     const { offer, options } = this;
+    if (options.press?.(event)) {
+      event.preventDefault();
+      return;
+    }
     const move = (step: number) => offer && this.show({ ...offer, index: (offer.index + step + offer.items.length) % offer.items.length });
     const pick = () => this.pickMention(offer?.index ?? 0);
     const actions: Record<string, (() => unknown) | undefined> = offer

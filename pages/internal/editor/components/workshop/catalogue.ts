@@ -47,6 +47,16 @@ export default {
         ),
         isOfBoards: true,
       },
+      {
+        ...kind(
+          'QZ_ClaudeCodeSession_ID',
+          'Claude Code Session',
+          'coding agent ai program repository terminal developer session',
+          `${card}M33 22l6 6l-6 6M44 34h12`,
+          'M30 12h14v3h-14z',
+        ),
+        isOfBoards: true,
+      },
       kind(
         'QZ_CheckList_ID',
         'Checklist',

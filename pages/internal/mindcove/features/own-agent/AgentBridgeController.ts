@@ -1,6 +1,7 @@
-import type { AgentFrame, AgentInfo, ToolFrame } from '../../../../../contract/ai/agent-frames.ts';
+import type { AgentFrame, AgentInfo, CodeEvent, ToolFrame } from '../../../../../contract/ai/agent-frames.ts';
 import type { AssistantReply, AssistantStep, Intent, Question } from '../../../../../contract/ai/assistant.ts';
 import type { Generation } from '../../../../../contract/ai/board-frames.ts';
+import type { CodeOperation, CodeRequest } from '../../../../../contract/ai/code-requests.ts';
 import type { AIAnswer } from '../../../../../contract/ai/requests.ts';
 import { QZ_Global } from '../../../common/QZ_Global.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
@@ -40,8 +41,12 @@ const mostReplied = 500;
 /** So long an answer for an artifact may take, in milliseconds. The program itself gives up before. */
 const artifactPatience = 85_000;
 
+type CodeOptions = Omit<Extract<CodeRequest, { t: 'code-open' }>, 't' | 'sid'>;
+
 /** Brings the user's own agent, on this machine, to the board. */
 export class AgentBridgeController {
+  /** Tells "change" when the agent has come or gone. */
+  readonly events = new EventTarget();
   private agentInfo: AgentInfo | null = null;
   private chatTurn: (ChatHandlers & { readonly id: string }) | null = null;
   /** The user has cancelled the last turn, with all that it does on the board. */
@@ -49,6 +54,8 @@ export class AgentBridgeController {
   private settleIntent: ((intent: Intent) => void) | undefined;
   /** Who waits for an answer for an artifact. */
   private readonly artifactAnswers = new Map<string, (answer: { readonly answer?: string; readonly error?: string }) => void>();
+  /** Who hears of a coding session, by the `cid` of its component. */
+  private readonly codeSessions = new Map<string, (event: CodeEvent) => void>();
   /** The calls that were answered in this run of the program. */
   private readonly repliedIds = new Set<number>();
   private readonly link = new Link({
@@ -97,6 +104,10 @@ export class AgentBridgeController {
     this.link.isWanted = true;
     this.link.enable();
     void this.dialog.open();
+  }
+
+  connectWithDialog(): void {
+    this.headerToggleHandler();
   }
 
   autoConnect(): void {
@@ -155,6 +166,18 @@ export class AgentBridgeController {
     });
   }
 
+  /** Has a coding agent work for a session, or go on. False where nobody hears it. */
+  openCodeSession(cid: string, options: CodeOptions, onFrame: (event: CodeEvent) => void): boolean {
+    if (!this.isConnected()) return false;
+    this.codeSessions.set(cid, onFrame);
+    this.link.send({ t: 'code-open', sid: cid, ...options });
+    return true;
+  }
+
+  sendCodeSession({ op, ...fields }: CodeOperation): void {
+    this.link.send({ t: `code-${op}`, ...fields } as CodeRequest);
+  }
+
   /** Nothing where the service has to do it. */
   async generate(request: Generation, signal?: AbortSignal): Promise<Answer | undefined> {
     return this.takes(request) ? this.writings.write(request, signal) : undefined;
@@ -184,6 +207,7 @@ export class AgentBridgeController {
     'chat-end': ({ id, ok, reply, error }) => this.chatOf(id) && this.endChat(ok, reply, error),
     intent: ({ intent }) => this.settleIntent?.(intent),
     generated: (frame) => this.writings.take(frame),
+    coding: ({ sid, event }) => this.codeSessions.get(sid)?.(event),
     'artifact-answer': ({ id, answer, error }) =>
       this.artifactAnswers.get(id)?.({ ...(answer !== undefined && { answer }), ...(error && { error }) }),
   };
@@ -287,6 +311,8 @@ export class AgentBridgeController {
     if (qz_main.fileAsking) qz_main.fileAsking.aiCredits = { totalCredits: 0, availableCredits: 1, writes };
     if (isConnected !== this.wasConnected) (qz_main.hvoController as BoardAssistant | undefined)?.onLocalAgentStateChange();
     this.wasConnected = isConnected;
+    // The agent hears first which board this is.
+    queueMicrotask(() => this.events.dispatchEvent(new Event('change')));
     this.editor.redraw();
   }
 }

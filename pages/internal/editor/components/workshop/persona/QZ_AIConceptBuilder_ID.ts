@@ -202,7 +202,7 @@ export class QZ_AIConceptBuilder_ID extends withProperties(Owned, persona, owned
     if (!personas) void this.editor?.use('personaController').then((loaded) => loaded && this.render());
     const zoom = this.fontSize / 14;
     const look = `zoom: ${zoom}; --qz-font: ${quotedFamily(fontFamilyOf(this))}, system-ui, sans-serif`;
-    return html`<div class="persona-chat" data-theme="light" style=${look}>${personas?.chatOf(this).boardView.element}</div>`;
+    return html`<div class="widget-chat persona-chat" data-theme="light" style=${look}>${personas?.chatOf(this).boardView.element}</div>`;
   }
 
   private landing(): TemplateResult {

@@ -1,0 +1,294 @@
+import type { CodeEvent } from '../../../../../../contract/ai/agent-frames.ts';
+import {
+  type AskItem,
+  type BoardItem,
+  type Participant,
+  type QueuedPrompt,
+  type Repository,
+  readBoardItem,
+  type Session,
+} from '../../../../../../contract/powerups/code-session/record.ts';
+import type { Action, SharedSession } from './SharedSession.ts';
+
+/** So long an agent may take until it is ready, in milliseconds; in the cloud a repository is fetched first. */
+const READY_MS = { local: 60_000, cloud: 240_000 };
+/** Words of an answer come often, and go on together. */
+const wordsTogether = 80;
+/** Updates the bridge. */
+const bridgeUpdate: string = import.meta.env?.VITE_BRIDGE_UPDATE ?? 'npm run bridge';
+
+/** The agent at work for a session, in the one window that runs it. */
+export class Hosting {
+  /** The agent runs here. */
+  isHere = false;
+  private hasPendingStart = false;
+  private readyTimer: ReturnType<typeof setTimeout> | undefined;
+  /** The items of the agent's messages and of its calls, by its own ids. */
+  private readonly texts = new Map<string, string>();
+  private readonly tools = new Map<string, string>();
+  private words: { readonly item: string; add: string } | undefined;
+  private wordsTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Counts the agents that were opened: what an earlier one says is lost. */
+  private opened = 0;
+
+  constructor(private readonly session: SharedSession) {}
+
+  private get live(): Session {
+    return this.session.readState();
+  }
+
+  /** On the bridge of this user, who becomes the host. */
+  async startLocal(): Promise<void> {
+    const { session } = this;
+    const { place } = session;
+    if (!place.canEdit || this.isHere) return;
+    if (!place.isBridgeConnected) {
+      this.hasPendingStart = true;
+      place.connect();
+      return;
+    }
+    this.hasPendingStart = false;
+    // What the host has not stored yet is not lost.
+    if (session.hostOnline && !session.isHost && place.signal) await session.sync();
+    const { mode, host, status } = this.live;
+    const { me } = place;
+    if (!place.canEdit || this.isHere) return;
+    if (mode === 'local' && host && host.key !== me.key) session.commit('host', { host: me }, 's');
+    else if (mode !== 'local' || status === 'new' || status === 'ended') session.commit('start', { mode: 'local', host: me }, 's');
+    this.openEngine();
+  }
+
+  startCloud(repo: Repository): void {
+    const { place } = this.session;
+    if (!place.canEdit || this.isHere) return;
+    this.session.commit('start', { mode: 'cloud', host: place.me, repo }, 's');
+    this.openEngine();
+  }
+
+  openEngine(): void {
+    const { session, live } = this;
+    const { mode, claudeSessionId: resume = null, repo = null } = live;
+    const opened = ++this.opened;
+    this.isHere = true;
+    this.texts.clear();
+    this.tools.clear();
+    const { place } = session;
+    const hear = (event: CodeEvent) => {
+      if (opened !== this.opened) return;
+      // It has come too late.
+      if (this.isHere) this.take(event);
+      else if (event.e === 'ready') this.close();
+    };
+    this.isHere = mode !== undefined && place.engineOf(mode)?.openCodeSession(place.cid, { resume, repo }, hear) === true;
+    if (this.isHere) this.awaitReady(mode === 'cloud' ? cloudIsAway : `${oldBridge}${bridgeUpdate}`);
+    place.redraw();
+  }
+
+  /** The host comes back to the board. In several windows at once they choose one. */
+  resumeIfHost(): void {
+    const { session } = this;
+    const { live, place, isHost, isSyncing } = session;
+    if (!live?.mode || !isHost || this.isHere || isSyncing || !place.canEdit) return;
+    if (live.status === 'ended' || live.status === 'new') return;
+    if (live.mode === 'local' && !place.isBridgeConnected) return;
+    if (place.online.filter((username) => username === place.username).length > 1) return;
+    this.openEngine();
+  }
+
+  /** The bridge has come or gone. */
+  followBridge(): void {
+    const { place } = this.session;
+    const { mode } = this.live;
+    if (place.isBridgeConnected && this.hasPendingStart) void this.startLocal();
+    else if (mode !== 'local') return;
+    else if (!this.isHere) this.resumeIfHost();
+    else if (place.isBridgeConnected) this.openEngine();
+    else this.awaitReady('The connection to the agent was lost.');
+  }
+
+  /** Somebody else runs the agent now, or the component has gone: this one ends. */
+  leave(): void {
+    if (!this.isHere) return;
+    this.isHere = false;
+    this.close();
+    this.session.place.redraw();
+  }
+
+  private close(): void {
+    this.forgetWaiting();
+    this.send({ op: 'close', sid: this.session.place.cid });
+  }
+
+  private forgetWaiting(): void {
+    clearTimeout(this.readyTimer);
+    clearTimeout(this.wordsTimer);
+    this.readyTimer = this.wordsTimer = this.words = undefined;
+  }
+
+  private send(message: Parameters<QZ_AgentBridgeController['sendCodeSession']>[0]): void {
+    const { live, place } = this.session;
+    if (live?.mode) place.engineOf(live.mode)?.sendCodeSession(message);
+  }
+
+  private awaitReady(problem: string): void {
+    clearTimeout(this.readyTimer);
+    this.readyTimer = setTimeout(() => this.fail(problem), READY_MS[this.live.mode ?? 'local']);
+  }
+
+  private fail(text: string): void {
+    if (!this.isHere) return;
+    this.flushWords();
+    this.isHere = false;
+    this.close();
+    this.session.commit('error', { fatal: true, text }, 'e');
+  }
+
+  // What the users want
+
+  /** `isHost` is true for the user of this window alone, whose machine the agent works on. */
+  handle(action: Action, sender: Participant, isHost: boolean): void {
+    const { session, live } = this;
+    const { cid: sid } = session.place;
+    if (action.a === 'prompt') {
+      const text = String(action.text ?? '').trim();
+      const mentions = [action.mentions ?? []]
+        .flat()
+        .slice(0, 40)
+        .map((item) => readBoardItem(Object(item)));
+      if (!text) return;
+      const prompt: QueuedPrompt = { id: `q${crypto.randomUUID()}`, by: sender, text, mentions, ...(!isHost && { approved: false }) };
+      session.commit('queue', { prompt });
+    } else if (action.a === 'context-add') session.commit('pin', { c: readBoardItem(Object(action.c)) });
+    else if (action.a === 'context-remove') session.commit('unpin', { cid: String(action.cid) });
+    else if (action.a === 'approve' && isHost) session.commit('approve', { qid: action.qid });
+    else if (action.a === 'withdraw') this.withdraw(action.qid, sender, isHost);
+    else if (action.a === 'answer') this.answer(action, sender, isHost);
+    else if (action.a === 'stop' && live.status === 'running') this.send({ op: 'stop', sid });
+    else if (action.a === 'end' && isHost) {
+      this.flushWords();
+      session.commit('end', {});
+      this.leave();
+    }
+    this.pump();
+  }
+
+  private withdraw(qid: string, sender: Participant, isHost: boolean): void {
+    const prompt = this.live.queue.find(({ id }) => id === qid);
+    if (!prompt || !(isHost || prompt.by.key === sender.key)) return;
+    this.session.commit('withdraw', { qid });
+    if (prompt.by.key !== sender.key) this.session.notify(prompt.by, `${sender.name} has not taken your prompt.`);
+  }
+
+  private answer({ reqId, behavior, scope, answers }: Extract<Action, { a: 'answer' }>, sender: Participant, isHost: boolean): void {
+    const { session, live } = this;
+    const isAsked = (item: Session['items'][number]): item is AskItem => item.k === 'ask' && item.reqId === reqId && item.state === 'open';
+    const asked = live.items.find(isAsked);
+    // What happens on this machine is for its user alone to allow.
+    if (!asked || (asked.kind !== 'question' && !isHost)) return;
+    const isAllowed = behavior === 'allow';
+    const isQuestion = asked.kind === 'question';
+    const given = isQuestion && isAllowed ? { answers: textsOnly(answers) } : {};
+    const kept = !isQuestion && isAllowed && scope === 'session' ? { scope } : {};
+    const state = !isAllowed ? 'denied' : isQuestion ? 'answered' : 'allowed';
+    this.send({ op: 'answer', sid: session.place.cid, reqId, behavior: isAllowed ? 'allow' : 'deny', ...kept, ...given });
+    session.commit('answered', { reqId, state, by: sender.name, ...kept, ...given });
+  }
+
+  /** Sends the next prompt, when the agent can take one. */
+  pump(): void {
+    if (!this.isHere || this.readyTimer) return;
+    const { queue, status, items } = this.live;
+    if (status !== 'idle' || items.some((item) => item.k === 'ask' && item.state === 'open')) return;
+    const next = queue.find(({ approved }) => approved !== false);
+    if (!next) return;
+    const text = this.composePrompt(next);
+    this.session.commit('sent', { qid: next.id, by: next.by, text: next.text, at: Date.now() }, 'p');
+    this.send({ op: 'prompt', sid: this.session.place.cid, text });
+  }
+
+  /** A command of the agent goes alone. */
+  composePrompt({ text, by, mentions }: Pick<QueuedPrompt, 'text' | 'mentions'> & { readonly by?: Participant }): string {
+    const words = text.trim();
+    if (words.startsWith('/')) return words;
+    const named = new Map<string, BoardItem>();
+    for (const item of [...this.live.context, ...mentions]) if (item?.cid && !named.has(item.cid)) named.set(item.cid, item);
+    const items = Array.from(named.values(), ({ label, type, cid }) => `"${label}" (${type}, component id ${cid})`);
+    const about =
+      items.length > 0 ? `\n\nBoard items in context, read them with the quazel board tools when relevant: ${items.join('; ')}` : '';
+    return `${by?.name ? `${by.name}: ` : ''}${words}${about}`;
+  }
+
+  // What the agent does
+
+  private take(event: CodeEvent): void {
+    const { session } = this;
+    if (event.e !== 'text') this.flushWords();
+    if (event.e === 'text') this.write(event.id, event.add);
+    else if (event.e === 'ready') this.begin(event);
+    else if (event.e === 'commands') session.commit('commands', { commands: event.commands });
+    else if (event.e === 'tool') {
+      const { e: _, id: toolId, ...given } = event;
+      session.commit('tool', { item: this.itemOf(toolId), toolId, ...given } as never);
+    } else if (event.e === 'ask') {
+      const { e: _, ...ask } = event;
+      if (!this.live.items.some((item) => item.k === 'ask' && item.reqId === ask.reqId)) session.commit('ask', ask);
+    } else if (event.e === 'unasked') session.commit('answered', { reqId: event.reqId, state: 'stale' });
+    else if (event.e === 'result') {
+      const { ok, interrupted, durationMs, error } = event;
+      if (error) session.commit('error', { fatal: false, text: error }, 'e');
+      session.commit('result', { ok, interrupted, durationMs });
+      this.pump();
+    } else if (event.e === 'moved') {
+      this.forgetWaiting();
+      this.isHere = false;
+      session.place.redraw();
+    } else this.fail(event.error ?? 'The agent has ended.');
+  }
+
+  private begin({ session: claudeSessionId, name, isResumed, isRunning, open }: Extract<CodeEvent, { e: 'ready' }>): void {
+    clearTimeout(this.readyTimer);
+    this.readyTimer = undefined;
+    const { session, live } = this;
+    const wasThere = live.items.length > 0 && live.claudeSessionId !== undefined;
+    if (live.claudeSessionId !== claudeSessionId) session.commit('agent', { claudeSessionId });
+    if (live.status === 'running' && !isRunning) session.commit('result', { ok: false, interrupted: true, durationMs: 0 });
+    for (const item of live.items)
+      if (item.k === 'ask' && item.state === 'open' && !open.includes(item.reqId))
+        session.commit('answered', { reqId: item.reqId, state: 'stale' });
+    const who = name || 'The agent';
+    if (!wasThere) session.commit('sys', { text: `${who} is ready.` });
+    else if (!isResumed && !isRunning) session.commit('sys', { text: `${who} begins anew, and does not know what was said before.` });
+    this.pump();
+  }
+
+  /** After a reload only the transcript knows it. */
+  private itemOf(toolId: string): string {
+    const known = this.tools.get(toolId) ?? this.live.items.findLast((item) => item.k === 'tool' && item.toolId === toolId)?.id;
+    const item = known ?? `t${crypto.randomUUID()}`;
+    this.tools.set(toolId, item);
+    return item;
+  }
+
+  private write(message: string, add: string): void {
+    const item = this.texts.get(message) ?? `m${crypto.randomUUID()}`;
+    this.texts.set(message, item);
+    if (this.words && this.words.item !== item) this.flushWords();
+    this.words ??= { item, add: '' };
+    this.words.add += add;
+    this.wordsTimer ??= setTimeout(() => this.flushWords(), wordsTogether);
+  }
+
+  private flushWords(): void {
+    clearTimeout(this.wordsTimer);
+    this.wordsTimer = undefined;
+    const { words } = this;
+    this.words = undefined;
+    if (words && this.isHere) this.session.commit('text', words);
+  }
+}
+
+const textsOnly = (answers: unknown): Record<string, string> =>
+  Object.fromEntries(Object.entries(Object(answers)).map(([question, answer]) => [question, String(answer)]));
+
+const cloudIsAway = 'Cloud sessions are not available right now. Try again later.';
+const oldBridge = 'Your Quazel bridge is too old for Claude Code Session. Update it with: ';

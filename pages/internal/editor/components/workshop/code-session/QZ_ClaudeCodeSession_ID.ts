@@ -1,0 +1,291 @@
+import './code-session.css';
+import { html, nothing, type TemplateResult } from 'lit';
+import type { BoardItem, Mode, Participant } from '../../../../../../contract/powerups/code-session/record.ts';
+import { decodeSession, keyOf, storedForm } from '../../../../../../contract/powerups/code-session/record.ts';
+import { fontFamilyOf, quotedFamily } from '../../../../common/fonts/local-fonts.ts';
+import { icon } from '../../../../common/icons.ts';
+import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { peerColor } from '../../../../common/widgets/avatar.ts';
+import { focusCanvas } from '../../../../common/widgets/canvas-focus.ts';
+import { toolButton as smallButton } from '../../../../common/widgets/controls.ts';
+import { confirm } from '../../../../common/widgets/questions.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { onPage } from '../../../model/services.ts';
+import { withProperties } from '../../base/kind.ts';
+import { getCompText, getRefactoredText, kindTitleOf } from '../../base/layers.ts';
+import { Widget } from '../base/Widget.ts';
+import { panelWith } from '../base/WidgetPanel.ts';
+import { WidgetToolbar } from '../base/WidgetToolbar.ts';
+import type { SessionContext } from './items.ts';
+import { SessionView } from './SessionView.ts';
+import { type Engine, type Place, SharedSession } from './SharedSession.ts';
+
+const codeSession = { sessionData: '', fontSize: 14, esize: { width: 460, height: 620 } };
+
+/** So many things on the board are offered. */
+const mostItems = 80;
+
+interface Context extends SessionContext {
+  readonly me: Participant;
+  readonly isHost: boolean;
+  readonly hostOnline: boolean;
+  readonly engineHere: boolean;
+  readonly bridgeConnected: boolean;
+  readonly hasWorkspace: boolean;
+  readonly cloudAllowed: boolean | undefined;
+}
+
+/** They outlast the component, which is another object once its page was fetched anew. */
+const sessions = new Map<string, { readonly session: SharedSession; readonly view: SessionView; readonly lifetime: AbortController }>();
+
+/** A coding agent at work. One of the team runs it, and all follow and steer. */
+export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession) implements Place {
+  override readonly kindTitle = 'Claude Code Session';
+  readonly kindIcon = 'code';
+  readonly generating = undefined;
+  cloudAllowed: boolean | undefined;
+
+  override get MODIFYAI(): boolean {
+    return false;
+  }
+
+  override get CONVERTAI(): boolean {
+    return false;
+  }
+
+  private get kept() {
+    const kept = sessions.get(this.cid) ?? this.begin();
+    if (kept.view.component !== this && this.isLive) {
+      kept.view.component = this;
+      kept.session.place = this;
+    }
+    return kept;
+  }
+
+  get session(): SharedSession {
+    return this.kept.session;
+  }
+
+  private begin() {
+    const kept = { session: new SharedSession(this), view: new SessionView(this), lifetime: new AbortController() };
+    const { session, lifetime } = kept;
+    const { signal } = lifetime;
+    sessions.set(this.cid, kept);
+    if (!this.isLive) return kept;
+    session.readState();
+    qz_main.rtc?.events.addEventListener('presence', () => session.followPresence(), { signal });
+    // What was said in the last seconds would be gone with the window.
+    addEventListener('pagehide', () => session.saveNow(), { signal });
+    void this.followBridge(signal);
+    return kept;
+  }
+
+  private async followBridge(signal: AbortSignal): Promise<void> {
+    const { editor } = this;
+    const bridge = !this.isPublic && editor?.hasFeature('agentBridgeController') ? await editor.use('agentBridgeController') : undefined;
+    bridge?.events.addEventListener('change', () => this.session.hosting.followBridge(), { signal });
+    // The room tells who else is there, and what they know.
+    setTimeout(() => signal.aborted || this.session.requestSync(), 1000);
+  }
+
+  /** A copy is a transcript: no agent works for it. */
+  override renewOwnIds(): void {
+    const session = decodeSession(this.sessionData);
+    if (!session?.mode) return;
+    const { claudeSessionId: _, host: _host, ...rest } = session;
+    this.sessionData = storedForm({ ...rest, status: 'ended', queue: [] });
+  }
+
+  /** Another page may only have taken its place. */
+  override leaveLayer(): void {
+    super.leaveLayer();
+    queueMicrotask(() => {
+      const kept = sessions.get(this.cid);
+      if (this.onPage || !kept || kept.view.component !== this) return;
+      kept.session.hosting.leave();
+      kept.lifetime.abort();
+      sessions.delete(this.cid);
+    });
+  }
+
+  override openEditor(): void {
+    this.kept.view.view.box.focus();
+  }
+
+  leaveField(): void {
+    focusCanvas(this.element);
+  }
+
+  // Its place, for the session
+
+  get username(): string {
+    return QZ_UserSession.getUser().username ?? '';
+  }
+
+  get me(): Participant {
+    const { firstName, lastName } = QZ_UserSession.getUser();
+    const { username } = this;
+    const name = `${firstName ?? ''} ${lastName ?? ''}`.trim() || (username.split('@')[0] ?? '') || 'You';
+    return { key: keyOf(username), name, color: peerColor(username) };
+  }
+
+  get isPublic(): boolean {
+    return globalThis.qz_main?.PUBLIC === true;
+  }
+
+  get online(): readonly string[] {
+    const { rtc } = qz_main;
+    return rtc ? [...rtc.onlineSessions.values()] : [this.username];
+  }
+
+  get signal(): Place['signal'] {
+    const { rtc } = qz_main;
+    return rtc && ((to, data) => rtc.signalArtifact(this, to, data));
+  }
+
+  get isBridgeConnected(): boolean {
+    return qz_main.agentBridgeController?.isConnected() ?? false;
+  }
+
+  engineOf(mode: Mode): Engine | undefined {
+    return mode === 'local' ? qz_main.agentBridgeController : undefined;
+  }
+
+  connect(): void {
+    void this.editor?.use('agentBridgeController').then((bridge) => bridge?.connectWithDialog());
+  }
+
+  tell(notice: string): void {
+    display_ActionIndicator(notice);
+  }
+
+  store(text: string): void {
+    const { onPage: page } = this;
+    if (!page) return;
+    onPage(page, () => {
+      this.e2xml.addPropSingle('sessionData', text, 'default', true);
+      QZ_ChangeManager.CHANGED(true);
+    });
+  }
+
+  redraw(): void {
+    this.render();
+  }
+
+  boardItems(): readonly BoardItem[] {
+    const items: BoardItem[] = [];
+    for (const component of this.editor?.page?.childComponents.data ?? []) {
+      const { cid } = component;
+      if (!cid || cid === this.cid) continue;
+      const label = labelOf(component);
+      if (label) items.push({ cid, label: label.slice(0, 80), type: kindTitleOf(component).replace('2', '') });
+      if (items.length === mostItems) break;
+    }
+    return items;
+  }
+
+  applyPeerSignal(from: string, data: unknown, canEdit: boolean): void {
+    this.session.applyPeerSignal(from, data, canEdit);
+  }
+
+  context(): Context {
+    const { session, me, isPublic, canEdit } = this;
+    const { isHost, hostOnline, hosting } = session;
+    return {
+      ...{ readonly: !canEdit, public: isPublic, me, isHost, hostOnline, engineHere: hosting.isHere, canAnswerPermissions: isHost },
+      bridgeConnected: this.isBridgeConnected,
+      hasWorkspace: qz_main.agentBridgeController?.getAgentInfo()?.codes !== false,
+      cloudAllowed: this.cloudAllowed,
+    };
+  }
+
+  // What shows
+
+  /** It is worked with here, and not only a picture of it. */
+  private get isLive(): boolean {
+    const { editor } = this;
+    return editor !== undefined && this.isAtHand && !editor.RENDER;
+  }
+
+  protected override get cardLook() {
+    return { padding: '0', gap: '0', overflow: 'hidden' };
+  }
+
+  protected content(): unknown {
+    const { session, view } = this.kept;
+    session.readState();
+    view.show();
+    const look = `zoom: ${this.fontSize / 14}; --qz-font: ${quotedFamily(fontFamilyOf(this))}, system-ui, sans-serif`;
+    return html`${this.head()}<div class="widget-chat" data-theme="light" style=${look}>${view.view.element}${this.notice()}</div>`;
+  }
+
+  private head(): TemplateResult {
+    const { status, host, repo } = this.session.readState();
+    const { isHost, engineHere, readonly: isReadonly } = this.context();
+    const state = { new: 'Not started', idle: 'Ready', running: 'At work', ended: 'Ended' }[status];
+    const where = [host?.name, repo?.fullName, state].filter(Boolean).join(' · ');
+    const isOpen = status === 'idle' || status === 'running';
+    return html`<header class="code-head">
+      ${icon('code')}
+      <div><b class="qz-clip">${this.kindTitle}</b><span class="code-where qz-clip" role="status">${where}</span></div>
+      ${status === 'running' && !isReadonly ? smallButton('Stop', 'player-stop', () => this.session.act({ a: 'stop' })) : nothing}
+      ${isOpen && !isHost && !isReadonly ? smallButton('Run it on your machine', 'arrows-exchange', () => this.takeOver()) : nothing}
+      ${isOpen && engineHere && isHost ? smallButton('End session', 'x', () => this.kept.view.end()) : nothing}
+    </header>`;
+  }
+
+  /** Beneath the conversation, where nobody can write at present. */
+  private notice(): unknown {
+    const { items, status, host } = this.session.readState();
+    const { readonly: isReadonly, isHost, engineHere, hostOnline } = this.context();
+    if (isReadonly || items.length === 0 || engineHere) return nothing;
+    const start = (label: string) => html`<button class="qz-btn is-main" @click=${() => this.startLocal()}>${label}</button>`;
+    if (status === 'ended' || status === 'new') return html`<div class="code-notice">This session has ended. ${start('Start again')}</div>`;
+    if (isHost) return html`<div class="code-notice">Your agent does not run in this window. ${start('Resume here')}</div>`;
+    return hostOnline
+      ? nothing
+      : html`<div class="code-notice">${host?.name || 'The host'} is away. ${start('Go on with your agent')}</div>`;
+  }
+
+  /** While nothing has been said. */
+  greeting(): unknown {
+    const { readonly: isReadonly, engineHere, hasWorkspace, bridgeConnected } = this.context();
+    if (engineHere) return html`<div class="code-start"><i class="qz-spinner"></i><p role="status">Your agent starts…</p></div>`;
+    if (isReadonly) return html`<div class="code-start"><p>No session has been started here yet.</p></div>`;
+    return html`<div class="code-start">
+      <h3 class="qz-heading">A coding agent for your team</h3>
+      <p>It works in a folder on your computer. Everybody on this board follows along and can ask it for something; you decide what it may do.</p>
+      <button class="qz-btn is-main" @click=${() => this.startLocal()}>Start on this computer</button>
+      ${bridgeConnected && !hasWorkspace ? html`<p class="code-line">${noAgent}</p>` : nothing}
+    </div>`;
+  }
+
+  startLocal(): Promise<void> {
+    return this.session.hosting.startLocal();
+  }
+
+  private async takeOver(): Promise<void> {
+    const name = this.session.live?.host?.name || 'The host';
+    const detail = `It goes on with the agent on your computer, and that of ${name} ends.`;
+    if (!this.session.hostOnline || (await confirm('Take this session over?', { action: 'Take over', detail }))) await this.startLocal();
+  }
+}
+
+const noAgent = 'Your bridge knows no coding agent yet. Start it with the setting QZ_BRIDGE_CODE.';
+
+function labelOf(component: Parameters<typeof getCompText>[0]): string {
+  try {
+    return getRefactoredText(getCompText(component)).replace(/\s+/g, ' ').trim();
+  } catch {
+    return '';
+  }
+}
+
+export class QZ_ClaudeCodeSession_IDQuickSettings extends WidgetToolbar<QZ_ClaudeCodeSession_ID> {
+  override controls() {
+    return [this.borderToggle()];
+  }
+}
+
+export const QZ_ClaudeCodeSession_IDSettings = panelWith(QZ_ClaudeCodeSession_IDQuickSettings);
