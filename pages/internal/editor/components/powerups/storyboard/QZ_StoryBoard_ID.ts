@@ -108,6 +108,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   }
 
   override stopInteract(): void {
+    this.closeSettings();
     this.search.clear();
     this.selectFrames([]);
   }
@@ -221,6 +222,5 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
 
 /** Only within the component: the board stays where it is. */
 function scrollTo(element: HTMLElement | null): void {
-  const scroller = element?.closest('.qz-scroll');
-  scroller?.scrollTo({ top: element?.offsetTop });
+  if (element) element.closest('.qz-scroll')?.scrollTo({ top: element.offsetTop - 16 });
 }

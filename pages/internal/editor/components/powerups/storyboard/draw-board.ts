@@ -14,8 +14,8 @@ export function drawBoard(storyboard: QZ_StoryBoard_ID, board: Storyboard): Temp
   const view = () => (viewMode === 'frames' ? drawFrames(storyboard, board) : drawEntries(storyboard, board, viewMode));
   const content = settingsScreen?.draw(board) ?? html`<div class="storyboard-scroll qz-scroll">${keyed(viewMode, view())}</div>`;
   const deselect = ({ target }: Event) => (target as Element).closest('.storyboard-card, button, input') ?? storyboard.selectFrames([]);
-  const isWhole = isFitted && viewMode === 'frames' && !settingsScreen;
-  return html`<div class="storyboard ${isWhole ? 'is-fitted' : ''}" data-theme=${theme} @click=${deselect}>
+  const look = settingsScreen ? 'is-in-settings' : isFitted && viewMode === 'frames' ? 'is-fitted' : '';
+  return html`<div class="storyboard ${look}" data-theme=${theme} @click=${deselect}>
     <header class="powerup-head">${settingsScreen ? settingsHead(storyboard) : head(storyboard, board)}</header>
     ${content}
   </div>`;

@@ -30,7 +30,7 @@ export class QZ_StoryBoard_IDQuickSettings extends IllustratedToolbar<QZ_StoryBo
     const [id, other] = ids;
     if (!storyboard || !id) return [];
     return [
-      other ? '' : toolButton('Open frame', 'frame', () => storyboard.openFrame(id)),
+      other ? '' : toolButton('Open frame', 'eye', () => storyboard.openFrame(id)),
       toolButton(other ? `Delete ${ids.length} frames` : 'Delete frame', 'trash', () => storyboard.deleteFrames(ids)),
     ];
   }
