@@ -54,6 +54,11 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['The life of a butterfly'],
     ['Our company since 2015: founded, first office, 50 people'],
   ],
+  storyboard: [
+    ['A 20-second advertisement of a rain jacket', 'add a frame with a dog at the end'],
+    ['How a parent uses a car-sharing app on a busy morning, in six frames', 'the first frame happens at night'],
+    ['Kurzfilm über einen verlorenen Schlüssel', 'remove the last frame'],
+  ],
   simulation: [
     ['Growth of a newsletter with people who leave', 'twice as many readers at the start'],
     ['Rabbits and foxes on a meadow'],
