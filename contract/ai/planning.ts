@@ -56,22 +56,3 @@ export const timeline = z.object({
 });
 
 export const swimlane = z.object({ lanes: z.array(name).min(2).max(8) });
-
-/** Somebody or some place that several frames show: the same words let each picture of it look alike. */
-const known = z.object({ name, looks: sentence });
-
-export const storyboard = z.object({
-  title: name,
-  characters: z.array(known).max(6),
-  scenes: z
-    .array(
-      known.extend({
-        frames: z
-          .array(z.object({ title: name, shows: sentence }))
-          .min(1)
-          .max(8),
-      }),
-    )
-    .min(1)
-    .max(6),
-});

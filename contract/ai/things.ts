@@ -20,6 +20,7 @@ export const things = {
   kanban: { label: 'Kanban board', comp: 'QZ_Kanban_ID' },
   gantt: { label: 'Gantt chart', comp: 'QZ_GanttChart_ID' },
   timeline: { label: 'Timeline', comp: 'QZ_Timeline_ID', hasPictures: true },
+  storyboard: { label: 'Storyboard', comp: 'QZ_StoryBoard_ID', hasPictures: true },
   calendar: { label: 'Calendar', comp: 'QZ_Calendar_ID' },
   swimlane: { label: 'Swimlane', comp: 'QZ_Swimlane_ID' },
   mindmap: { label: 'Mind map', comp: 'QZ_MindMap_ID' },

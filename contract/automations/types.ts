@@ -39,6 +39,7 @@ export const contentTypes: readonly MadeType[] = [
   made('tree', 'sitemap', 'mind'),
   made('graph', 'share', 'mind'),
   made('timeline', 'history', 'timeline'),
+  made('storyboard', 'presentation'),
   made('gantt', 'align-left', 'gantt', { noun: 'Gantt chart' }),
   made('calendar', 'calendar'),
   made('swimlane', 'layout-rows'),

@@ -16,6 +16,7 @@ import mindmap from '../../../service/ai/kinds/mindmap.ts';
 import poll from '../../../service/ai/kinds/poll.ts';
 import regions from '../../../service/ai/kinds/regions.ts';
 import simulation from '../../../service/ai/kinds/simulation.ts';
+import storyboard from '../../../service/ai/kinds/storyboard.ts';
 import strategy from '../../../service/ai/kinds/strategy.ts';
 import swimlane from '../../../service/ai/kinds/swimlane.ts';
 import table from '../../../service/ai/kinds/table.ts';
@@ -49,6 +50,12 @@ export const planningTools: readonly Tool[] = [
   fromKind('gantt', 'Draws a Gantt chart: groups of tasks, each with its first and last day.', gantt, 'generatedtext'),
   fromKind('calendar', 'Draws a calendar with events. Without a start an event takes the whole day.', calendar, 'generatedtext'),
   fromKind('timeline', 'Draws a timeline: events by year, month or day.', timeline, 'generatedtext'),
+  fromKind(
+    'storyboard',
+    'Draws a storyboard: characters, and scenes with their frames, each with what one sees.',
+    storyboard,
+    'generatedtext',
+  ),
   fromKind(
     'simulation',
     `Draws a model of a system that runs step by step, with knobs to turn. Its formulas use ids, such as "saved * (1 + interest)", t for the step, and these functions: ${functionList}. Cards show ids; only mapregions and mappoints have places, one for each.`,

@@ -1,4 +1,4 @@
-import { storyboard } from '../../../contract/ai/planning.ts';
+import { storyboard } from '../../../contract/ai/storyboard.ts';
 import {
   changes,
   type Entry,

@@ -3,6 +3,8 @@ import { z } from 'zod';
 import type { ScreenStep, WireframeAnswer } from '../../../contract/ai/wireframe.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
 import { cleanPage } from '../../../contract/powerups/design.ts';
+import { castOf } from '../../../contract/powerups/storyboard/looks.ts';
+import { changes, frameOrder, readStoryboard } from '../../../contract/powerups/storyboard.ts';
 import { longText, text } from '../../../contract/shapes.ts';
 import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
 import { findKind, writeKind } from '../../ai/kinds.ts';
@@ -38,6 +40,23 @@ export const illustrators: Readonly<Record<string, (asking: Writing, written: Fi
       Object.assign(event, { coverType: 'image', coverFileID: await draw(asking, shows) });
     }
     return { ...written, generatedtext: JSON.stringify(timeline) };
+  },
+
+  /** Each frame without a cover gets one, in which everybody looks as the storyboard says. */
+  async QZ_StoryBoard_ID(asking, written) {
+    const story: Fields = JSON.parse(String(written.generatedtext));
+    const board = readStoryboard({});
+    changes.replaceboard(board, { data: story });
+    const slots = frameOrder(board).flatMap(({ frame }) => {
+      const shows = [frame.title, frame.description].filter(Boolean).join('. ');
+      const how = [castOf(board, frame), asking.data.pictureStyle].filter(Boolean).join('\n');
+      return frame.coverFileID ? [] : { id: frame.id, shows, how };
+    });
+    if (slots.length === 0) return written;
+    const { drawn, problem } = await drawEach(asking, slots, '');
+    for (const { id: frameId, imageID } of drawn)
+      changes.setframecover(board, { frameId, coverType: 'image', coverFileID: String(imageID) });
+    return { ...written, generatedtext: JSON.stringify({ ...story, scenes: board.scenes }), ...problem };
   },
 };
 

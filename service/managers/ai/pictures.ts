@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { writeFile } from 'node:fs/promises';
 import { buffer } from 'node:stream/consumers';
 import { Pictures } from '../../ai/Pictures.ts';
+import { needsProject } from '../../ai/problems.ts';
 import type { AgentAsking, Asking, Writing } from '../../ai/Requests.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
@@ -29,6 +30,14 @@ export async function drawPicture(asking: Writing): Promise<Record<string, unkno
   // Changed without another form, it stays in the box that it has.
   const before = picture && (await sizeOf(picture));
   return before && Math.abs(width / height / (before.width / before.height) - 1) < 0.02 ? { imageID } : { imageID, width, height };
+}
+
+/** The same, told by its address, which only the service's own library has. */
+export async function drawAddress(asking: Writing): Promise<{ readonly address: string; readonly imageID: unknown }> {
+  if (asking.desk) throw new Refusal(needsProject);
+  const { caller, projectId } = asking;
+  const { imageID } = await drawPicture(asking);
+  return { address: `${caller.service.url}files/${projectFolder(caller.project(projectId))}/images/${imageID}`, imageID };
 }
 
 /** A picture that comes with the answer: whoever asked takes it into the library, or does not. */

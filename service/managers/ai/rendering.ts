@@ -2,11 +2,9 @@ import type { ToldScreen } from '../../../contract/ai/wireframe.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
 import { cleanDoc, pageOf } from '../../../contract/powerups/design.ts';
 import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
-import { needsProject } from '../../ai/problems.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
-import { projectFolder } from '../../store/Files.ts';
-import { drawPicture } from './pictures.ts';
+import { drawAddress } from './pictures.ts';
 
 /** What each style of the dialog means to a model that draws. */
 const styles: Readonly<Record<string, string>> = {
@@ -44,24 +42,22 @@ export function renderWireframe(asking: Writing): Promise<Record<string, unknown
 
 /** Answers where the picture lies in the field of this name. */
 async function render(asking: Writing, field: string, name: string, told: readonly string[]): Promise<Record<string, unknown>> {
-  if (asking.desk) throw new Refusal(needsProject);
-  const { data, caller, projectId, signal } = asking;
+  const { data, signal } = asking;
   const { prompt: wish, renderStyle, renderModel, snapshotUrl } = data;
   const instructions = [...told, styles[String(renderStyle)], wish];
   const request = {
     ...{ reqid: data.reqid, prompt: name, instructions: instructions.filter(Boolean).join('\n\n') },
     ...(renderModel ? { imagemodeltype: String(renderModel) } : {}),
   };
-  const draw = (imageurl?: string) => drawPicture({ ...asking, data: { ...request, ...(imageurl && { imageurl }) } });
+  const draw = (imageurl?: string) => drawAddress({ ...asking, data: { ...request, ...(imageurl && { imageurl }) } });
   let isReferenced = Boolean(snapshotUrl);
-  const drawn = await draw(String(snapshotUrl ?? '')).catch((error) => {
+  const { address, imageID } = await draw(String(snapshotUrl ?? '')).catch((error) => {
     // Some servers only draw by words.
     if (!isReferenced || signal.aborted || !(error instanceof Refusal)) throw error;
     isReferenced = false;
     return draw();
   });
-  const address = `${caller.service.url}files/${projectFolder(caller.project(projectId))}/images/${drawn.imageID}`;
-  return { [field]: address, renderImageID: drawn.imageID, renderCaption: '', renderReferenced: isReferenced };
+  return { [field]: address, renderImageID: imageID, renderCaption: '', renderReferenced: isReferenced };
 }
 
 /** The texts of the design, and what its pictures show. */

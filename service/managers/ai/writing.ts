@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { drawnForms } from '../../../contract/ai/conversions.ts';
 import { asking as askingMore, creating } from '../../../contract/ai/hands.ts';
 import type { AIAnswer } from '../../../contract/ai/requests.ts';
+import { storyboardPictures } from '../../../contract/ai/storyboard.ts';
 import type { ThingName } from '../../../contract/ai/things.ts';
 import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '../../../contract/diagram.ts';
 import { formFor } from '../../ai/diagrams.ts';
@@ -16,7 +17,7 @@ import { brandOf } from '../brand-kits/brand-of.ts';
 import { askedFor, askedForThing, saysColors } from '../skills/output-types.ts';
 import { fillDesign, fillWireframe, illustrateScreen, illustrators, requirePictures } from './illustrating.ts';
 import { makeFile, playerFor } from './media.ts';
-import { drawPicture, readPicture, sketchPicture } from './pictures.ts';
+import { drawAddress, drawPicture, readPicture, sketchPicture } from './pictures.ts';
 import { renderDesign, renderWireframe } from './rendering.ts';
 import { draftEditorSkill, draftSkill } from './skill-drafts.ts';
 import { writeInTable } from './tables.ts';
@@ -27,10 +28,15 @@ type Tool = (asking: Writing) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
 /** All that can be asked for, by classes of components and by `aitype`. */
 export const writes: readonly string[] = [...[...kinds.values()].flatMap(({ asked }) => asked), 'QZ_ImageComp', 'QZ_Artifact_ID'];
 
+const ownToService = [
+  ...['QZ_ImageComp', 'genimage', 'genui4url', 'genartifacttool', 'genartifactimage'],
+  ...Object.values(storyboardPictures).map(({ aitype }): string => aitype),
+];
+
 /** The same for the user's own agent, which draws no pictures and reads no web pages. */
 export const agentWrites = (): readonly string[] =>
   [...writes, ...frames.keys(), 'QZ_Section', 'QZ_DiagramFrame', 'QZ_WireframeLite_ID', ...Object.keys(byType)].filter(
-    (asked) => !['QZ_ImageComp', 'genimage', 'genui4url', 'genartifacttool', 'genartifactimage'].includes(asked),
+    (asked) => !ownToService.includes(asked),
   );
 
 /** The fields that a component of this class reads. `more` goes with the instructions of its kind. */
@@ -196,6 +202,12 @@ const byType: Record<string, Tool> = {
   genartifactimage: async (asking) => ({ data: await drawPicture(asking) }),
   gencolors: async (asking) => ({ data: await writeComponent('gencolors', asking) }),
   genimage: async (asking) => ({ data: { generatedimage: await sketchPicture(asking) } }),
+  ...Object.fromEntries(
+    Object.values(storyboardPictures).map(({ aitype, field }): [string, Tool] => [
+      aitype,
+      async (asking) => ({ data: { [field]: (await drawAddress(asking)).address } }),
+    ]),
+  ),
   genreview: async (asking) => ({ data: await writeComponent('genreview', about(asking, 'Review this screen.')) }),
 
   /** No model is needed: the window measures the page itself. */

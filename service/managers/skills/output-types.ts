@@ -18,6 +18,7 @@ const described: Readonly<Record<string, Described>> = {
   kanban: ['kanban', 'Kanban board', 'planning', ['colours']],
   gantt: ['gantt', 'Gantt chart', 'planning', ['colours']],
   timeline: ['timeline', 'Timeline', 'planning'],
+  storyboard: ['storyboard', 'Storyboard', 'planning'],
   calendar: ['calendar', 'Calendar', 'planning'],
   checklist: ['checklist', 'Checklist', 'planning'],
   board: ['notes', 'Notes', 'workshops'],

@@ -89,6 +89,7 @@ const asStored: Record<string, readonly [comp: string, dataField: string]> = {
   calendar: ['QZ_Calendar_ID', 'generatedtext'],
   gantt: ['QZ_GanttChart_ID', 'generatedtext'],
   kanban: ['QZ_Kanban_ID', 'generatedtext'],
+  storyboard: ['QZ_StoryBoard_ID', 'generatedtext'],
   timeline: ['QZ_Timeline_ID', 'generatedtext'],
   checklist: ['QZ_CheckList_ID', 'generatedtodo'],
   wheel: ['QZ_SpinningWheel_ID', 'generatedwheel'],

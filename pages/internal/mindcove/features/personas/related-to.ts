@@ -2,7 +2,7 @@ import { type ThingName, thingNames } from '../../../../../contract/ai/things.ts
 
 /** What is made for the same ends. */
 const families: readonly (readonly ThingName[])[] = [
-  ['screen', 'poster', 'moodboard', 'flowchart'],
+  ['screen', 'poster', 'moodboard', 'storyboard', 'flowchart'],
   ['notes', 'checklist', 'ideas', 'poll', 'tree', 'document'],
   ['architecture', 'database', 'sequence', 'flowchart', 'code'],
   ['kanban', 'gantt', 'timeline', 'calendar', 'swimlane', 'journey'],

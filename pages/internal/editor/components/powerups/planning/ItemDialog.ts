@@ -15,7 +15,7 @@ import { hasMembers, projectFolders, projectMembers } from '../base/project.ts';
 import { parseMarkdown } from '../markdown.ts';
 import { getCoverMediaUrl, hasCover } from './covers.ts';
 import { formatDay } from './days.ts';
-import { type CommentStyle, itemComments } from './item-comments.ts';
+import { type CommentStyle, itemComments, type Talk } from './item-comments.ts';
 import { assigneeAvatar, cover, dueTag, priorityTag } from './item-parts.ts';
 import { labelPicker, priorityItems } from './item-pickers.ts';
 import { LiveDialog } from './LiveDialog.ts';
@@ -31,6 +31,12 @@ export interface Shown<Item> {
 }
 
 export type Action = 'Priority' | 'Members' | 'Dates' | 'Labels' | 'Cover';
+
+const coverMenu = {
+  image: { label: 'Image', icon: 'photo' },
+  video: { label: 'Video', icon: 'video' },
+  audio: { label: 'Sound', icon: 'music' },
+} as const satisfies Readonly<Record<CoverType, { readonly label: string; readonly icon: IconName }>>;
 
 /** A day of an item, like 2027-03-14; empty for none. */
 export interface ItemDate {
@@ -54,23 +60,37 @@ export interface ItemSource<Item extends PlannedItem> {
   readonly noun: string;
   /** Those of the side bar, where the items do not have all. */
   readonly actions?: readonly Action[];
-  /** What stands in an empty title and description. */
-  readonly prompts?: { readonly title: string; readonly description: string };
+  /** What a cover can be; without it a picture or a video. */
+  readonly covers?: readonly CoverType[];
+  /** What stands in an empty title and description, and what one without a title is called. */
+  readonly prompts?: { readonly title: string; readonly description: string; readonly untitled?: string };
   /** False where the items have none. */
-  readonly comments?: CommentStyle | false;
+  readonly comments?: CommentStyle | false | undefined;
+  /** Where comments are more than a field of the item. */
+  talk?(id: string): Talk;
   /** Without it an item has its due date. */
   dates?(item: Item): ItemDate[];
   /** Nothing once it is gone, which ends the dialog. */
   find(id: string): Shown<Item> | undefined;
   /** With only the fields that the user has changed. */
   update(id: string, fields: Partial<PlannedItem>): void;
-  remove(id: string): void;
+  /** Without it nobody deletes one here. */
+  readonly remove?: ((id: string) => void) | undefined;
   /** Leads to `show` with the one before or after it. */
   step(id: string, dir: -1 | 1): void;
   pickCover?(id: string, type: CoverType): void;
   removeCover?(id: string): void;
   /** Controls of the kind's own, above the description. */
   fields?(item: Item): unknown;
+  /** The same above the title, and in the side bar. */
+  marks?(item: Item): unknown;
+  side?(item: Item): unknown;
+  /** What stands in the place of the side bar, if something does. */
+  panel?(item: Item): unknown;
+  /** In the place of a cover, where the item has a picture of another sort. */
+  picture?(item: Item): unknown;
+  /** What the dialog is called otherwise, and its buttons. */
+  readonly opening?: { readonly title?: string; readonly footer?: () => unknown };
 }
 
 const plain = { toText: String, toValue: String, isWords: true };
@@ -90,7 +110,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
   /** Opens, or goes on to this item. */
   show(id: string): Promise<void> {
     Object.assign(this, { id, firstDescription: undefined, isPlaying: false });
-    return this.open({ width: 720 });
+    return this.open({ width: 720, ...this.source.opening });
   }
 
   override renderNow(): void {
@@ -119,18 +139,26 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
     const { powerUp, comments: style } = this.source;
     const { isReadonly } = powerUp;
     const assignees = hasMembers() ? (item.assignees ?? []) : [];
-    const content = html`${this.cover(item)}
-      <header>${this.title(item)}${place ? html`<p class="qz-line qz-quiet">${icon(powerUp.kindIcon)}<span>in <b>${place}</b></span></p>` : nothing}</header>
+    const talk = this.source.talk?.(item.id) ?? this.talkOf(item);
+    const content = html`${this.source.picture ? this.source.picture(item) : this.cover(item)}
+      <header>${this.source.marks?.(item)}${this.title(item)}${place ? html`<p class="qz-line qz-quiet">${icon(powerUp.kindIcon)}<span>in <b>${place}</b></span></p>` : nothing}</header>
       ${this.tags(item)}
       ${assignees.length > 0 ? html`<div class="qz-avatars">${assignees.map((each) => assigneeAvatar(each, projectMembers()))}</div>` : nothing}
       ${this.source.fields?.(item)}
       <section><h3 class="qz-heading">Description</h3>${this.description(item)}</section>
-      ${style === false ? nothing : itemComments(item.comments ?? [], isReadonly ? undefined : (comments) => this.update({ comments }), style)}`;
+      ${style === false ? nothing : itemComments(item.comments ?? [], isReadonly ? undefined : talk, style)}`;
     return html`<div class="item-dialog" tabindex="-1" autofocus @keydown=${this.press}>
       <div class="item-main">${keyed(item.id, content)}</div>
-      ${isReadonly ? nothing : this.sidebar(item)}
+      ${isReadonly ? nothing : (this.source.panel?.(item) ?? this.sidebar(item))}
       ${this.steps(shown)}
     </div>`;
+  }
+
+  private talkOf({ comments = [] }: Item): Talk {
+    return {
+      add: (comment) => this.update({ comments: [...comments, comment] }),
+      remove: (comment) => this.update({ comments: comments.filter((other) => other !== comment) }),
+    };
   }
 
   private cover(item: Item): unknown {
@@ -146,7 +174,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
   }
 
   private title({ id, title }: Item): unknown {
-    if (this.source.powerUp.isReadonly) return html`<h3 class="item-title">${title || 'Untitled'}</h3>`;
+    if (this.source.powerUp.isReadonly) return html`<h3 class="item-title">${title || (this.source.prompts?.untitled ?? 'Untitled')}</h3>`;
     const property = {
       value: title ?? '',
       write: (title: string) => this.source.update(id, { title: title.trim() }),
@@ -208,11 +236,11 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
         ? this.dates(item).map((date) => entry(date.label, 'clock', formatDay(date.day, 'MMM dd, yy') || date.none, pickDate(date)))
         : entry(action, icons[action], (action === 'Labels' && item.labels?.length) || '', (event) => this.choose(action, event));
     const remove = async () => {
-      if (await confirm(`Are you sure you want to delete this ${noun}?`, { danger: true })) this.source.remove(item.id);
+      if (await confirm(`Are you sure you want to delete this ${noun}?`, { danger: true })) this.source.remove?.(item.id);
     };
     return html`<aside>
-      ${actions.filter((action) => action !== 'Members' || hasMembers()).map(button)}
-      <button class="qz-btn is-plain item-delete" @click=${remove}>${icon('trash')}Delete ${noun}</button>
+      ${actions.filter((action) => action !== 'Members' || hasMembers()).map(button)}${this.source.side?.(item)}
+      ${this.source.remove ? html`<button class="qz-btn is-plain item-delete" @click=${remove}>${icon('trash')}Delete ${noun}</button>` : nothing}
     </aside>`;
   }
 
@@ -237,8 +265,9 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
       Labels: () => this.openPicker(anchor, action, (now) => labelPicker(now.labels ?? [], (labels) => update({ labels }))),
       Cover: () =>
         openMenu(anchor, [
-          { label: 'Image', icon: 'photo', run: pick('image') },
-          !qz_main.FILEMODE && { label: 'Video', icon: 'video', run: pick('video') },
+          ...(source.covers ?? (['image', 'video'] as const)).map(
+            (type) => (type !== 'video' || !qz_main.FILEMODE) && { ...coverMenu[type], run: pick(type) },
+          ),
           hasCover(item) && { label: 'Remove cover', icon: 'photo-off', run: () => source.removeCover?.(item.id) },
         ]),
     };

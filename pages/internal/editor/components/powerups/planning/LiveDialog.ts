@@ -31,6 +31,10 @@ export abstract class LiveDialog implements Follower {
     return view ? [this.owner, view] : [this.owner];
   }
 
+  get isOpen(): boolean {
+    return this.dialog !== undefined && !this.isClosing;
+  }
+
   close(): void {
     this.isClosing = this.dialog !== undefined;
     this.dialog?.close();
@@ -42,7 +46,7 @@ export abstract class LiveDialog implements Follower {
   }
 
   /** One that is open is drawn again. */
-  protected async open(options: Pick<DialogOptions<void>, 'width' | 'footer' | 'closesOutside'>): Promise<void> {
+  protected async open(options: Pick<DialogOptions<void>, 'width' | 'footer' | 'closesOutside'> & { title?: string }): Promise<void> {
     if (this.isClosing) await this.showing;
     if (this.showing) return this.renderNow();
     followers.add(this);

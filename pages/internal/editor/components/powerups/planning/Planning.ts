@@ -66,9 +66,14 @@ export abstract class Planning<Document, Table extends Changes<never>, Item exte
     const start = covered.findIndex(({ item }) => item.id === itemId);
     const pictures = covered.map(({ item, place }) => {
       const src = this.getCoverMediaUrl('image', item.coverFileID ?? '');
-      return { src, href: src, name: item.title ?? '', sub: place ?? '' };
+      return { src, href: src, name: item.title ?? '', sub: this.coverCaption(item, place) };
     });
     void (start < 0 ? viewPictures([{ src: url, href: url, name }]) : viewPictures(pictures, start));
+  }
+
+  /** What the viewer says below the title. */
+  protected coverCaption(_item: Item, place = ''): string {
+    return place;
   }
 
   /** The id of the file that the user takes from the library; nothing when they give up or take one of another type. */
@@ -118,14 +123,19 @@ export abstract class Planning<Document, Table extends Changes<never>, Item exte
       console.warn(`Failed to parse AI generated ${subject} data:`, error);
       return;
     }
-    const settings = { ...Object(this.document).settings, ...Object(Object(answer).settings) };
-    const document = isRecord(answer) && answer[mainList] ? this.readText(encodeDocument({ ...answer, settings })) : undefined;
+    const document = isRecord(answer) && answer[mainList] ? this.documentWith(answer) : undefined;
     if (!document) {
       console.warn(`Invalid ${subject} data structure:`, answer);
       return;
     }
     this.tempTitle = String(Object(Object(answer).settings).boardTitle ?? '');
     this.storeDocument(document);
+  }
+
+  /** The document once it has taken an answer; nothing for one that is none. */
+  protected documentWith(answer: Record<string, unknown>): Document | undefined {
+    const settings = { ...Object(this.document).settings, ...Object(answer.settings) };
+    return this.readText(encodeDocument({ ...answer, settings }));
   }
 
   /** Downloads the document as the writer of that format puts it; the format is the ending of the file's name. */

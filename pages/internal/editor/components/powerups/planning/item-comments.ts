@@ -16,20 +16,25 @@ export interface CommentStyle {
 
 const dated: CommentStyle = { newId: () => guidGenerator(), when: (createdAt) => formatDay(createdAt, 'MMM d, p') };
 
-/** The comments of an item. With `write` the user adds some, and deletes their own. */
-export function itemComments(comments: readonly Comment[], write?: (comments: Comment[]) => void, style = dated): unknown {
-  if (!write && comments.length === 0) return nothing;
+/** What the user does to the comments of an item. */
+export interface Talk {
+  add(comment: Comment): void;
+  remove(comment: Comment): void;
+}
+
+/** The comments of an item. With `talk` the user adds some, and deletes their own. */
+export function itemComments(comments: readonly Comment[], talk?: Talk, style = dated): unknown {
+  if (!talk && comments.length === 0) return nothing;
   const user = signedInMember();
   const members = projectMembers();
   const entry = (comment: Comment) => {
     const { author = 'User', authorEmail, text, createdAt } = comment;
-    const remove = () => write?.(comments.filter((other) => other !== comment));
-    const removal = html`<button class="qz-tool is-small" aria-label="Delete comment" @click=${remove}>${icon('trash')}</button>`;
+    const removal = html`<button class="qz-tool is-small" aria-label="Delete comment" @click=${() => talk?.remove(comment)}>${icon('trash')}</button>`;
     return html`<li>
       ${assigneeAvatar({ name: author, email: authorEmail }, members)}
       <div class="qz-grow"><b>${author}</b> <small class="qz-quiet">${style.when(createdAt)}</small>
         <p>${unsafeHTML(autoLinkUrls(text))}</p></div>
-      ${write && authorEmail === user.email ? removal : nothing}
+      ${talk && authorEmail === user.email ? removal : nothing}
     </li>`;
   };
   const add = (event: Event) => {
@@ -37,11 +42,11 @@ export function itemComments(comments: readonly Comment[], write?: (comments: Co
     const field = (event.currentTarget as HTMLElement).querySelector('input') as HTMLInputElement;
     const text = field.value.trim();
     const signed = { author: user.name || 'User', authorEmail: user.email, createdAt: new Date().toISOString() };
-    if (text) write?.([...comments, { id: style.newId(), text, ...signed }]);
+    if (text) talk?.add({ id: style.newId(), text, ...signed });
     field.value = '';
   };
   const form = html`<form class="qz-line" @submit=${add}>
     <span class="qz-field qz-grow"><input aria-label="Comment" placeholder="Write a comment" /></span><button class="qz-btn">Add</button>
   </form>`;
-  return html`<section class="item-comments"><h3 class="qz-heading">Comments</h3><ul>${comments.map(entry)}</ul>${write ? form : nothing}</section>`;
+  return html`<section class="item-comments"><h3 class="qz-heading">Comments</h3><ul>${comments.map(entry)}</ul>${talk ? form : nothing}</section>`;
 }

@@ -62,15 +62,24 @@ export function coverVideo(folders: Folders, fileID: string): unknown {
   return keyed(url, html`<video autoplay playsinline @click=${toggle}>${sources}</video>`);
 }
 
-/** A cover in its box: a picture, or a video behind its play mark. */
+/** Plays at once. What the user does to its controls is no press on the card. */
+function coverSound(folders: Folders, fileID: string): unknown {
+  const keep = (event: Event) => event.stopPropagation();
+  const url = getCoverMediaUrl(folders, fileID);
+  return keyed(url, html`<audio src=${url} controls autoplay @click=${keep} @pointerdown=${keep}></audio>`);
+}
+
+/** A cover in its box: a picture, or a video or sound behind its play mark. */
 export function cover(folders: Folders, item: Covered, { isPlaying = false, play = () => {} } = {}): unknown {
   if (!item.coverType || !item.coverFileID) return nothing;
   const isVideo = item.coverType === 'video';
+  const isSound = item.coverType === 'audio';
   if (isVideo && isPlaying) return html`<div class="item-cover">${coverVideo(folders, item.coverFileID)}</div>`;
+  if (isSound && isPlaying) return html`<div class="item-cover is-sound">${coverSound(folders, item.coverFileID)}</div>`;
   const start = (event: Event) => {
     event.stopPropagation();
     play();
   };
-  const mark = html`<button class="item-play" aria-label="Play video" @click=${start}>${icon('player-play-filled')}</button>`;
-  return html`<div class="item-cover">${coverPicture(folders, item)}${isVideo ? mark : nothing}</div>`;
+  const mark = html`<button class="item-play" aria-label=${isSound ? 'Play sound' : 'Play video'} @click=${start}>${icon('player-play-filled')}</button>`;
+  return html`<div class="item-cover ${isSound ? 'is-sound' : ''}">${coverPicture(folders, item)}${isVideo || isSound ? mark : nothing}</div>`;
 }

@@ -4,6 +4,7 @@ import {
   type BoardSettings,
   changes,
   type EntryList,
+  entriesOf,
   entryNouns,
   type Frame,
   findFrame,
@@ -13,8 +14,11 @@ import {
   type Storyboard,
   storyboardForMerging,
 } from '../../../../../../contract/powerups/storyboard.ts';
+import { addressNow } from '../../../../common/media/picture-address.ts';
+import { viewPictures } from '../../../../common/utils/loading.ts';
 import { confirm } from '../../../../common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { tones, withProperties } from '../../base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';
@@ -22,8 +26,10 @@ import { itemLists, Planning } from '../planning/Planning.ts';
 import { Search } from '../planning/Search.ts';
 import { Dialogs } from './dialogs.ts';
 import { drawBoard } from './draw-board.ts';
+import { filesOf, inStore, withCoverUrls } from './files.ts';
 import type { SettingsScreen } from './SettingsScreen.ts';
 import type { Section } from './sections.ts';
+import { takeStory } from './story.ts';
 
 export { QZ_StoryBoard_IDQuickSettings, QZ_StoryBoard_IDSettings } from './panels.ts';
 
@@ -208,6 +214,44 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   async deleteEntry(list: EntryList, id: string): Promise<void> {
     if (await confirm(`Are you sure you want to delete this ${entryNouns[list]}?`, { danger: true }))
       this.change('deleteentry', { list, id });
+  }
+
+  override getFileAssets(): string[] {
+    return this.document ? filesOf(this.document) : [];
+  }
+
+  override getStoreExportData(encodedData: string, storeTemplateID: string): string | null {
+    return inStore(this.editor, this.readText(encodedData), storeTemplateID);
+  }
+
+  protected override coverCaption({ sequence }: Frame, place = ''): string {
+    return [place, `Frame ${sequence}`].filter(Boolean).join(' · ');
+  }
+
+  /** Shows the pictures of all characters or scenes, from that of this one on. */
+  viewEntries(list: EntryList, id: string): void {
+    const entries = this.document ? entriesOf(this.document, list).filter(({ image }) => image) : [];
+    const pictures = entries.map(({ image = '', name = '' }) => ({ src: addressNow(image), href: addressNow(image), name, sub: '' }));
+    void viewPictures(
+      pictures,
+      entries.findIndex((entry) => entry.id === id),
+    );
+  }
+
+  /** What is made of it may use its pictures. */
+  override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    const { document } = this;
+    return convertPrompt(prompt, toCompName, 'storyboard', JSON.stringify(document ? withCoverUrls(document) : {}));
+  }
+
+  protected override documentWith(answer: Record<string, unknown>): Storyboard | undefined {
+    const board = this.readText(this.data);
+    try {
+      if (board) takeStory(board, answer);
+      return board;
+    } catch {
+      return undefined;
+    }
   }
 
   elementOf(id: string): HTMLElement | null {

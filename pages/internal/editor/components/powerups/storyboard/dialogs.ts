@@ -1,55 +1,38 @@
-import { adjacent, type CoverType } from '../../../../../../contract/powerups/planning.ts';
-import { type EntryList, type Frame, frameOrder } from '../../../../../../contract/powerups/storyboard.ts';
-import type { ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
+import type { CoverType } from '../../../../../../contract/powerups/planning.ts';
+import type { EntryList } from '../../../../../../contract/powerups/storyboard.ts';
+import type { OpenedDialogs } from './OpenedDialogs.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 
-/** What opens over a storyboard. Each file loads when it is first needed. */
+/** What opens over a storyboard. It loads when it is first needed. */
 export class Dialogs {
-  private frameDialog: ItemDialog<Frame> | undefined;
+  private loaded: OpenedDialogs | undefined;
 
   constructor(private readonly storyboard: QZ_StoryBoard_ID) {}
 
   async showFrame(id: string): Promise<void> {
-    const { ItemDialog } = await import('../planning/ItemDialog.ts');
-    this.frameDialog ??= new ItemDialog(this.frames());
-    await this.frameDialog.show(id);
+    await (await this.load()).showFrame(id);
   }
 
-  async showEntry(_list: EntryList, _id: string): Promise<void> {}
+  async showEntry(list: EntryList, id: string): Promise<void> {
+    await (await this.load()).showEntry(list, id);
+  }
 
   /** From the settings; without an id it makes a new one. */
-  async nameEntry(_list: EntryList, _id?: string): Promise<void> {}
+  async nameEntry(list: EntryList, id?: string): Promise<void> {
+    await (await this.load()).showEntry(list, id, true);
+  }
 
   async pickFrameCover(coverType: CoverType, frameId: string): Promise<void> {
-    const coverFileID = await this.storyboard.pickCover(coverType);
-    if (coverFileID) this.storyboard.change('setframecover', { frameId, coverType, coverFileID });
+    await (await this.load()).pickFrameCover(coverType, frameId);
   }
 
-  async pickEntryPicture(_list: EntryList, _id: string): Promise<void> {}
-
-  private frames(): ItemSource<Frame> {
-    const { storyboard } = this;
-    return {
-      powerUp: storyboard,
-      noun: 'frame',
-      find: (id) => storyboard.findItem(id),
-      update: (frameId, frame) => storyboard.change('updateframe', { frameId, frame }),
-      remove: (frameId) => storyboard.change('deleteframe', { frameId }),
-      step: (id, dir) => this.step(id, dir),
-      pickCover: (id, type) => this.pickFrameCover(type, id),
-      removeCover: (frameId) => storyboard.change('removeframecover', { frameId }),
-    };
+  async pickEntryPicture(list: EntryList, id: string): Promise<void> {
+    await (await this.load()).pickEntryPicture(list, id);
   }
 
-  private step(id: string, dir: number): void {
-    const { document } = this.storyboard;
-    const next =
-      document &&
-      adjacent(
-        frameOrder(document).map(({ frame }) => frame.id),
-        id,
-        dir,
-      );
-    if (next) this.storyboard.openFrame(next);
+  private async load(): Promise<OpenedDialogs> {
+    const { OpenedDialogs } = await import('./OpenedDialogs.ts');
+    this.loaded ??= new OpenedDialogs(this.storyboard);
+    return this.loaded;
   }
 }

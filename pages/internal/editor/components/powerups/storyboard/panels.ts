@@ -1,3 +1,4 @@
+import { styleOf } from '../../../../../../contract/powerups/storyboard/looks.ts';
 import { choice, toggleButton, toolButton } from '../../base/kind.ts';
 import { IllustratedToolbar, menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
@@ -10,6 +11,23 @@ export class QZ_StoryBoard_IDSettings extends PowerUpPanel<QZ_StoryBoard_ID> {
 }
 
 export class QZ_StoryBoard_IDQuickSettings extends IllustratedToolbar<QZ_StoryBoard_ID> {
+  /** Whether the pictures of a new story follow the brand guide. */
+  private hasGuide = true;
+
+  protected override promptOptions(): unknown {
+    const write = (hasGuide: boolean) => {
+      this.hasGuide = hasGuide;
+      this.renderNow();
+    };
+    const guide = this.canIllustrate ? toggleButton('Apply the brand guide', { value: this.hasGuide, write }, 'palette') : '';
+    return [super.promptOptions(), guide];
+  }
+
+  protected override requestFields(userPrompt: string, isConversion: boolean): object {
+    const board = isConversion || !this.hasGuide ? undefined : this.components[0]?.document;
+    return { ...super.requestFields(userPrompt, isConversion), ...(board && { pictureStyle: styleOf(board) }) };
+  }
+
   override controls() {
     const { value, write } = this.property('storyboardTheme');
     const theme = { value: value === 'dark', write: (isDark: boolean) => write(isDark ? 'dark' : 'light') };

@@ -1,0 +1,31 @@
+import { z } from 'zod';
+import { name, sentence } from './limits.ts';
+
+/** Somebody or some place that several frames show: the same words let them look alike in every picture. */
+const known = z.object({ name, looks: sentence });
+
+/** A storyboard as a model writes it. */
+export const storyboard = z.object({
+  title: name,
+  characters: z.array(known).max(6),
+  scenes: z
+    .array(
+      known.extend({
+        frames: z
+          .array(z.object({ title: name, shows: sentence }))
+          .min(1)
+          .max(8),
+      }),
+    )
+    .min(1)
+    .max(6),
+});
+
+/** What the AI draws for a storyboard, each with the `aitype` that asks for it and the field of the answer that holds its address. */
+export const storyboardPictures = {
+  frame: { aitype: 'genframeimage', field: 'generatedframeimage' },
+  character: { aitype: 'gencharacterimage', field: 'generatedcharacterimage' },
+  scene: { aitype: 'gensceneimage', field: 'generatedsceneimage' },
+} as const;
+
+export type StoryboardPicture = keyof typeof storyboardPictures;

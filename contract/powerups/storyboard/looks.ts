@@ -1,0 +1,17 @@
+import { type Frame, findEntry, readStoryboard, type Storyboard } from '../storyboard.ts';
+import { artStyles } from './fields.ts';
+
+/** What a model that draws is told of everybody and every place in a frame, so that they look alike in all of them. */
+export function castOf(board: Storyboard, { characterId, customSceneId }: Frame): string {
+  const entries = [findEntry(board, 'characters', characterId), findEntry(board, 'customScenes', customSceneId)];
+  return entries.flatMap((entry) => (entry?.description ? `${entry.name}: ${entry.description}` : [])).join('\n');
+}
+
+/** The brand guide in words; empty while nobody has written one. */
+export function styleOf({ settings }: Storyboard): string {
+  const { artStyle, styleNotes, ...colors } = settings.storyboardSettings.brandGuide;
+  const first: object = readStoryboard({}).settings.storyboardSettings.brandGuide;
+  const isChosen = Object.entries(colors).some(([name, color]) => color !== Reflect.get(first, name));
+  const style = Object.hasOwn(artStyles, artStyle) && `Style: ${artStyles[artStyle]}`;
+  return [style, styleNotes.trim(), isChosen && `Colors: ${Object.values(colors).join(', ')}`].filter(Boolean).join('. ');
+}

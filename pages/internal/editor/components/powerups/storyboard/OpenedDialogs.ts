@@ -1,0 +1,87 @@
+import './dialogs.css';
+import { html, nothing, type TemplateResult } from 'lit';
+import type { StoryboardPicture } from '../../../../../../contract/ai/storyboard.ts';
+import { adjacent, type CoverType } from '../../../../../../contract/powerups/planning.ts';
+import { type EntryList, type Frame, frameOrder } from '../../../../../../contract/powerups/storyboard.ts';
+import { icon } from '../../../../common/icons.ts';
+import { lastingAddress } from '../../../../common/media/picture-address.ts';
+import { ItemDialog } from '../planning/ItemDialog.ts';
+import { Drawing } from './Drawing.ts';
+import type { FileKind } from './draw-fields.ts';
+import { EntrySource } from './EntrySource.ts';
+import { frameSource } from './frame-source.ts';
+import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
+
+/** The dialogs on frames, characters and scenes. Each gives way to the library, and comes back. */
+export class OpenedDialogs {
+  readonly drawing: Drawing;
+  private readonly frames: ItemDialog<Frame>;
+  private readonly entries: Readonly<Record<EntryList, EntrySource>>;
+
+  constructor(private readonly storyboard: QZ_StoryBoard_ID) {
+    this.drawing = new Drawing(storyboard);
+    this.frames = new ItemDialog(frameSource(storyboard, this));
+    this.entries = {
+      characters: new EntrySource(storyboard, 'characters', this),
+      customScenes: new EntrySource(storyboard, 'customScenes', this),
+    };
+  }
+
+  showFrame(id: string): Promise<void> {
+    return this.frames.show(id);
+  }
+
+  /** Without an id it makes a new one, once that has a name. */
+  showEntry(list: EntryList, id?: string, needsName = false): Promise<void> {
+    const source = this.entries[list];
+    return source.dialog.show(source.begin(id, needsName));
+  }
+
+  /** From within a frame. */
+  addEntry(list: EntryList): void {
+    this.frames.close();
+    this.storyboard.addEntry(list);
+  }
+
+  step(frameId: string, dir: number): void {
+    const { document: board } = this.storyboard;
+    const ids = board ? frameOrder(board).map(({ frame }) => frame.id) : [];
+    const next = adjacent(ids, frameId, dir);
+    if (next) this.storyboard.openFrame(next);
+  }
+
+  async pickFrameCover(coverType: CoverType, frameId: string): Promise<void> {
+    const coverFileID = await this.storyboard.pickCover(coverType);
+    if (coverFileID) this.storyboard.change('setframecover', { frameId, coverType, coverFileID });
+    await this.comeBack(frameId);
+  }
+
+  /** For one of the user's own fields. */
+  async pickFile(frameId: string, fieldId: string, kind: FileKind): Promise<void> {
+    this.frames.close();
+    const file = await (await this.storyboard.editor.use('imageController'))?.pick('Choose a file', kind);
+    if (file) this.storyboard.change('setframefield', { frameId, fieldId, value: lastingAddress(file.id) });
+    await this.comeBack(frameId);
+  }
+
+  async pickEntryPicture(list: EntryList, id: string): Promise<void> {
+    const source = this.entries[list];
+    const { dialog } = source;
+    const wasOpen = dialog.isOpen;
+    dialog.close();
+    const imageID = await this.storyboard.pickCover('image');
+    if (imageID) source.setPicture(id, lastingAddress(imageID));
+    if (wasOpen && source.find(id)) await dialog.show(id);
+  }
+
+  /** Where the AI can draw for this storyboard. */
+  drawingButton(kind: StoryboardPicture, id: string): TemplateResult | typeof nothing {
+    if (!this.drawing.isOffered) return nothing;
+    return html`<button class="qz-btn" @click=${() => this.drawing.open(kind, id)}>${icon('sparkles')}Generate with AI</button>`;
+  }
+
+  /** A co-editor may have deleted it meanwhile. */
+  private async comeBack(frameId: string): Promise<void> {
+    if (this.storyboard.findItem(frameId)) await this.frames.show(frameId);
+  }
+}
