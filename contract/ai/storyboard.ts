@@ -20,12 +20,3 @@ export const storyboard = z.object({
     .min(1)
     .max(6),
 });
-
-/** What the AI draws for a storyboard, each with the `aitype` that asks for it and the field of the answer that holds its address. */
-export const storyboardPictures = {
-  frame: { aitype: 'genframeimage', field: 'generatedframeimage' },
-  character: { aitype: 'gencharacterimage', field: 'generatedcharacterimage' },
-  scene: { aitype: 'gensceneimage', field: 'generatedsceneimage' },
-} as const;
-
-export type StoryboardPicture = keyof typeof storyboardPictures;

@@ -1,6 +1,15 @@
 import { type Frame, findEntry, readStoryboard, type Storyboard } from '../storyboard.ts';
 import { artStyles } from './fields.ts';
 
+/** What the AI draws for a storyboard, each with the `aitype` that asks for it and the field of the answer that holds its address. */
+export const storyboardPictures = {
+  frame: { aitype: 'genframeimage', field: 'generatedframeimage' },
+  character: { aitype: 'gencharacterimage', field: 'generatedcharacterimage' },
+  scene: { aitype: 'gensceneimage', field: 'generatedsceneimage' },
+} as const;
+
+export type StoryboardPicture = keyof typeof storyboardPictures;
+
 /** What a model that draws is told of everybody and every place in a frame, so that they look alike in all of them. */
 export function castOf(board: Storyboard, { characterId, customSceneId }: Frame): string {
   const entries = [findEntry(board, 'characters', characterId), findEntry(board, 'customScenes', customSceneId)];

@@ -1,6 +1,6 @@
 import { html } from 'lit';
-import { type StoryboardPicture, storyboardPictures } from '../../../../../../contract/ai/storyboard.ts';
-import { castOf, styleOf } from '../../../../../../contract/powerups/storyboard/looks.ts';
+import { ref } from 'lit/directives/ref.js';
+import { castOf, type StoryboardPicture, storyboardPictures, styleOf } from '../../../../../../contract/powerups/storyboard/looks.ts';
 import { findEntry, findFrame } from '../../../../../../contract/powerups/storyboard.ts';
 import { icon } from '../../../../common/icons.ts';
 import { tellProblem } from '../../../../common/problems.ts';
@@ -33,6 +33,9 @@ export class Drawing {
   private models: readonly string[] | undefined;
   private model = '';
 
+  /** Once it is there. */
+  private readonly focusNew = (field?: Element) => queueMicrotask(() => (field as HTMLElement | undefined)?.focus());
+
   constructor(private readonly storyboard: QZ_StoryBoard_ID) {}
 
   /** What is drawn goes into the library, which not everybody may add to. A file of this machine has no service that could draw. */
@@ -46,7 +49,6 @@ export class Drawing {
     if (kind === 'frame') this.prompts.set(id, frameWords);
     else if (!this.prompts.get(id)?.trim()) this.prompts.set(id, this.suggestionFor(kind, id));
     this.redraw();
-    requestAnimationFrame(() => document.querySelector<HTMLElement>('.storyboard-drawing textarea')?.focus());
     if (!this.models) void this.listModels();
   }
 
@@ -77,7 +79,7 @@ export class Drawing {
     return html`<aside class="storyboard-drawing" role="group" aria-label="Generate a picture">
       <div class="qz-line"><h3 class="qz-heading qz-grow">Generate with AI</h3>${toolButton('Close', 'x', () => this.close())}</div>
       <textarea class="qz-field qz-scroll" aria-label="Prompt" rows="5" .value=${this.prompts.get(id) ?? ''} ?disabled=${job !== undefined}
-        @input=${write} @keydown=${press} @focus=${restShortcuts} @blur=${wakeShortcuts}></textarea>
+        ${ref(this.focusNew)} @input=${write} @keydown=${press} @focus=${restShortcuts} @blur=${wakeShortcuts}></textarea>
       ${job ? waiting : asking}
     </aside>`;
   }

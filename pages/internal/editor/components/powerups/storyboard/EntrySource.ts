@@ -84,7 +84,9 @@ export class EntrySource implements ItemSource<EntryItem> {
   }
 
   marks({ id }: EntryItem): unknown {
-    return this.draft ? nothing : html`<div><b class="qz-tag">#${this.entries.findIndex((entry) => entry.id === id) + 1}</b></div>`;
+    return this.draft
+      ? nothing
+      : html`<div class="qz-line frame-marks"><b class="qz-tag">#${this.entries.findIndex((entry) => entry.id === id) + 1}</b></div>`;
   }
 
   picture({ id, image }: EntryItem): unknown {

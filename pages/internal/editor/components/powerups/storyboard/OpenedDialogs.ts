@@ -1,7 +1,7 @@
 import './dialogs.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import type { StoryboardPicture } from '../../../../../../contract/ai/storyboard.ts';
 import { adjacent, type CoverType } from '../../../../../../contract/powerups/planning.ts';
+import type { StoryboardPicture } from '../../../../../../contract/powerups/storyboard/looks.ts';
 import { type EntryList, type Frame, frameOrder } from '../../../../../../contract/powerups/storyboard.ts';
 import { icon } from '../../../../common/icons.ts';
 import { lastingAddress } from '../../../../common/media/picture-address.ts';

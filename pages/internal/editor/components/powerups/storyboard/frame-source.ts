@@ -52,7 +52,7 @@ function marks(storyboard: QZ_StoryBoard_ID, { id, aiGenerated, characterId, cus
     return name ? html`<span class="qz-tag">${icon(entryLooks[list].icon)}${name}</span>` : nothing;
   };
   const mark = html`<span class="qz-tag">${icon('sparkles')}Made with AI</span>`;
-  return html`<div class="qz-line"><b class="qz-tag">#${number}</b>${aiGenerated ? mark : nothing}${entry('characters')}${entry('customScenes')}</div>`;
+  return html`<div class="qz-line frame-marks"><b class="qz-tag">#${number}</b>${aiGenerated ? mark : nothing}${entry('characters')}${entry('customScenes')}</div>`;
 }
 
 /** Says who or what the frame shows. */
