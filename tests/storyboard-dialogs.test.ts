@@ -39,7 +39,7 @@ const inside = (window: Page) => window.locator('.powerup');
 const button = (window: Page, name: string) => window.getByRole('button', { name, exact: true }).first();
 const item = (window: Page, name: string) => window.getByRole('menuitem', { name, exact: true });
 
-test('a frame gets a character whom the AI has drawn, and a sound, while a co-editor writes in it', { timeout: 240_000 }, async () => {
+test('a frame gets a character whom the AI has drawn, and a sound, while a co-editor writes in it', { timeout: 60_000 }, async () => {
   const { ada, grace } = await openTogether('Editor', [board], { QZ_AI: 'off', QZ_AI_PICTURES: await startPainter() });
   for (const window of [ada, grace]) {
     await window.setViewportSize({ width: 1500, height: 860 });
@@ -72,6 +72,7 @@ test('a frame gets a character whom the AI has drawn, and a sound, while a co-ed
   await button(ada, 'Character: Ida').waitFor();
 
   await button(ada, 'Generate with AI').click();
+  await show(ada, 'frame-generate');
   await button(ada, 'Generate').click();
   await button(ada, 'View cover').waitFor();
   await button(ada, 'Select Audio: Music').click();
@@ -91,6 +92,6 @@ test('a frame gets a character whom the AI has drawn, and a sound, while a co-ed
 async function show(page: Page, name: string): Promise<void> {
   for (const colorScheme of ['dark', 'light'] as const) {
     await page.emulateMedia({ colorScheme });
-    await page.screenshot({ path: join(tmpdir(), 'quazel-storyboards', `${name}-${colorScheme}.png`), animations: 'disabled' });
+    await page.screenshot({ path: join(tmpdir(), 'quazel-storyboard-dialogs', `${name}-${colorScheme}.png`), animations: 'disabled' });
   }
 }

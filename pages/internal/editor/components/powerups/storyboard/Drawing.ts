@@ -11,6 +11,7 @@ import { dropDown, toolButton } from '../../../../common/widgets/controls.ts';
 import { busyLine } from '../../../../common/widgets/progress.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { renderSoon } from '../../../model/render-queue.ts';
 import { listAnew } from '../base/ai-pictures.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 
@@ -148,7 +149,8 @@ export class Drawing {
     this.redraw();
   }
 
+  /** The dialogs follow the storyboard. */
   private redraw(): void {
-    this.storyboard.redraw();
+    renderSoon(this.storyboard);
   }
 }

@@ -5,6 +5,7 @@ import { icon } from '../../../../common/icons.ts';
 import { addressNow } from '../../../../common/media/picture-address.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
+import { renderSoon } from '../../../model/render-queue.ts';
 import { ItemDialog, type ItemSource, type Shown } from '../planning/ItemDialog.ts';
 import { talkOf } from './frame-source.ts';
 import type { OpenedDialogs } from './OpenedDialogs.ts';
@@ -126,7 +127,7 @@ export class EntrySource implements ItemSource<EntryItem> {
   private write(id: string, entry: Partial<Entry>): void {
     if (!this.draft) return void this.powerUp.change('updateentry', { list: this.list, id, entry });
     Object.assign(this.draft, entry);
-    this.powerUp.redraw();
+    renderSoon(this.powerUp);
   }
 
   private footer(): unknown {
