@@ -135,6 +135,8 @@ export interface Scene<Document> {
   step?(ids: readonly string[], x: number, y: number, stage: Stage<Document>): boolean;
   /** Keys for what only this kind of drawing does, named as `keyName` does. */
   readonly keys?: Readonly<Record<string, (stage: Stage<Document>) => unknown>>;
+  /** Lies over what is selected, such as a handle of its own. */
+  marks?(stage: Stage<Document>): unknown;
   /** A gesture that this place has of its own, such as drawing a room: asked before those of the stage. */
   press?(event: PointerEvent, at: Point, stage: Stage<Document>): Press | undefined;
   /** What dragging the selection does, where it is not moved as anything else. */

@@ -16,7 +16,7 @@ export function overlay<Document>(stage: Stage<Document>, [across, down]: Matche
     ${outline({ ...scene.ground, angle: 0 }, 'is-ground')}${group ? outline(group, 'is-open') : nothing}${pointed && !selection.ids.includes(pointed.id) ? outline(around(stage, pointed), 'is-hovered') : nothing}
     ${stage.mode?.marks() ?? nothing}
     <g style=${way ? `translate: ${way.x}px ${way.y}px` : nothing}>${selected(stage)}</g>
-    ${hosted(stage)}
+    ${stage.mode || stage.held ? nothing : (scene.marks?.(stage) ?? nothing)}${hosted(stage)}
     ${band ? outline({ ...band, angle: 0 }, 'is-band') : nothing}
     ${across.guides.map(({ at, from, to }) => guide(at, from, at, to))}${down.guides.map(({ at, from, to }) => guide(from, at, to, at))}
     ${

@@ -1,11 +1,17 @@
 import { render, svg } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { changes, cleanDoc, type DesignDocument, type DesignElement } from '../../../../contract/powerups/design.ts';
+import { type FloorPlan, floorPlanForm, changes as planChanges, readFloorPlan, U } from '../../../../contract/powerups/floor-plan.ts';
 import { readWireframe } from '../../../../contract/powerups/wireframe.ts';
 import type { Scene } from '../../stage/Scene.ts';
 import { Stage } from '../../stage/Stage.ts';
 import type { Work } from '../../stage/Work.ts';
 import { DesignScene, type PageDrawing } from '../components/powerups/design/DesignScene.ts';
+import { drawPlan } from '../components/powerups/floor-plan/drawing/draw-plan.ts';
+import { themeOf } from '../components/powerups/floor-plan/drawing/look.ts';
+import { extentOf } from '../components/powerups/floor-plan/extent.ts';
+import { PlanCanvas } from '../components/powerups/floor-plan/PlanCanvas.ts';
+import { PlanScene } from '../components/powerups/floor-plan/PlanScene.ts';
 import { changes as widgetChanges } from '../components/powerups/wireframe/document/changes.ts';
 import { groundOf, type Screen } from '../components/powerups/wireframe/document/screen.ts';
 import { storedForm } from '../components/powerups/wireframe/drawing/stored.ts';
@@ -73,6 +79,24 @@ export function screenAtHand(nodes: readonly object[], { width = 400, height = 3
     node: (id: string) => read().nodes.find((each) => each.id === id),
     nodes: () => read().nodes,
   };
+}
+
+/** The same for a floor plan whose stamps all have this drawing. */
+export function planAtHand(plan: object, inner: string, options: Options = {}) {
+  const canvas = new PlanCanvas();
+  canvas.svg.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; overflow: visible';
+  const look = { theme: 'soft', showDims: false, units: 'm', fontScale: 'm' };
+  const text = floorPlanForm.write(readFloorPlan(plan));
+  const form = { changes: planChanges, read: (text: string) => readFloorPlan(floorPlanForm.read(text)), write: floorPlanForm.write };
+  const { frame } = extentOf(form.read(text), look);
+  const drawn = (plan: FloorPlan, written?: string) => {
+    const { plates } = extentOf(plan, look);
+    const artwork = () => ({ viewBox: '0 0 40 40', inner });
+    canvas.draw(drawPlan(plan, look, { plates, written, artwork }), frame, themeOf(look.theme), true);
+    return plates;
+  };
+  const scene = new PlanScene({ canvas, frame, look, drawPlan: drawn });
+  return { ...stageOver<FloorPlan>(scene, canvas.svg, text, form, { width: frame.w * U, height: frame.h * U, ...options }), scene };
 }
 
 interface Form<Document> {

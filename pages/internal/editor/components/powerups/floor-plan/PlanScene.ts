@@ -1,3 +1,4 @@
+import { nothing, svg } from 'lit';
 import {
   belongings,
   changes,
@@ -9,7 +10,6 @@ import {
   itemBox,
   type Label,
   labelBox,
-  type Place,
   type Rect,
   type Room,
   roomType,
@@ -17,13 +17,14 @@ import {
   U,
 } from '../../../../../../contract/powerups/floor-plan.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
+import { handleSize } from '../../../../stage/handles.ts';
 import type { Gesture, ScreenPoint } from '../../../../stage/run-gesture.ts';
-import type { Scene, Thing, Words } from '../../../../stage/Scene.ts';
+import type { Press, Scene, Thing, Words } from '../../../../stage/Scene.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { Side } from '../../../../stage/sides.ts';
 import type { Plate } from './drawing/labels.ts';
 import { fontSizeOf, type Look, themeOf } from './drawing/look.ts';
-import { dragPlan, pullPlan } from './gestures.ts';
+import { dragName, dragPlan, pullPlan } from './gestures.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 
 /** The component, which draws the plan. */
@@ -112,6 +113,25 @@ export class PlanScene implements Scene<FloorPlan> {
     return [room, ...items, ...labels].flatMap((each) => view.canvas.elementsOf(each.id));
   }
 
+  /** The name of the selected room has a handle of its own: anywhere else on it, the room is taken. */
+  marks({ selection, view, writing }: Stage<FloorPlan>): unknown {
+    const [id = '', other] = selection.ids;
+    const plate = other === undefined && writing.id === undefined && this.roomOf(id) ? this.plateOf(id) : undefined;
+    if (!plate) return nothing;
+    const size = view.px(handleSize / 2);
+    return svg`<circle class="stage-handle plan-grip" data-name-of=${id} cx=${(plate.x - plate.w / 2) * U} cy=${plate.y * U} r=${size}><title>Move the name</title></circle>`;
+  }
+
+  press({ target }: PointerEvent, at: Point, stage: Stage<FloorPlan>): Press | undefined {
+    const id = target instanceof SVGElement ? target.dataset.nameOf : undefined;
+    const plate = id === undefined ? undefined : this.plateOf(id);
+    return plate && { start: () => dragName(stage, plate, at) };
+  }
+
+  private plateOf(id: string): Plate | undefined {
+    return this.plates.find((plate) => plate.id === id);
+  }
+
   /** A room is selected alone. */
   together(ids: readonly string[]): readonly string[] {
     const others = ids.filter((id) => !this.roomOf(id));
@@ -142,7 +162,7 @@ export class PlanScene implements Scene<FloorPlan> {
         isTakenBack: true,
         style: `${lettering}; width: max-content; min-width: 100%; height: 100%`,
       };
-    const plate = this.plates.find((each) => each.id === id);
+    const plate = this.plateOf(id);
     if (!room || !plate) return undefined;
     const width = Math.max(90, Math.min(room.w * U - 16, 220));
     const place = `position: absolute; left: ${(plate.x - room.x) * U - width / 2}px; top: ${(plate.y - room.y) * U - 12}px; width: ${width}px`;
@@ -156,11 +176,6 @@ export class PlanScene implements Scene<FloorPlan> {
 
   copy(plan: FloorPlan, ids: readonly string[]): object {
     return copyOf(plan, ids) ?? {};
-  }
-
-  /** Where the name of a room stands, in grid units. */
-  namePlace(id: string): Place | undefined {
-    return this.plates.find((plate) => plate.id === id);
   }
 
   private thingOf(id: string): Thing | undefined {

@@ -1,9 +1,11 @@
 import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { type FloorPlan, floorPlanForm, readFloorPlan, U } from '../../../../../../contract/powerups/floor-plan.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { nextFrame } from '../../../testing/canvas-at-hand.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { handle, type Place, plus, pull } from '../../../testing/stage-pointer.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 
 const bed = { key: 'bed', label: 'Bed', cat: 'bedroom', w: 3, h: 4, file: 'stamps/bed.svg' };
@@ -49,4 +51,78 @@ test('the component grows to any side while the rooms stand still on the board',
   QZ_ChangeManager.execUndo();
   QZ_ChangeManager.execUndo();
   expect([powerUp.x, powerUp.width]).toEqual([x, width]);
+});
+
+test('a dragged room takes its furniture along and comes to the edge of its neighbor', async () => {
+  const { powerUp, work, plan } = await open();
+  const stage = await work();
+  const at = (x: number, y: number): Place => {
+    const place = stage.view.toWindow({ x: x * U, y: y * U });
+    return [place.x, place.y];
+  };
+  const places = () => [...plan().rooms, ...plan().items, ...plan().labels].map(({ id, x, y }) => `${id} ${x} ${y}`).join(', ');
+  // The kitchen is off the grid, and the edge of the bedroom comes to it all the same.
+  powerUp.change('reshape', { things: [{ id: 'right', x: 11.2 * U, y: 0, width: 6 * U, height: 8 * U }] });
+  await nextFrame();
+  await pull(at(6, 7), at(9.1, 9.1));
+  expect(places()).toBe('left 3.2 2, right 11.2 0, bed 4.2 3, note 5.2 8');
+  await pull(at(10, 9), at(10, 4), {}, 'Escape');
+  expect(places()).toBe('left 3.2 2, right 11.2 0, bed 4.2 3, note 5.2 8');
+  await pull(at(5, 4), at(6.9, 4.2));
+  expect(stage.selection.ids).toEqual(['bed']);
+  expect(places()).toBe('left 3.2 2, right 11.2 0, bed 6 3, note 5.2 8');
+  for (let steps = 3; steps > 0; steps--) QZ_ChangeManager.execUndo();
+  expect(places()).toBe('left 0 0, right 8 0, bed 1 1, note 2 6');
+});
+
+test('handles keep to the grid and to the least size, and a side may be the wall of another room', async () => {
+  const { work, plan } = await open();
+  const stage = await work();
+  stage.selection.select(['right']);
+  await nextFrame();
+  await pull(handle('EE'), plus(handle('EE'), 2.3 * U, 0));
+  expect(plan().rooms[1]).toMatchObject({ x: 8, w: 8.5 });
+  await pull(handle('WW'), plus(handle('WW'), 30 * U, 0));
+  expect(plan().rooms[1]).toMatchObject({ x: 15.5, w: 1 });
+  // A narrow room has only its corners.
+  await pull(handle('NW'), plus(handle('NW'), -7.2 * U, 0));
+  expect(plan().rooms[1]).toMatchObject({ x: 8, w: 8.5 });
+});
+
+test('things are selected together, and a room alone', async () => {
+  const { work } = await open();
+  const { selection, commands } = await work();
+  selection.select(['left']);
+  selection.toggle('bed');
+  expect(selection.ids).toEqual(['bed']);
+  selection.toggle('left');
+  selection.toggle('note');
+  expect(selection.ids).toEqual(['bed', 'note']);
+  commands.selectAll();
+  expect(selection.ids).toEqual(['bed', 'note']);
+  selection.select(['left', 'right']);
+  expect(selection.ids).toEqual(['left']);
+});
+
+test('a name is written by a double click; Escape takes it back, and a label without words goes', async () => {
+  const { work, plan, inside } = await open();
+  const stage = await work();
+  await inside.getByText('Kitchen').dblClick();
+  await userEvent.keyboard('Pantry{Escape}');
+  expect(plan().rooms[1]?.label).toBe('Kitchen');
+  await inside.getByText('Kitchen').dblClick();
+  await userEvent.keyboard('Pantry{Enter}');
+  expect([plan().rooms[1]?.label, stage.selection.ids]).toEqual(['Pantry', ['right']]);
+  await inside.getByText('Quiet').dblClick();
+  await userEvent.keyboard('{Delete}{Enter}');
+  expect(plan().labels).toEqual([]);
+});
+
+test('a stored text that is no plan stays as it is', async () => {
+  const text = '%5B1%5D';
+  const { powerUp, inside } = await openPowerUp<QZ_FloorPlan_ID>(storedPowerUp('QZ_FloorPlan_ID', 'floorPlanData', text));
+  await expect.element(inside.getByRole('alert')).toHaveTextContent('This content cannot be read.');
+  powerUp.openEditor();
+  powerUp.change('addroom', { x: 0, y: 0, w: 4, h: 4 });
+  expect([powerUp.floorPlanData, powerUp.width]).toEqual([text, 632]);
 });

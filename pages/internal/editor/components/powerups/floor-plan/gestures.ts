@@ -90,6 +90,22 @@ function dragOpening(stage: Stage<FloorPlan>, scene: PlanScene, id: string, from
   };
 }
 
+/** The name of a room goes where it is put, also beside the room. */
+export function dragName(stage: Stage<FloorPlan>, { id, x, y }: Place & { readonly id: string }, from: Point): Gesture {
+  const held = stage.hold([id]);
+  return {
+    cursor: 'grabbing',
+    move(event) {
+      const to = stage.view.toDrawing(event);
+      const at = { x: snap(x + (to.x - from.x) / U, labelGrid), y: snap(y + (to.y - from.y) / U, labelGrid) };
+      held.show<typeof changes, 'placelabel'>('placelabel', () => [{ id, at }]);
+      stage.redraw();
+    },
+    end: () => stage.letGo(true),
+    cancel: () => stage.letGo(false),
+  };
+}
+
 /** Shows on a stage which wall takes what is held. */
 export function markOf(wall: Wall | undefined): Stage['host'] {
   if (!wall) return undefined;
