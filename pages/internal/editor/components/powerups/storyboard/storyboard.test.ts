@@ -2,10 +2,11 @@ import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { decodeDocument, encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { changes, frameOrder, readStoryboard, type Storyboard } from '../../../../../../contract/powerups/storyboard.ts';
+import { changes, entriesOf, frameOrder, readStoryboard, type Storyboard } from '../../../../../../contract/powerups/storyboard.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { mergeProperty } from '../../../model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { randomNumbers } from '../../../testing/random-edits.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 
 const sample = (ids = 'abcdef', settings: object = {}) => ({
@@ -112,30 +113,37 @@ test('a Reviewer reads frames and changes none', async () => {
   expect([ids(), storyboard.settingsScreen]).toEqual(['abc', undefined]);
 });
 
-test('what two people make at once is all there, in one order', async () => {
+test.each([1, 2, 3, 4])('of what two people make at once, again and again, only what somebody deleted is gone (%i)', async (seed) => {
   const { storyboard } = await open({});
-  type Change = (board: Storyboard, mine: string) => unknown;
-  const all: Change[] = [
-    (board, mine) => changes.addframe(board, { frame: { title: mine } }),
-    (board, mine) => changes.addentry(board, { list: 'characters', entry: { name: mine } }),
-    (board, mine) => changes.addcomment(board, { list: 'frames', id: 'a', comment: { text: mine } }),
-    (board) => changes.moveframe(board, { id: 'c', before: ['a'] }),
-    (board) => changes.setfeatures(board, { enableCharacters: true }),
-  ];
-  const changed = (text: string, mine: string) => {
-    const board = readStoryboard(decodeDocument(text));
-    for (const change of all) change(board, mine);
+  const { next, pick } = randomNumbers(seed);
+  const [made, gone] = [new Map<string, string>(), new Set<string>()];
+  const make = (id: string | undefined, within = '') => id && made.set(id, within);
+  const edited = (text: string) => {
+    const board = readStoryboard(text ? decodeDocument(text) : {});
+    for (let edits = 0; edits < 3; edits++) {
+      const frames = frameOrder(board).map(({ frame }) => frame.id);
+      const characters = entriesOf(board, 'characters').map(({ id }) => id);
+      const [id = '', character = ''] = [pick(frames), pick(characters)];
+      pick([
+        () => make(changes.addframe(board)),
+        () => make(changes.addentry(board, { list: 'characters' })),
+        () => id && make(changes.addcomment(board, { list: 'frames', id, comment: { text: 'Closer' } }), id),
+        () => changes.moveframe(board, { id, before: frames.slice(next(frames.length + 1)) }),
+        () => changes.moveentry(board, { id: character, listId: 'characters', before: characters.slice(next(characters.length + 1)) }),
+        () => next(3) === 0 && gone.add(id) && changes.deleteframe(board, { frameId: id }),
+        () => changes.setfeatures(board, { enableCharacters: true }),
+      ])();
+    }
     return encodeDocument(board);
   };
-  for (const base of ['', encodeDocument({}), encodeDocument(sample('abc'))]) {
-    const [one, two] = [changed(base, 'Ada'), changed(base, 'Bo')];
-    const merged = decodeDocument(mergeProperty(storyboard, 'storyboardData', base, two, one)) as Storyboard;
-    const frames = merged.scenes.flatMap(({ frames }) => frames);
-    const has = (texts: (string | undefined)[] = []) => ['Ada', 'Bo'].every((each) => texts.includes(each));
-    expect(has(frames.map(({ title }) => title))).toBe(true);
-    expect(has(merged.settings.storyboardSettings.characters.map(({ name }) => name))).toBe(true);
-    expect(frames.map(({ sequence }) => sequence)).toEqual(frames.map((_, index) => index + 1));
-    const comments = frames.find(({ id }) => id === 'a')?.comments;
-    expect(comments === undefined || has(comments.map(({ text }) => text))).toBe(true);
+  let text = pick(['', encodeDocument({}), encodeDocument(sample('abc'))]);
+  for (let round = 0; round < 40; round++) {
+    const [one, two] = [edited(text), edited(text)];
+    text = mergeProperty(storyboard, 'storyboardData', text, two, one);
   }
+  const board = decodeDocument(text) as Storyboard;
+  const left = [...made].filter(([id, within]) => !gone.has(id) && !gone.has(within)).map(([id]) => id);
+  expect(left.length).toBeGreaterThan(10);
+  expect(left.filter((id) => !text.includes(id))).toEqual([]);
+  expect(board.scenes[0].frames.map(({ sequence }) => sequence)).toEqual(board.scenes[0].frames.map((_, index) => index + 1));
 });
