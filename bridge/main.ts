@@ -9,11 +9,17 @@ const profile = resolve(QZ_PROFILE || join(homedir(), '.local', 'share', 'quazel
 /** npm runs a script in the folder of its package, and says where the user has called it. */
 const coding = QZ_BRIDGE_CODE ? { command: QZ_BRIDGE_CODE, folder: INIT_CWD || process.cwd() } : undefined;
 
-try {
+async function listen(): Promise<void> {
   const bridge = new Bridge({ profile, command, coding, tell: (sentence) => console.log(sentence) });
   await bridge.listen(port);
   const end = () => bridge.close().then(() => process.exit());
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.once(signal, end);
+}
+
+try {
+  // The service has an agent work in the cloud.
+  if (process.argv.includes('--served')) (await import('./code/serve.ts')).serve(QZ_BRIDGE_CODE ?? '');
+  else await listen();
 } catch (error) {
   const { code, message } = error as NodeJS.ErrnoException;
   console.error(code === 'EADDRINUSE' ? `Another program uses port ${port}. QZ_BRIDGE_PORT names another one.` : message);

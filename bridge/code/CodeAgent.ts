@@ -32,7 +32,6 @@ interface Options {
   /** Starts the agent, which speaks the Agent Client Protocol on its standard input and output. */
   readonly command: string;
   readonly folder: string;
-  readonly environment?: NodeJS.ProcessEnv;
   /** Where it finds the tools of the board; empty for none. */
   readonly tools: string;
   tell(event: CodeEvent): void;
@@ -64,9 +63,9 @@ export class CodeAgent {
   private hasEnded = false;
 
   constructor(private readonly options: Options) {
-    const { command, folder, environment = process.env } = options;
+    const { command, folder } = options;
     // The command is the user's own, and only their shell reads it.
-    this.process = spawn(command, { shell: true, detached: true, cwd: folder, env: environment, stdio: ['pipe', 'pipe', 'pipe'] });
+    this.process = spawn(command, { shell: true, detached: true, cwd: folder, stdio: ['pipe', 'pipe', 'pipe'] });
     const { stdin, stdout, stderr } = this.process;
     if (!stdin || !stdout || !stderr) throw new Error('The agent has no input or output.');
     stdin.on('error', () => {});

@@ -11,9 +11,10 @@ export interface CodeWindow {
 interface Options<Window> {
   readonly command: string;
   readonly folder: string;
-  readonly environment?: NodeJS.ProcessEnv;
   /** The address of the tools of the board that shows in this window, until the signal ends. */
   openTools?(window: () => Window, signal: AbortSignal): string;
+  /** The last of them has ended. */
+  ended?(): void;
 }
 
 interface Session<Window> {
@@ -99,5 +100,6 @@ export class CodeSessions<Window extends CodeWindow> {
     clearTimeout(session?.timer);
     session?.lifetime.abort();
     session?.agent.end();
+    if (session && this.sessions.size === 0) this.options.ended?.();
   }
 }

@@ -3,6 +3,7 @@ import { iconSet } from '../managers/artwork/sources.ts';
 /** Their names in the set of logos, by the ids of the apps. */
 const names: Readonly<Record<string, string>> = {
   calendar: 'google-calendar',
+  github: 'github-icon',
   notion: 'notion-icon',
   slack: 'slack-icon',
 };

@@ -9,12 +9,24 @@ export interface Signalled extends QZ_Component {
   applyPeerSignal(from: string, data: unknown, canEdit: boolean): void;
 }
 
+/** One for which the service has an agent work. */
+export interface Coding extends QZ_Component {
+  hearAgent(event: unknown): void;
+}
+
 type Signal = Received<{ cid: string; data?: unknown; senderCanEdit?: boolean }>;
 
 const isSignalled = (component: QZ_Component | null): component is Signalled =>
   typeof Reflect.get(component ?? {}, 'applyPeerSignal') === 'function';
 
+const isCoding = (component: QZ_Component | null): component is Coding => typeof Reflect.get(component ?? {}, 'hearAgent') === 'function';
+
 export const signalReceivers: Record<string, Receiver> = {
+  codesession({ editor }: RoomController, { sid, event }: Received<{ sid: string; event: unknown }>): void {
+    const components = editor.loadedPages.map((page) => page.getComponentByCID(sid));
+    for (const component of components) if (isCoding(component)) component.hearAgent(event);
+  },
+
   artifactsignal({ editor }: RoomController, { cid, data, senderCanEdit }: Signal, name: string): void {
     const components = editor.loadedPages.map((page) => page.getComponentByCID(cid));
     for (const component of components) if (isSignalled(component)) component.applyPeerSignal(userOf(name), data, senderCanEdit === true);

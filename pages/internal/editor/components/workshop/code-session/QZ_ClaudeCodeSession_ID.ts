@@ -1,5 +1,6 @@
 import './code-session.css';
 import { html, nothing, type TemplateResult } from 'lit';
+import type { CodeEvent } from '../../../../../../contract/ai/agent-frames.ts';
 import type { BoardItem, Mode, Participant } from '../../../../../../contract/powerups/code-session/record.ts';
 import { decodeSession, keyOf, storedForm } from '../../../../../../contract/powerups/code-session/record.ts';
 import { fontFamilyOf, quotedFamily } from '../../../../common/fonts/local-fonts.ts';
@@ -17,6 +18,8 @@ import { getCompText, getRefactoredText, kindTitleOf } from '../../base/layers.t
 import { Widget } from '../base/Widget.ts';
 import { panelWith } from '../base/WidgetPanel.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
+import { CloudEngine } from './CloudEngine.ts';
+import { CloudSetup } from './CloudSetup.ts';
 import type { SessionContext } from './items.ts';
 import { SessionView } from './SessionView.ts';
 import { type Engine, type Place, SharedSession } from './SharedSession.ts';
@@ -37,14 +40,21 @@ interface Context extends SessionContext {
 }
 
 /** They outlast the component, which is another object once its page was fetched anew. */
-const sessions = new Map<string, { readonly session: SharedSession; readonly view: SessionView; readonly lifetime: AbortController }>();
+const sessions = new Map<string, Kept>();
+
+interface Kept {
+  readonly session: SharedSession;
+  readonly view: SessionView;
+  readonly engine: CloudEngine;
+  readonly setup: CloudSetup;
+  readonly lifetime: AbortController;
+}
 
 /** A coding agent at work. One of the team runs it, and all follow and steer. */
 export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession) implements Place {
   override readonly kindTitle = 'Claude Code Session';
   readonly kindIcon = 'code';
   readonly generating = undefined;
-  cloudAllowed: boolean | undefined;
 
   override get MODIFYAI(): boolean {
     return false;
@@ -67,10 +77,18 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     return this.kept.session;
   }
 
-  private begin() {
-    const kept = { session: new SharedSession(this), view: new SessionView(this), lifetime: new AbortController() };
-    const { session, lifetime } = kept;
-    const { signal } = lifetime;
+  private begin(): Kept {
+    const session: SharedSession = new SharedSession(this);
+    const setup = new CloudSetup({
+      eid: this.eid,
+      get isReadonly() {
+        return !session.place.canEdit;
+      },
+      start: (repo) => session.hosting.startCloud(repo),
+      redraw: () => session.place.redraw(),
+    });
+    const kept = { session, setup, engine: new CloudEngine(), view: new SessionView(this), lifetime: new AbortController() };
+    const { signal } = kept.lifetime;
     sessions.set(this.cid, kept);
     if (!this.isLive) return kept;
     session.readState();
@@ -86,7 +104,12 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     const bridge = !this.isPublic && editor?.hasFeature('agentBridgeController') ? await editor.use('agentBridgeController') : undefined;
     bridge?.events.addEventListener('change', () => this.session.hosting.followBridge(), { signal });
     // The room tells who else is there, and what they know.
-    setTimeout(() => signal.aborted || this.session.requestSync(), 1000);
+    setTimeout(() => {
+      if (signal.aborted) return;
+      const { session, kept } = this;
+      session.requestSync();
+      if (!session.readState().mode && !qz_main.FILEMODE) void kept.setup.cloudSetup();
+    }, 1000);
   }
 
   /** A copy is a transcript: no agent works for it. */
@@ -149,7 +172,12 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
   }
 
   engineOf(mode: Mode): Engine | undefined {
-    return mode === 'local' ? qz_main.agentBridgeController : undefined;
+    return mode === 'local' ? qz_main.agentBridgeController : this.kept.engine;
+  }
+
+  /** What the agent does that the service runs. */
+  hearAgent(event: unknown): void {
+    this.kept.engine.take(event as CodeEvent);
   }
 
   connect(): void {
@@ -196,7 +224,7 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
       ...{ readonly: !canEdit, public: isPublic, me, isHost, hostOnline, engineHere: hosting.isHere, canAnswerPermissions: isHost },
       bridgeConnected: this.isBridgeConnected,
       hasWorkspace: qz_main.agentBridgeController?.getAgentInfo()?.codes !== false,
-      cloudAllowed: this.cloudAllowed,
+      cloudAllowed: this.kept.setup.cloudAllowed,
     };
   }
 
@@ -258,6 +286,7 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
       <p>It works in a folder on your computer. Everybody on this board follows along and can ask it for something; you decide what it may do.</p>
       <button class="qz-btn is-main" @click=${() => this.startLocal()}>Start on this computer</button>
       ${bridgeConnected && !hasWorkspace ? html`<p class="code-line">${noAgent}</p>` : nothing}
+      ${qz_main.FILEMODE ? nothing : this.kept.setup.renderCloudSetup()}
     </div>`;
   }
 
