@@ -5,7 +5,7 @@ import { type Entry, type EntryList, entriesOf, entryNouns, type Storyboard } fr
 import { icon } from '../../../../common/icons.ts';
 import { addressNow } from '../../../../common/media/picture-address.ts';
 import { dragItem } from '../base/dragging.ts';
-import { autoLinkUrls } from '../links.ts';
+import { parseMarkdown } from '../markdown.ts';
 import { itemFooter } from '../planning/item-footer.ts';
 import { pressCard } from './card-keys.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
@@ -44,7 +44,7 @@ function drawEntry(storyboard: QZ_StoryBoard_ID, list: EntryList, entry: Entry):
     ?hidden=${!storyboard.search.isFound(name, description)} @pointerdown=${drag} @click=${click} @keydown=${press}>
     <div class="storyboard-picture">${image ? html`<img src=${addressNow(image)} alt="" draggable="false" />` : placeholder}</div>
     <h3>${name || nounOf(list)}</h3>
-    ${description ? html`<p>${unsafeHTML(autoLinkUrls(description))}</p>` : nothing}
+    ${description ? html`<div class="storyboard-text">${unsafeHTML(parseMarkdown(description))}</div>` : nothing}
     ${itemFooter({ id, comments })}
   </article>`;
 }

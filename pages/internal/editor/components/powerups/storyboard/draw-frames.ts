@@ -12,7 +12,7 @@ import {
 import { type IconName, icon } from '../../../../common/icons.ts';
 import { dragItem } from '../base/dragging.ts';
 import { projectFolders } from '../base/project.ts';
-import { autoLinkUrls } from '../links.ts';
+import { parseMarkdown } from '../markdown.ts';
 import { hasCover } from '../planning/covers.ts';
 import { itemFooter } from '../planning/item-footer.ts';
 import { cover, labelMark } from '../planning/item-parts.ts';
@@ -86,7 +86,7 @@ function frameElement(storyboard: QZ_StoryBoard_ID, { frame, number }: PlacedFra
     <div class="storyboard-picture">${hasCover(frame) ? picture : icon('photo', 'large')}<b class="storyboard-number">${number}</b></div>
     ${labels.length > 0 ? html`<div class="storyboard-marks">${labels.map(labelMark)}</div>` : nothing}
     <h3>${title || 'Untitled Frame'}</h3>
-    ${description ? html`<p>${unsafeHTML(autoLinkUrls(description))}</p>` : nothing}
+    ${description ? html`<div class="storyboard-text">${unsafeHTML(parseMarkdown(description))}</div>` : nothing}
     <div class="storyboard-marks">${mark('user', details.character)}${mark('map-pin', details.place)}${details.fields.map(fieldMark)}</div>
     ${itemFooter(frame)}
   </article>`;

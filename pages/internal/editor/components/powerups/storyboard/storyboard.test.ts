@@ -113,6 +113,18 @@ test('a Reviewer reads frames and changes none', async () => {
   expect([ids(), storyboard.settingsScreen]).toEqual(['abc', undefined]);
 });
 
+test('a sound and another picture that are chosen for one frame at once do not mix', async () => {
+  const { storyboard } = await open({});
+  const withCover = (coverType: 'image' | 'audio', coverFileID: string) => {
+    const board = readStoryboard(sample('a'));
+    changes.setframecover(board, { frameId: 'a', coverType, coverFileID });
+    return encodeDocument(board);
+  };
+  const [base, sound, picture] = [withCover('image', 'old.png'), withCover('audio', 'sea.mp3'), withCover('image', 'new.png')];
+  const merged = decodeDocument(mergeProperty(storyboard, 'storyboardData', base, picture, sound)) as Storyboard;
+  expect(merged.scenes[0].frames[0]).toMatchObject({ coverType: 'image', coverFileID: 'new.png' });
+});
+
 test.each([1, 2, 3, 4])('of what two people make at once, again and again, only what somebody deleted is gone (%i)', async (seed) => {
   const { storyboard } = await open({});
   const { next, pick } = randomNumbers(seed);
