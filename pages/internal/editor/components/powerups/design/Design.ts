@@ -61,6 +61,8 @@ export abstract class Design extends withProperties(PowerUp<DesignDocument, type
   /** The page that the user of this window has turned to, and the one that was stored then. */
   private turned: { readonly to: string; readonly from: string | undefined } | undefined;
 
+  /** The pages when the one that this window shows was last there. */
+  private lastOrder: readonly string[] = [];
   /** By the last colour card of this window. */
   private recoloring: Recoloring | undefined;
   /** The tab of the library panel that showed last. */
@@ -80,9 +82,20 @@ export abstract class Design extends withProperties(PowerUp<DesignDocument, type
     const stored = pageOf(document)?.id;
     this.storedPage = stored;
     const isKept = presence.isInUse || stored === turned?.from || stored === turned?.to;
-    const at = isKept ? document.pages.findIndex(({ id }) => id === turned?.to) : -1;
+    const at = isKept && turned ? this.placeOf(turned.to, document.pages) : -1;
     if (at >= 0) document.page = at;
     return document;
+  }
+
+  /** Of a page that is gone, that of the one before it, or after it: whoever works inside stays near. */
+  private placeOf(id: string, pages: readonly DesignPage[]): number {
+    const ids = pages.map((page) => page.id);
+    if (ids.includes(id)) this.lastOrder = ids;
+    else if (!this.presence.isInUse) return -1;
+    const { lastOrder } = this;
+    const was = lastOrder.indexOf(id);
+    const near = [id, ...lastOrder.slice(0, Math.max(0, was)).reverse(), ...lastOrder.slice(was + 1)];
+    return ids.indexOf(near.find((each) => ids.includes(each)) ?? '');
   }
 
   get page(): DesignPage | undefined {

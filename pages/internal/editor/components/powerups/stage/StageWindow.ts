@@ -38,6 +38,8 @@ export interface Filling {
   propertiesTitle?(): readonly [title: string, more: string];
   /** Stand in the head of the properties. */
   propertiesTools?(): unknown;
+  /** The drawing gives way to something else, such as a film of it: the selection keeps, and its bar is gone. */
+  readonly isAway?: boolean;
   /** A panel of its own, for as long as it answers one. The properties and the bar over the selection give way to it. */
   panel?(): OwnPanel | undefined;
   menuItems?(): MenuItem[];
@@ -179,7 +181,7 @@ export class StageWindow {
     this.showStrip(filling.strip?.());
     if (stage.selection.openGroup === undefined) this.groupNote.remove();
     else if (!this.groupNote.isConnected) editor.canvas.floats.append(this.groupNote);
-    if ((own && !own.keepsBar) || this.isCovered) this.selectionBar.remove();
+    if ((own && !own.keepsBar) || filling.isAway || this.isCovered) this.selectionBar.remove();
     else this.selectionBar.draw(() => stage.mode?.tools() ?? this.selectionTools());
     if (panels.has('layers')) {
       // What is held keeps its place among them.

@@ -6,6 +6,7 @@ import type { AnswerOf, FieldsOf } from '../../../../../../contract/powerups/doc
 import { changes, readVideo, shapeFor, videoTemplate } from '../../../../../../contract/powerups/video.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
+import { keyName } from '../../../../common/utils/key-name.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { withProperties } from '../../base/kind.ts';
@@ -23,6 +24,9 @@ const video = { videoData: '', esize: { width: 640, height: 360 + TITLEBAR } };
 
 /** In pixels of the board, under a video of this width. */
 export const stripWidth = (width: number): number => Math.max(width, 420);
+
+/** Those that a stage has for what is selected. */
+const editingKeys = /^(?:Ctrl\+)?(?:Alt\+)?(?:Shift\+)?(?:Arrow\w+|Enter|Delete|Backspace|Escape)$|^Ctrl\+(?:Shift\+)?[adghlvx]$/;
 
 type Table = typeof changes;
 
@@ -58,6 +62,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     super();
     // Whoever works on what they see stops it there. The stage hears of the press after this.
     this.ground.addEventListener('pointerdown', (event) => this.stopFor(event), { capture: true });
+    this.ground.addEventListener('keydown', (event) => this.stopForKey(event), { capture: true });
   }
 
   protected override clean(value: unknown): DesignDocument {
@@ -163,6 +168,15 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     player.leave();
     // The stage has to find the things of this scene under the pointer.
     this.redrawNow();
+  }
+
+  /** What is selected does not show now, so a key that changes it only brings it back. */
+  private stopForKey(event: KeyboardEvent): void {
+    const { player, presence, ground } = this;
+    if (!player.isOn || !presence.isInUse || event.target !== ground || !editingKeys.test(keyName(event))) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    player.leave();
   }
 
   private followPlayer(): void {

@@ -96,8 +96,12 @@ function sceneControls(video: QZ_VideoMaker_ID, scene: DesignPage): unknown[] {
               )
             : nothing,
         ],
-    wideButton('Animate everything', 'wand', () => video.changeVideo('autoAnimate', {})),
-    wideButton('Play the scene', 'player-play', () => video.playScene()),
+    scene.els.length > 0
+      ? [
+          wideButton('Animate everything', 'wand', () => video.changeVideo('autoAnimate', {})),
+          wideButton('Play the scene', 'player-play', () => video.playScene()),
+        ]
+      : nothing,
     sceneButtons(video),
   ];
 }

@@ -35,6 +35,10 @@ export class VideoTools extends DesignTools {
     return this.hasTimeline ? timeline?.element : undefined;
   }
 
+  get isAway(): boolean {
+    return this.video.player.isOn;
+  }
+
   override selectionTools(): unknown[] {
     const { stage, selected } = this;
     const isMoving = selected.some(({ anim }) => anim);

@@ -70,6 +70,17 @@ test('Space plays, and a press on what shows goes on editing just there', async 
   expect([powerUp.player.t, powerUp.page?.id]).toEqual([0, 'a']);
 });
 
+test('a key that would delete what does not show brings it back instead', async () => {
+  const { powerUp } = await openInside();
+  powerUp.select(['a-box']);
+  powerUp.player.seek(1);
+  powerUp.ground.focus();
+  await userEvent.keyboard('{Delete}');
+  expect([powerUp.player.isOn, powerUp.page?.els.length, powerUp.stage?.selection.ids]).toEqual([false, 1, ['a-box']]);
+  await userEvent.keyboard('{Delete}');
+  expect(powerUp.page?.els).toEqual([]);
+});
+
 test('Space writes a space in a text, and presses a button that was reached by keys', async () => {
   const { powerUp } = await openInside({ page: 0, pages: [scene('a', { els: [{ id: 't', type: 'text', text: 'Hi' }] })] });
   powerUp.stage?.writing.start('t');
