@@ -12,6 +12,8 @@ export interface LibraryItem<Payload = unknown> {
   readonly thumb: string;
   /** The address of one that moves. It shows while the pointer rests on the tile. */
   readonly thumbMotion?: string;
+  /** Or an SVG text that plays, where the `thumb` is one too; empty for what does not move. */
+  drawMotion?(): string;
   readonly group?: string;
   /** Tells its provider what it is: plain data, which this machine keeps for what is used often. */
   readonly payload: Payload;

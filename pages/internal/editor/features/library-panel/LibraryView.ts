@@ -1,5 +1,4 @@
 import { html, nothing, render } from 'lit';
-import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import { icon } from '../../../common/icons.ts';
 import { problemText } from '../../../common/problems.ts';
 import { leaveControl } from '../../../common/widgets/canvas-focus.ts';
@@ -12,7 +11,7 @@ import type { LibraryItem } from '../../components/library/LibraryProvider.ts';
 import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
 import { choosePack, packPicture, packSign } from './choose-pack.ts';
 import { openFrameList } from './frame-list.ts';
-import { followMotion } from './motion.ts';
+import { drawnPicture, followMotion } from './motion.ts';
 import { placePanel } from './place-panel.ts';
 import type { QZ_FramePaletteController } from './QZ_FramePaletteController.ts';
 
@@ -178,10 +177,14 @@ export class LibraryView implements Drawn {
     return tab.opensFirstGroup && !search.trim() ? this.groups().flatMap(({ title }, index) => (index > 0 && title) || []) : [];
   }
 
-  private face({ thumb, thumbMotion, label, payload }: LibraryItem): unknown {
+  private face({ thumb, thumbMotion, drawMotion, label, payload }: LibraryItem): unknown {
     const { browser, provider } = this.panel;
     const { hasCaption } = browser.tile;
-    const picture = thumb.startsWith('<') ? unsafeHTML(thumb) : thumb ? packPicture(thumb, thumbMotion) : provider?.face?.(payload);
+    const picture = thumb.startsWith('<')
+      ? drawnPicture(thumb, drawMotion)
+      : thumb
+        ? packPicture(thumb, thumbMotion)
+        : provider?.face?.(payload);
     return html`${picture}${hasCaption ? html`<span class="qz-clip">${label}</span>` : nothing}`;
   }
 }

@@ -1,3 +1,4 @@
+import { render } from 'lit';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { encodeDocument } from '../../../../../contract/powerups/document.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
@@ -12,6 +13,7 @@ import { icons } from '../artwork/feature.ts';
 import { palette } from '../palette/feature.ts';
 import { Browser } from './Browser.ts';
 import { libraryPanel } from './feature.ts';
+import { drawnPicture, followMotion } from './motion.ts';
 import { recordUse, usedItems, withUsed } from './usage.ts';
 
 const item = (label: string, group = '', thumb = ''): LibraryItem => ({ label, group, thumb, payload: { key: label } });
@@ -196,4 +198,24 @@ test('who asks for templates gets them, however late their categories come', asy
   await library?.open(powerUp, 'templates-all');
   expect([library?.browser.tab.id, library?.browser.pack]).toEqual(['templates', 'templates-all']);
   late.mockRestore();
+});
+
+test('a drawn tile moves while the pointer rests on it, and is still again afterwards', () => {
+  const grid = document.createElement('div');
+  const tileWith = (motion: string) => {
+    const tile = Object.assign(document.createElement('button'), { className: 'qz-tile' });
+    render(
+      drawnPicture('<svg class="still"></svg>', () => motion),
+      tile,
+    );
+    return tile;
+  };
+  const [moving, still] = [tileWith('<svg class="moving"></svg>'), tileWith('')];
+  grid.append(moving, still);
+  followMotion(grid);
+  const point = (tile: HTMLElement) => tile.dispatchEvent(new PointerEvent('pointerover', { bubbles: true }));
+  point(moving);
+  expect([moving.querySelector('.moving'), moving.querySelector<SVGElement>('.still')?.style.display]).toEqual([expect.anything(), 'none']);
+  point(still);
+  expect([grid.querySelector('.moving'), moving.querySelector<SVGElement>('.still')?.style.display]).toEqual([null, '']);
 });
