@@ -27,10 +27,10 @@ await editor.show(`<component type="Page" w="0" h="0"><settings></settings><chil
 await editor.whenLoaded(60_000);
 const video = editor.page?.childComponents.data[0] as unknown as QZ_VideoMaker_ID;
 video.presence.enter();
-const isThere = () => video.stage && document.querySelector('.video-timeline .video-card svg > g');
-while (!isThere()) await new Promise(requestAnimationFrame);
 // The small pictures of the scenes are drawn a few at a time.
-await new Promise((resolve) => setTimeout(resolve, 1500));
+await new Promise((resolve) => setTimeout(resolve, 3000));
+const { stage, timeline } = video;
+if (!stage || timeline?.element.querySelectorAll('.video-card svg > g').length !== 30) throw new Error('The timeline is not there');
 
 const element = video.canvas.elementOf('s0e1') as SVGElement;
 
@@ -38,22 +38,24 @@ const element = video.canvas.elementOf('s0e1') as SVGElement;
 export default {
   limit: 1.3,
   async ours() {
-    video.stage?.selection.select(['s0e1']);
+    stage.selection.select(['s0e1']);
     const { x, y } = element.getBoundingClientRect();
     const send = (type: string, dx: number, dy: number) =>
       element.dispatchEvent(new PointerEvent(type, { clientX: x + 30 + dx, clientY: y + 30 + dy, buttons: 1, bubbles: true }));
     send('pointerdown', 0, 0);
     send('pointermove', 5, 5);
+    if (!element.style.translate) throw new Error('Nothing moves');
     const time = await slowFrame((step) => send('pointermove', 5 + step * 3, 5 + step * 2));
     dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
     return time;
   },
   async bare() {
-    const before = element.getAttribute('transform') ?? '';
     const time = await slowFrame((step) => {
-      requestAnimationFrame(() => element.setAttribute('transform', `translate(${step * 6} ${step * 4}) ${before}`));
+      requestAnimationFrame(() => {
+        element.style.translate = `${step * 6}px ${step * 4}px`;
+      });
     });
-    element.setAttribute('transform', before);
+    element.style.translate = '';
     return time;
   },
 } satisfies Benchmark;
