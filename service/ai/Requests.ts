@@ -32,13 +32,19 @@ interface Request {
   readonly signal: AbortSignal;
 }
 
+/** A step of longer work, and how much is done, from 0 to 1. */
+interface Phase {
+  readonly caption: string;
+  readonly share: number;
+}
+
 /** A request of a window, with what answers it. */
 export interface Asking extends Request {
   readonly caller: Caller;
   readonly projectId: string;
   readonly desk?: undefined;
-  /** Lets the window hear how many letters of something long are written. */
-  tellProgress?(letters: number): void;
+  /** Lets the window hear how many letters of something long are written, and what is being done. */
+  tellProgress?(letters: number, phase?: Phase): void;
 }
 
 /** The same, answered by the user's own agent, which knows no projects. */
@@ -109,7 +115,7 @@ export class Requests {
     const abort = () => controller.abort();
     this.running.set(key, controller);
     socket.once('disconnect', abort);
-    const tellProgress = (letters: number) => tellWindow(socket, { cmd: 'aiprogress', reqid, letters });
+    const tellProgress = (letters: number, phase?: Phase) => tellWindow(socket, { cmd: 'aiprogress', reqid, letters, ...phase });
     const answer = await this.inTurn(username, () => {
       signal.throwIfAborted();
       return this.credits.spend(username, () => work({ caller, projectId, model, data, signal, tellProgress }));

@@ -6,9 +6,22 @@ import type { ScreenLook } from './screen-look.ts';
 type Item = ScreenAnswer['sections'][number]['rows'][number][number];
 
 /** The page of a described screen. The window measures it and makes components of it. */
-export function htmlOfScreen({ title, device, menu: all, sections }: ScreenAnswer, look: Partial<ScreenLook> = {}): string {
-  const { brand = title, accent = '#00795a', ground = '#f6f8f7', isWhole, headingFont, bodyFont } = look;
+export function htmlOfScreen(screen: ScreenAnswer, look: Partial<ScreenLook> = {}): string {
+  const { title, device } = screen;
+  return `<!doctype html><meta charset="utf-8"><title>${htmlEncode(title)}</title><style>${stylesOf(look)}</style><body class="is-${device} ${look.isWhole ? 'is-whole' : ''}">${contentOfScreen(screen, look)}</body>`;
+}
+
+/** The styles of all screens that have this look. */
+export function stylesOf({ accent = '#00795a', ground = '#f6f8f7', headingFont, bodyFont }: Partial<ScreenLook>): string {
   const fonts = `${bodyFont ? `body { font-family: "${nameOnly(bodyFont)}"; } ` : ''}${headingFont ? `h1, h2, nav b { font-family: "${nameOnly(headingFont)}"; }` : ''}`;
+  return `:root { --accent: ${accent}; --on-accent: ${inkOn(accent)}; --ground: ${ground}; }${styles}${fonts}`;
+}
+
+/** What stands on a screen: its menu and its sections. */
+export function contentOfScreen(
+  { title, device, menu: all, sections }: ScreenAnswer,
+  { brand = title }: Pick<Partial<ScreenLook>, 'brand'> = {},
+): string {
   const menu = device === 'mobile' ? inOneRow(all) : all;
   const here = Math.max(0, menu.indexOf(title));
   const links = menu.map((text, index) => `<a${index === here ? ' class="is-here"' : ''}>${htmlEncode(text)}</a>`).join('');
@@ -18,7 +31,7 @@ export function htmlOfScreen({ title, device, menu: all, sections }: ScreenAnswe
       .map((row) => `<div class="row ${row.some(({ widget }) => isWide(widget)) ? 'is-wide' : ''}">${row.map(draw).join('')}</div>`)
       .join('');
   const body = sections.map((section) => `<section>${rows(section)}</section>`).join('');
-  return `<!doctype html><meta charset="utf-8"><title>${htmlEncode(title)}</title><style>:root { --accent: ${accent}; --on-accent: ${inkOn(accent)}; --ground: ${ground}; }${styles}${fonts}</style><body class="is-${device} ${isWhole ? 'is-whole' : ''}">${bar}<main>${body}</main></body>`;
+  return `${bar}<main>${body}</main>`;
 }
 
 /** Those entries of a menu that a phone has room for beside each other. */

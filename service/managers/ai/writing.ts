@@ -14,6 +14,7 @@ import { Refusal } from '../../Refusal.ts';
 import { answerArtifact } from '../artifacts/answer-artifact.ts';
 import { writeArtifact } from '../artifacts/write-artifact.ts';
 import { brandOf } from '../brand-kits/brand-of.ts';
+import { writePrototype } from '../prototypes/write-prototype.ts';
 import { askedFor, askedForThing, saysColors } from '../skills/output-types.ts';
 import { fillDesign, fillWireframe, illustrateScreen, illustrators, requirePictures } from './illustrating.ts';
 import { makeFile, playerFor } from './media.ts';
@@ -26,10 +27,15 @@ import { readWebPage } from './web-page.ts';
 type Tool = (asking: Writing) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
 
 /** All that can be asked for, by classes of components and by `aitype`. */
-export const writes: readonly string[] = [...[...kinds.values()].flatMap(({ asked }) => asked), 'QZ_ImageComp', 'QZ_Artifact_ID'];
+export const writes: readonly string[] = [
+  ...[...kinds.values()].flatMap(({ asked }) => asked),
+  'QZ_ImageComp',
+  'QZ_Artifact_ID',
+  'QZ_PrototypeLite_ID',
+];
 
 const ownToService = [
-  ...['QZ_ImageComp', 'genimage', 'genui4url', 'genartifacttool', 'genartifactimage'],
+  ...['QZ_ImageComp', 'genimage', 'genui4url', 'genartifacttool', 'genartifactimage', 'QZ_PrototypeLite_ID', 'genprototypelite'],
   ...Object.values(storyboardPictures).map(({ aitype }): string => aitype),
 ];
 
@@ -43,6 +49,7 @@ export const agentWrites = (): readonly string[] =>
 export async function writeComponent(comptype: string, asking: Writing, more = ''): Promise<Record<string, unknown>> {
   if (comptype === 'QZ_ImageComp') return drawPicture(inBrand(asking));
   if (comptype === 'QZ_Artifact_ID') return writeArtifact(asking);
+  if (comptype === 'QZ_PrototypeLite_ID') return writePrototype(asking);
   const player = playerFor(comptype);
   if (player) return makeFile(player, asking);
   const name = findKind(comptype);
@@ -200,6 +207,7 @@ const byType: Record<string, Tool> = {
   /** What a running artifact asks for. */
   genartifacttool: answerArtifact,
   genartifactimage: async (asking) => ({ data: await drawPicture(asking) }),
+  genprototypelite: (asking) => makeComponent('QZ_PrototypeLite_ID', asking),
   gencolors: async (asking) => ({ data: await writeComponent('gencolors', asking) }),
   genimage: async (asking) => ({ data: { generatedimage: await sketchPicture(asking) } }),
   ...Object.fromEntries(
@@ -260,7 +268,8 @@ const byType: Record<string, Tool> = {
 
 async function makeComponent(comp: string, asking: Writing): ReturnType<Tool> {
   const written = await writeComponent(comp, asking);
-  return { aitype: comp === 'QZ_Artifact_ID' ? 'genartifact' : 'gencomp', comp, charts: 'generatedcharts' in written, data: written };
+  const own: Readonly<Record<string, string>> = { QZ_Artifact_ID: 'genartifact', QZ_PrototypeLite_ID: 'genprototypelite' };
+  return { aitype: own[comp] ?? 'gencomp', comp, charts: 'generatedcharts' in written, data: written };
 }
 
 /** A picture or a text that came along may say what is wanted, too. */

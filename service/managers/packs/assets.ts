@@ -1,6 +1,8 @@
 import { buffer } from 'node:stream/consumers';
 import { htmlDecode } from '../../../contract/markup.ts';
 import { readArtifact } from '../../../contract/powerups/artifact/record.ts';
+import { decodeDocument } from '../../../contract/powerups/document.ts';
+import { readPrototype } from '../../../contract/powerups/prototype.ts';
 import type { ImageRecord } from '../../../contract/records/ImageRecord.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
 import type { DBComponentRecord } from '../../../contract/records/SavedComponentRecord.ts';
@@ -29,6 +31,7 @@ const marker = /((?:&quot;|")icon(?:&quot;|"):(?:&quot;|")(?:http[^<&"]*\/images
 const addressed = /(\/lattico\/company\/[^/<"]+\/projects\/[^/<"]+\/images\/)([\w-][\w.-]*)/g;
 const font = /(<property name="fontType"[^>]*>)([^<]+\.\w+)(?=<)/g;
 const artifact = /(<property name="artifactData"[^>]*>)([^<]+)(?=<)/g;
+const prototype = /(<property name="prototypeData"[^>]*>)([^<]+)(?=<)/g;
 
 /** Looks for them in the projects that the caller may read. */
 export function findAssets({ service, user }: Caller, data: string): Assets {
@@ -40,7 +43,14 @@ export function findAssets({ service, user }: Caller, data: string): Assets {
       return project ? [{ ...row, folder: projectFolder(project) }] : [];
     });
   type Image = Omit<Assets['images'][number], 'folder'> & { projectid: string };
-  const images = [...new Set([picture, otherFile, encoded, marker, addressed].flatMap(namesOf))].flatMap((id) =>
+  // Whoever has the token of an application may read it.
+  const stored = service.use(Artifacts);
+  const artifacts = [
+    ...namesOf(artifact).flatMap((record) => stored.named(readArtifact(htmlDecode(record)).pointer) ?? []),
+    ...namesOf(prototype).flatMap((record) => prototypeOf(stored, htmlDecode(record)) ?? []),
+  ];
+  const shown = artifacts.flatMap(({ page }) => Array.from(page.matchAll(/"qzlib:([\w-][\w.-]*)"/g), ([, id = '']) => id));
+  const images = [...new Set([...[picture, otherFile, encoded, marker, addressed].flatMap(namesOf), ...shown])].flatMap((id) =>
     readable(database.all<Image>('SELECT projectid, id, name, width, height, type FROM images WHERE id = ?', id)).slice(0, 1),
   );
   const fonts = namesOf(font).flatMap((filename) => {
@@ -53,9 +63,16 @@ export function findAssets({ service, user }: Caller, data: string): Assets {
     const [, id] = /^[^>]*customfontid="([\w-]+)"/.exec(found?.entry ?? '') ?? [];
     return found && id ? [{ id, filename: filename.replaceAll('&amp;', '&'), folder: found.folder }] : [];
   });
-  // Whoever has the token of an application may read it.
-  const artifacts = namesOf(artifact).flatMap((record) => service.use(Artifacts).named(readArtifact(htmlDecode(record)).pointer) ?? []);
   return { images, fonts, artifacts };
+}
+
+function prototypeOf(stored: Artifacts, record: string): ArtifactVersion | undefined {
+  try {
+    const { pointer } = readPrototype(decodeDocument(record));
+    return pointer && stored.named({ cid: pointer.cid, token: pointer.token, rev: Number(pointer.version), dataRev: 0 });
+  } catch {
+    return undefined;
+  }
 }
 
 /** Each of their files, as its folder and its name in there. */

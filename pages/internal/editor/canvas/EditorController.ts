@@ -19,6 +19,7 @@ import { fontOperations } from './project/fonts.ts';
 import { leavingOperations } from './project/leaving.ts';
 import { loadingOperations } from './project/loading.ts';
 import { pictureOperations } from './project/pictures.ts';
+import { prototypeOperations } from './project/prototypes.ts';
 import { recoveringOperations } from './project/recovering.ts';
 import { savingOperations } from './project/saving.ts';
 import { sectionOperations } from './project/sections.ts';
@@ -50,6 +51,7 @@ export class EditorController extends withOperations(
   loadingOperations,
   siteMapOperations,
   recoveringOperations,
+  prototypeOperations,
   savingOperations,
   sectionOperations,
   titleOperations,

@@ -263,6 +263,13 @@ const withoutLook = (prompt: string) =>
     prompt.toLowerCase(),
   );
 
+interface Progress {
+  readonly reqid: string;
+  readonly letters: number;
+  readonly caption?: string;
+  readonly share?: number;
+}
+
 /** A service that names no request names what it was about. */
 function takeAnswer({ asked }: RoomController, answer: AIAnswer & { compid?: string }): void {
   const key = answer.cmd === 'aitool' ? `aitool:${answer.aitype}` : (answer.compid ?? 'comp');
@@ -277,9 +284,13 @@ export const answerReceivers = {
   convertdesign2code: takeAnswer,
   getaimodels: takeAnswer,
   /** A component that waits for something long shows how far that is. */
-  aiprogress({ asked, editor }: RoomController, { reqid, letters }: { readonly reqid: string; readonly letters: number }) {
+  aiprogress({ asked, editor }: RoomController, { reqid, letters, caption, share }: Progress) {
     const component = editor.getComponentById(asked.get(reqid)?.key ?? '');
-    (component as { noteProgress?(letters: number): void } | null)?.noteProgress?.(letters);
+    (component as { noteProgress?(letters: number, caption?: string, share?: number): void } | null)?.noteProgress?.(
+      letters,
+      caption,
+      share,
+    );
   },
   getaicredits(room: RoomController, { totalCredits, availableCredits, writes = room.aiCredits?.writes }: AICreditsAnswer) {
     room.aiCredits = { totalCredits, availableCredits, ...(writes && { writes }) };

@@ -1,6 +1,7 @@
 import type { Builder } from './AIToolsController.ts';
 import { addComponent } from './add-component.ts';
 import { showArtifact } from './show-artifact.ts';
+import { showPrototype } from './show-prototype.ts';
 import { writeText } from './write-text.ts';
 
 /** The layout engine and the looks of diagrams load with the first one. */
@@ -16,6 +17,7 @@ const selection: Builder = async (...given) => (await import('./change-selection
 export const builders: Readonly<Record<string, Builder>> = {
   gencomp: addComponent,
   genartifact: showArtifact,
+  genprototypelite: showPrototype,
   genflow: diagram,
   gencloudarchitecture: diagram,
   gendbdiagram: diagram,

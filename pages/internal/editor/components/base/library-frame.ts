@@ -73,12 +73,3 @@ export function rememberQuietly<Frame extends QZ_Component>(component: Frame, na
   component.e2xml.addPropSingle(name, value, 'default', true);
   QZ_ChangeManager.CHANGED(true);
 }
-
-declare global {
-  interface QZ_EditorController {
-    /** Makes prototypes, once there are any. */
-    aiManagerController?: {
-      makePrototypeFromSelection?(selection: null, frames: readonly QZ_Component[], options?: { readonly prompt?: string }): unknown;
-    };
-  }
-}

@@ -140,6 +140,16 @@ export default {
         ),
         o: true,
       },
+      {
+        ...kind(
+          'QZ_PrototypeLite_ID',
+          'Prototype',
+          'power-up clickable screens app flow mockup interactive phone tablet desktop ai figma',
+          'M20.5 6.5h22v43h-22zM54.5 6.5h22v43h-22zM42.5 28h12M50 24l4.5 4-4.5 4',
+          'M25 36h13v6h-13zM59 12h13v14h-13z',
+        ),
+        o: true,
+      },
     ],
     Maps: [
       kind(

@@ -13,6 +13,7 @@ import { focusedElement } from '../../../../common/utils/focus.ts';
 import { notice } from '../../../../common/widgets/notice.ts';
 import { Budget } from './Budget.ts';
 import { EmbedLayer } from './EmbedLayer.ts';
+import { isForBoard } from './frame-keys.ts';
 import { LiveState, type StateOwner } from './LiveState.ts';
 import { Placeholder } from './Placeholder.ts';
 import { ToolDesk } from './ToolDesk.ts';
@@ -295,10 +296,6 @@ export class ArtifactView {
     this.owner.hasStarted();
   }
 }
-
-/** Of keys an application is believed no others: it could delete what is selected. The browser knows of each press but that of Escape. */
-const isForBoard = ({ key = '', ctrlKey, metaKey }: KeyboardEventInit): boolean =>
-  key === 'Escape' || ((ctrlKey === true || metaKey === true) && /^[zys0+=-]$/i.test(key) && navigator.userActivation.isActive);
 
 /** The first values of what people share. Without them an application shows what it has. */
 async function readData(address: string, signal: AbortSignal): Promise<SharedState> {

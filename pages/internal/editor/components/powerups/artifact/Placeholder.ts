@@ -9,13 +9,16 @@ export class Placeholder {
   private readonly element = Object.assign(document.createElement('div'), { className: 'artifact-placeholder', hidden: true });
   private timer = 0;
   private ticking = 0;
-  private writing: { readonly caption: string; readonly start: number; letters: number } | undefined;
+  private writing: { caption: string; readonly start: number; letters: number; share?: number | undefined } | undefined;
 
   /** It says why there is nothing to wait for. */
   private isLasting = false;
   private waiting: (() => void)[] = [];
 
-  constructor(holder: HTMLElement) {
+  constructor(
+    holder: HTMLElement,
+    private readonly patience = fallback,
+  ) {
     this.element.setAttribute('role', 'status');
     holder.append(this.element);
   }
@@ -28,7 +31,7 @@ export class Placeholder {
     this.element.classList.remove('is-leaving');
     if (!this.writing) {
       this.draw(caption);
-      if (!isLasting) this.timer = window.setTimeout(() => this.hide(), fallback);
+      if (!isLasting) this.timer = window.setTimeout(() => this.hide(), this.patience);
     }
   }
 
@@ -65,8 +68,9 @@ export class Placeholder {
     this.ticking = window.setInterval(() => this.renderGenCaption(), 1000);
   }
 
-  noteLetters(letters: number): void {
-    if (this.writing) this.writing.letters = letters;
+  /** A phase may say what is being done, and how much of all is done, from 0 to 1. */
+  noteLetters(letters: number, caption?: string, share?: number): void {
+    if (this.writing) Object.assign(this.writing, { letters, share, ...(caption && { caption }) });
     this.renderGenCaption();
   }
 
@@ -78,13 +82,17 @@ export class Placeholder {
 
   private renderGenCaption(): void {
     if (!this.writing) return;
-    const { caption, start, letters } = this.writing;
+    const { caption, start, letters, share } = this.writing;
     const seconds = Math.floor((Date.now() - start) / 1000);
     const time = seconds >= 60 ? `${Math.floor(seconds / 60)}m ${seconds % 60}s` : `${seconds}s`;
-    this.draw([caption, letters >= 1024 && `${Math.round(letters / 1024)} kB`, seconds >= 5 && time].filter(Boolean).join(' · '), true);
+    this.draw(
+      [caption, letters >= 1024 && `${Math.round(letters / 1024)} kB`, seconds >= 5 && time].filter(Boolean).join(' · '),
+      true,
+      share,
+    );
   }
 
-  private draw(caption: string, hasBar = false): void {
-    render(html`<p>${caption}</p>${hasBar ? progressBar('Progress') : nothing}`, this.element);
+  private draw(caption: string, hasBar = false, share?: number): void {
+    render(html`<p>${caption}</p>${hasBar ? progressBar('Progress', share) : nothing}`, this.element);
   }
 }

@@ -36,6 +36,7 @@ import { type ArtifactOwner, ArtifactView } from './ArtifactView.ts';
 import { askForApplication, drawForApplication, pickForApplication } from './asking.ts';
 import { QZ_ArtifactBoard } from './board/ArtifactBoard.ts';
 import type { BoardOwner } from './board/BoardOwner.ts';
+import { pressOn } from './frame-keys.ts';
 import { friendlyError } from './problems.ts';
 import { forget, tend } from './tending.ts';
 
@@ -296,7 +297,7 @@ export class QZ_Artifact_ID extends withProperties(PowerUp, artifact) implements
 
   override pressKey(event: KeyboardEvent | KeyboardEventInit): void {
     if (event instanceof KeyboardEvent) return;
-    this.ground.dispatchEvent(new KeyboardEvent('keydown', { ...event, bubbles: true, cancelable: true, composed: true }));
+    pressOn(this.ground, event);
   }
 
   downloadBlob(content: BlobPart, filename: string, mimeType: string): void {

@@ -1,14 +1,12 @@
 import type { FromApplication, Picked, ToApplication, Tool, ToolArguments } from '../../../../../../contract/powerups/artifact/messages.ts';
 import { downloadWithNotice } from '../../../../common/utils/download.ts';
+import { Allowance, Failure, patienceForAI, within } from './Allowance.ts';
 import type { ArtifactOwner } from './ArtifactView.ts';
 import { Budget } from './Budget.ts';
 
-/** How much an application may ask of the AI: at a time, and in each minute. */
-const TOOL_MAX_INFLIGHT = 3;
-const TOOL_MAX_PER_MIN = 20;
 const minute = 60_000;
 /** How long each may take, in milliseconds. */
-const patience = { ai: 90_000, image: 175_000, pick: 5 * minute };
+const patience = { image: 175_000, pick: 5 * minute };
 /** Questions of one application about the board at a time; a picker or a dialog may stand open for long. */
 const mostOnBoard = 20;
 
@@ -20,13 +18,9 @@ export const SAVE_TYPES: Readonly<Record<string, string>> = {
 
 type Answer = ToApplication['answer'];
 
-/** A failure whose message is the code that the application reads. */
-class Failure extends Error {}
-
 /** Answers what an application asks for, within limits, so that one that runs wild spends nothing of the user's. Each request has one answer. */
 export class ToolDesk {
-  private asked = 0;
-  private readonly answers = new Budget(TOOL_MAX_PER_MIN, minute);
+  private readonly allowance = new Allowance();
   /** An application that never ends would fill the disk, or hold the user in one question after another. */
   private readonly files = new Budget(20, minute);
   private readonly links = new Budget(10, minute);
@@ -44,7 +38,8 @@ export class ToolDesk {
 
   forget(): void {
     this.run++;
-    Object.assign(this, { asked: 0, atBoard: 0, isPicking: false });
+    this.allowance.forget();
+    Object.assign(this, { atBoard: 0, isPicking: false });
     this.owner.leaveBoard();
   }
 
@@ -75,15 +70,13 @@ export class ToolDesk {
 
   private readonly tools: { readonly [Name in Tool]: (request: ToolArguments[Name]) => unknown } = {
     ai: ({ prompt, opts }) => {
-      const words = String(prompt ?? '').slice(0, 4000);
-      if (!words.trim()) throw new Failure('empty-prompt');
+      const words = this.allowance.wordsOf(prompt);
       const { json, fast } = Object(opts);
-      return this.spend(patience.ai, () => this.owner.askAI(words, { json: Boolean(json), fast: Boolean(fast) }));
+      return this.allowance.spend(patienceForAI, () => this.owner.askAI(words, { json: Boolean(json), fast: Boolean(fast) }));
     },
     image: ({ prompt }) => {
-      const words = String(prompt ?? '').slice(0, 4000);
-      if (!words.trim()) throw new Failure('empty-prompt');
-      return this.spend(patience.image, () => this.owner.drawPicture(words)).then((picked) => this.resolve(picked));
+      const words = this.allowance.wordsOf(prompt);
+      return this.allowance.spend(patience.image, () => this.owner.drawPicture(words)).then((picked) => this.resolve(picked));
     },
     pickAsset: async ({ opts }) => {
       if (this.isPicking) throw new Failure('busy');
@@ -114,18 +107,6 @@ export class ToolDesk {
     },
   };
 
-  private async spend<Result>(time: number, work: () => Promise<Result>): Promise<Result> {
-    if (this.asked >= TOOL_MAX_INFLIGHT) throw new Failure('busy');
-    if (!this.answers.allows()) throw new Failure('rate-limited');
-    const { run } = this;
-    this.asked++;
-    try {
-      return await within(time, work());
-    } finally {
-      if (run === this.run) this.asked--;
-    }
-  }
-
   /** Pictures of the project lie at the application's own host. */
   private resolve({ items }: Picked): Picked {
     const page = new URL(this.owner.getArtifactURL(), location.href);
@@ -146,13 +127,6 @@ export class ToolDesk {
       (error: Error) => end({ error: error.message || 'failed' }),
     );
   }
-}
-
-function within<Result>(time: number, work: Promise<Result>): Promise<Result> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Failure('timeout')), time);
-    work.then(resolve, reject).finally(() => clearTimeout(timer));
-  });
 }
 
 /** A file as the application describes it, under a name that no system takes amiss. */

@@ -86,8 +86,10 @@ test('frames with widgets become one prototype, for which the user may say how i
   const { editor, powerUp } = await open([button]);
   const empty = { getPrototypeSource: () => undefined } as never;
   const makePrototypeFromSelection = vi.fn();
+  qz_main.FILEMODE = true;
   await powerUp.convertFramesToPrototype([powerUp]);
-  Object.assign(editor, { aiManagerController: { makePrototypeFromSelection } });
+  qz_main.FILEMODE = false;
+  vi.spyOn(editor, 'aiManagerController', 'get').mockReturnValue({ makePrototypeFromSelection });
   await powerUp.convertFramesToPrototype([empty]);
   await expect.element(screen.getByText('Add some widgets to the wireframe first')).toBeVisible();
   const answer = async (name: string) => {

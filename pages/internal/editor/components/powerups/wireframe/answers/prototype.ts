@@ -7,11 +7,14 @@ import type { QZ_Component } from '../../../../model/QZ_Component.ts';
 import { TITLEBAR } from '../../base/TitleBar.ts';
 import type { QZ_Wireframe_ID } from '../QZ_Wireframe_ID.ts';
 import { pageIn } from './prompts.ts';
+import { toldScreen } from './told-screen.ts';
 
 export interface PrototypeSource {
   readonly title: string;
   readonly width: number;
   readonly height: number;
+  /** Its widgets with their words, line by line: small models read no places. */
+  readonly outline: string;
   readonly wireframe: LookSpec & { readonly nodes: readonly WireframeNode[]; readonly device: string; readonly origin: string };
 }
 
@@ -23,9 +26,11 @@ export interface PrototypeOptions {
 export function prototypeSource(wireframe: QZ_Wireframe_ID): PrototypeSource | undefined {
   const page = pageIn(wireframe);
   const { width, height, device, wireLook } = wireframe;
+  const told = toldScreen(wireframe)?.widgets ?? [];
+  const outline = told.map(({ widget, text, items }) => `${widget}: ${[text, items.join(' | ')].filter(Boolean).join(' | ')}`).join('\n');
   return (
     page && {
-      ...{ title: wireframe.getFrameTitle(), width, height: height - TITLEBAR },
+      ...{ title: wireframe.getFrameTitle(), width, height: height - TITLEBAR, outline },
       // Pictures are named by their path.
       wireframe: { nodes: page.nodes, device, ...wireLook, accent: wireframe.wireAccent, origin: location.origin },
     }

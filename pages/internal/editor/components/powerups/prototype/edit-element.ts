@@ -1,0 +1,41 @@
+import { html } from 'lit';
+import type { PickedElement } from '../../../../../../contract/powerups/prototype.ts';
+import { AI_PROMPT_MAXLEN } from '../../../../common/utils/ai.ts';
+import { checkBox, textArea } from '../../../../common/widgets/controls.ts';
+import { type Dialog, openDialog } from '../../../../common/widgets/dialog.ts';
+
+/** What shall change: the element that was picked, or all of its screen; or a new screen that it opens. */
+export type Scope = 'element' | 'screen' | 'add';
+
+export interface Wish {
+  readonly kind: Scope;
+  readonly prompt: string;
+  readonly enableImages: boolean;
+}
+
+/** Asks what the AI shall do with a picked element. Nothing when the user leaves it. */
+export function askForChange({ label }: PickedElement, canIllustrate: boolean): Promise<Wish | undefined> {
+  let [prompt, enableImages] = ['', false];
+  const end = (dialog: Dialog<Wish>, kind: Scope) => {
+    const words = prompt.trim();
+    // For a new screen the element says enough.
+    if (words || kind === 'add') dialog.close({ kind, prompt: words, enableImages });
+    else document.querySelector<HTMLElement>('.prototype-wish textarea')?.focus();
+  };
+  const button = (dialog: Dialog<Wish>, kind: Scope, text: string) =>
+    html`<button class="qz-btn ${kind === 'element' ? 'is-main' : ''} is-large" @click=${() => end(dialog, kind)}>${text}</button>`;
+  return openDialog<Wish>({
+    title: 'Edit with AI',
+    width: 520,
+    body: () => html`<div class="qz-stack prototype-wish">
+      <p class="qz-quiet qz-clip">${label}</p>
+      ${textArea('What shall change?', { value: prompt, write: (text) => (prompt = text), preview: (text) => (prompt = text) }, { maxLength: AI_PROMPT_MAXLEN })}
+      ${canIllustrate ? checkBox('Draw new pictures', { value: enableImages, write: (value) => (enableImages = value) }) : ''}
+    </div>`,
+    footer: (dialog) => [
+      button(dialog, 'add', 'Add a screen it opens'),
+      button(dialog, 'screen', 'Change the screen'),
+      button(dialog, 'element', 'Change this element'),
+    ],
+  });
+}

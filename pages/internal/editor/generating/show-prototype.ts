@@ -1,0 +1,21 @@
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../model/QZ_Component.ts';
+import type { Builder } from './AIToolsController.ts';
+import { addComponent } from './add-component.ts';
+import { isFilled } from './fill-component.ts';
+
+interface Prototype extends QZ_Component {
+  readonly record: { readonly pointer?: { readonly cid: string } };
+}
+
+const isPrototype = (component: QZ_Component): component is Prototype => component.NAME === 'QZ_PrototypeLite_ID';
+
+/** Another version of a prototype on the page goes there; a new one comes onto it. */
+export const showPrototype: Builder = async (tools, gdata, page) => {
+  const { prototypeCid, cid = prototypeCid, prototypeMode } = (gdata.data ?? {}) as Readonly<Record<string, unknown>>;
+  const all = page.childComponents.data.filter(isPrototype);
+  const known = all.find((each) => each.cid === cid) ?? all.find(({ record }) => prototypeCid && record.pointer?.cid === prototypeCid);
+  if (!known) return prototypeMode === 'modify' ? [] : addComponent(tools, { ...gdata, comp: 'QZ_PrototypeLite_ID' }, page);
+  if (isFilled(known)) QZ_ChangeManager.edit([known], () => known.sendGenText(gdata, true), { page });
+  return [known];
+};

@@ -1,0 +1,91 @@
+import { buffer } from 'node:stream/consumers';
+import type { FastifyReply } from 'fastify';
+import { z } from 'zod';
+import { id, text } from '../../../contract/shapes.ts';
+import { embedHostOf, prototypeRoute } from '../../base/embed-hosts.ts';
+import { anybody, form, type Manager } from '../../base/manager.ts';
+import { Refusal } from '../../Refusal.ts';
+import type { Service } from '../../Service.ts';
+import { projectFolder } from '../../store/Files.ts';
+import { Artifacts } from '../artifacts/Artifacts.ts';
+import { drawn, withRuntime } from './page.ts';
+
+/** Under a host of its own it may keep what one types into it, and reaches nothing else. */
+const policy = 'sandbox allow-scripts allow-forms allow-same-origin';
+const gone = 'This prototype is not there any more.';
+const version = z.coerce.number().int().nonnegative();
+
+interface Wanted {
+  readonly cid: string;
+  readonly version: number;
+  readonly file: string;
+  readonly t: string;
+  readonly title: string;
+  readonly reply: FastifyReply;
+}
+
+/** Prototypes that one can click through. Their versions lie beside those of artifacts, which are kept and copied alike. */
+export default {
+  paths: {
+    [`GET ${prototypeRoute}` as const]: form(
+      { cid: id, version, file: z.string().regex(/^[\w.-]{1,80}$/), t: text.default(''), title: text.default('') },
+      anybody((service, wanted) => send(service, wanted)),
+    ),
+    /** Whoever has the token of a prototype sees all of it, and so may take its code. */
+    'POST /call/api/prototypelite/export/code': form(
+      { cid: id, version, entry: text, screens: z.array(text).max(100).default([]), token: text, title: text.default('') },
+      anybody((service, { cid, version, token, title }) => {
+        if (!service.use(Artifacts).page(cid, token, version)) return { success: false, error: gone };
+        const url = new URL(`prototype/${cid}/${version}/${zip}`, service.url);
+        url.search = new URLSearchParams({ t: token, title }).toString();
+        return { success: true, url: url.href };
+      }),
+    ),
+  },
+} satisfies Manager;
+
+const zip = 'code.zip';
+
+/** Under its own name a prototype has its pages and pictures; under ours only its code, and the way there. */
+async function send(service: Service, wanted: Wanted): Promise<unknown> {
+  const { cid, file, t: token, reply } = wanted;
+  const { hostname, url } = reply.request;
+  const found = service.use(Artifacts).page(cid, token, wanted.version);
+  if (!found) throw new Refusal(gone, 404);
+  reply.header('Cache-Control', 'no-store');
+  if (file === zip) return sendCode(service, wanted, found.page);
+  const host = embedHostOf(cid);
+  reply.header('Content-Security-Policy', policy);
+  if (hostname !== host) {
+    const address = new URL(url, service.url);
+    address.hostname = host;
+    return reply.redirect(address.href);
+  }
+  if (!file.endsWith('.html')) {
+    const picture = pictureOf(service, wanted, file);
+    if (!picture) throw new Refusal(gone, 404);
+    return reply.type(picture.type).header('Content-Length', picture.size).send(picture.read());
+  }
+  const page = drawn(found.page, (picture) => `${picture}?t=${encodeURIComponent(token)}`);
+  return reply.type('text/html; charset=utf-8').send(withRuntime(page, file === 'index.html' ? '' : file.slice(0, -5)));
+}
+
+/** One of the project's, by its id. */
+const pictureOf = (service: Service, { cid, t: token }: Wanted, name: string) =>
+  service
+    .use(Artifacts)
+    .projectsOf(cid, token)
+    .map((project) => service.files.find(`${projectFolder(project)}/images/${name}`))
+    .find(Boolean);
+
+async function sendCode(service: Service, wanted: Wanted, page: string): Promise<unknown> {
+  const { exportCode } = await import('./export-code.ts');
+  const pictures = new Map<string, Uint8Array>();
+  for (const [, name = ''] of page.matchAll(/"qzlib:([\w.-]+)"/g)) {
+    const picture = pictureOf(service, wanted, name);
+    if (picture) pictures.set(name, await buffer(picture.read()));
+  }
+  const name = wanted.title.replaceAll(/[^\w .-]/g, '').trim() || 'prototype';
+  const reply = wanted.reply.type('application/zip').header('Content-Disposition', `attachment; filename="${name}.zip"`);
+  return reply.send(Buffer.from(await exportCode(page, pictures)));
+}

@@ -1,0 +1,52 @@
+import { htmlDecode, htmlEncode } from '../../../contract/markup.ts';
+import { stylesOf } from '../../ai/screen-html.ts';
+import type { ScreenLook } from '../../ai/screen-look.ts';
+import { drawChart } from './charts.ts';
+import { type Screen, withAttributes, withNumbers } from './markup.ts';
+import { runtime } from './runtime.ts';
+
+const ownStyles = `
+.screen { min-height: 100vh; }
+.screen nav { flex-wrap: wrap; height: auto; min-height: 60px; padding-block: 12px; }
+img { object-fit: cover; border-radius: 8px; } .chart > svg { display: block; }
+[data-icon] { border-radius: 6px; background: color-mix(in srgb, var(--accent) 25%, transparent); }`;
+
+/** One page with all screens of a prototype. */
+export function pageOf(title: string, device: string, look: Partial<ScreenLook>, screens: readonly Screen[]): string {
+  return withNumbers(`<!doctype html>
+<html lang="en">
+<head>
+<title>${htmlEncode(title)}</title>
+<style>${stylesOf(look)}${ownStyles}</style>
+</head>
+<body class="is-${device === 'mobile' ? 'mobile' : 'desktop'}">
+${screens.map(screenOf).join('\n')}
+</body>
+</html>
+`);
+}
+
+export const screenOf = ({ id, title, html }: Screen): string =>
+  `<div class="screen" data-screen="${id}" aria-label="${htmlEncode(title)}">${html}</div>`;
+
+/** As a browser gets it: with its charts and its pictures. `pictureAt` answers where one of the library lies. */
+export function drawn(page: string, pictureAt: (id: string) => string): string {
+  const withPictures = page.replaceAll(/\bsrc="qzlib:([\w.-]+)"/g, (_, id: string) => `src="${htmlEncode(pictureAt(id))}"`);
+  const filled = withAttributes(withPictures, ({ name, attribs }) => (name === 'img' && !attribs.src ? `src="${noPicture}"` : ''));
+  return filled.replaceAll(/<div\b[^>]*\bdata-chart="([\w-]*)"[^>]*>(?=\s*<\/div>)/g, (tag, type: string) => {
+    const [, values = ''] = /\bdata-values="([^"]*)"/.exec(tag) ?? [];
+    return tag + drawChart(type, htmlDecode(values));
+  });
+}
+
+const noPicture = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 80 60" preserveAspectRatio="xMidYMid slice"><path fill="#dfe5e2" d="M0 0h80v60H0z"/><path fill="#b8c4be" d="M20 44l13-16 9 10 6-6 12 12z"/><circle cx="53" cy="22" r="4" fill="#b8c4be"/></svg>',
+)}`;
+
+/** The same with what shows one screen at a time, before all that the page says itself. `first` is the id of the one that opens. */
+export function withRuntime(page: string, first: string): string {
+  const hiding = '@layer qzp { [data-screen]:not(.qzp-active) { display: none !important; } }';
+  const front = `<meta charset="utf-8"><meta name="viewport" content="width=device-width"><style>${hiding}</style><script>(${runtime})(${JSON.stringify(first).replaceAll('<', '\\u003c')})</script>`;
+  const [head] = /<head\b[^>]*>/i.exec(page) ?? [];
+  return head ? page.replace(head, () => head + front) : front + page;
+}

@@ -1,0 +1,50 @@
+import { strFromU8, unzipSync } from 'fflate';
+import { expect, test } from 'vitest';
+import { exportCode } from './export-code.ts';
+import { find, replace, screensIn, withNumbers, withScreen } from './markup.ts';
+import { drawn } from './page.ts';
+import { idsFor } from './write-prototype.ts';
+
+const page = withNumbers(`<!doctype html>
+<html><head><title>Yoga</title><style>p > b { color: red }</style></head>
+<body class="is-mobile">
+<div data-screen="start" aria-label="Start"><p>Über  uns &amp; mehr<br>hier<button  data-nav='classes' class=a>See all</button></p><img alt="A mat"></div>
+<div data-screen="classes" aria-label="Classes"><ul><li>One<li>Two</ul>
+<div class="chart" data-chart="bar" data-values="{&quot;labels&quot;:[&quot;Mon&quot;],&quot;datasets&quot;:[{&quot;data&quot;:[3]}]}"></div></div>
+</body></html>`);
+const button = /<button data-qzid="(\d+)"/.exec(page)?.[1] ?? '';
+
+test.each([
+  ['a whole element', '<button class="b">Join</button>', 'Join'],
+  ['one with a page around it', '<!doctype html><html><body><button>Join</button></body></html>', 'Join'],
+  ['a tag that was left open', '<button><b>Join', 'Join'],
+  ['marks that are ours', '<button data-screen="classes" data-qzid="1">Join <i data-qzid="2">now</i></button>', 'Join now'],
+])('a change of an element leaves every other letter of the page: %s', (_name, written, words) => {
+  const old = find(page, { number: button });
+  if (!old) throw new Error('There is no such element');
+  const changed = replace(page, old, written);
+  const now = find(changed, { number: button });
+  expect(now?.html.replaceAll(/<[^>]*>/g, '')).toBe(words);
+  expect(now?.html).toContain('data-nav="classes"');
+  expect(changed.slice(0, old.start) + old.html + changed.slice(now?.end)).toBe(page);
+  const numbers = Array.from(changed.matchAll(/data-qzid="(\d+)"/g), ([, number]) => number);
+  expect(new Set(numbers).size).toBe(numbers.length);
+  expect(screensIn(changed).map(({ id }) => id)).toEqual(['start', 'classes']);
+});
+
+test('a new screen stands behind the others, under a name of its own', () => {
+  expect(idsFor(['Start', 'Über uns', '日本', 'index'], ['start'])).toEqual(['start-2', 'uber-uns', 'screen', 'index-2']);
+  const more = withScreen(page, '<div data-screen="more">More</div>');
+  expect(screensIn(more).map(({ id }) => id)).toEqual(['start', 'classes', 'more']);
+  expect(more.replace(/\n<div data-qzid="\d+" data-screen="more">More<\/div>/, '')).toBe(page);
+});
+
+test('the code has a page for each screen, which lead to each other and need nothing of ours', async () => {
+  const files = unzipSync(await exportCode(page, new Map([['mat.png', new Uint8Array(3)]])));
+  expect(Object.keys(files).sort()).toEqual(['classes.html', 'index.html', 'pictures/mat.png', 'start.html', 'styles.css']);
+  const [start = '', classes = ''] = ['index.html', 'classes.html'].map((name) => strFromU8(files[name] as Uint8Array));
+  expect(start).toContain("location.href = 'classes.html'");
+  expect(start + classes).not.toMatch(/data-(?:qzid|nav|screen)|qzp-/);
+  expect(classes).toContain('<rect');
+  expect(drawn('<img alt="a" src="qzlib:x.png">', (id) => `at/${id}`)).toBe('<img alt="a" src="at/x.png">');
+});

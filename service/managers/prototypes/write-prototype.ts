@@ -1,0 +1,368 @@
+import { randomUUID } from 'node:crypto';
+import type { ModelMessage } from 'ai';
+import { z } from 'zod';
+import { name, sentence } from '../../../contract/ai/limits.ts';
+import type { RequestData } from '../../../contract/ai/requests.ts';
+import { type ScreenAnswer, screen as screenShape } from '../../../contract/ai/screen.ts';
+import { inkOn } from '../../../contract/powerups/design.ts';
+import { DEVICES, type DeviceType } from '../../../contract/powerups/prototype.ts';
+import { id } from '../../../contract/shapes.ts';
+import { tokensIn } from '../../ai/assistant/Memory.ts';
+import { mainColorOf } from '../../ai/brand.ts';
+import { codeIn } from '../../ai/coding/write-code.ts';
+import { readFrame } from '../../ai/frame-lines.ts';
+import { instructionsOf } from '../../ai/kinds.ts';
+import { withContent } from '../../ai/Model.ts';
+import { needsProject, tooLong, unusable } from '../../ai/problems.ts';
+import type { Asking, Writing } from '../../ai/Requests.ts';
+import { contentOfScreen } from '../../ai/screen-html.ts';
+import { Refusal } from '../../Refusal.ts';
+import { drawPicture } from '../ai/pictures.ts';
+import { Artifacts, type ArtifactVersion, type WrittenArtifact } from '../artifacts/Artifacts.ts';
+import { brandOf } from '../brand-kits/brand-of.ts';
+import { find, isPressable, replace, type Screen, screensIn, withAttributes, withoutNumbers, withScreen, wordsIn } from './markup.ts';
+import { pageOf, screenOf } from './page.ts';
+
+const frame = z.object({
+  ...{ title: z.string().catch(''), width: z.number().catch(0), design: z.unknown() },
+  /** What stands on it, line by line. */
+  outline: z.string().optional(),
+});
+
+const request = z.object({
+  ...{
+    cid: id.optional(),
+    modify: z.boolean().catch(false),
+    deviceType: z.enum(['mobile', 'tablet', 'desktop']).optional().catch(undefined),
+  },
+  frames: z.array(frame).max(12).catch([]),
+  ...{ prototypePath: z.string().catch(''), prototypeToken: z.string().catch('') },
+  /** What the change is about: an element by its number, or a screen by its id. */
+  ...{ scopeQzid: z.string().catch(''), scopeScreen: z.string().catch('') },
+  ...{ addScreen: z.boolean().catch(false), scopeElementHtml: z.string().catch('') },
+  enableImages: z.boolean().catch(false),
+});
+
+type Wanted = z.output<typeof request>;
+
+/** Has a prototype made, or one of its elements or screens changed. Answers the fields of its component, or refuses with a code. */
+export async function writePrototype(asking: Writing): Promise<Record<string, unknown>> {
+  const { data: wanted, success } = request.safeParse({ ...asking.data, ...Object(asking.data.modifyData) });
+  if (!success) throw new Refusal('missing-ids');
+  if (asking.desk) throw new Refusal(needsProject);
+  const { caller, projectId } = asking;
+  const artifacts = caller.service.use(Artifacts);
+  const { cid = randomUUID(), prototypePath, prototypeToken } = wanted;
+  const answer = await artifacts.change(cid, async () => {
+    const version = Number(/\/(\d+)$/.exec(prototypePath)?.[1]) || 0;
+    const known = { artifactRev: version, artifactDataRev: 0, artifactToken: prototypeToken };
+    const before = wanted.modify ? artifacts.present(projectId, cid, known) : undefined;
+    if (wanted.modify && !before) throw new Refusal('missing-ids');
+    const written = before ? await change(asking, wanted, before) : await make(asking, wanted);
+    asking.signal.throwIfAborted();
+    caller.project(projectId, 'Editor');
+    return { ...fieldsOf(artifacts.add(projectId, cid, written, before), before), ...(!before && deviceFields(written)) };
+  });
+  if (!answer) throw new Refusal('busy');
+  return answer;
+}
+
+/** What the component stores of it. A title that has not changed is left out: the user may have written another one. */
+export function fieldsOf({ cid, token, rev, page, title }: ArtifactVersion, before?: WrittenArtifact): Record<string, unknown> {
+  return {
+    ...{ cid, prototypeCid: cid, prototypePath: `prototype/${cid}/${rev}`, prototypeVersion: String(rev), prototypeEntry: 'index.html' },
+    ...{ prototypeToken: token, prototypeMode: before ? 'modify' : 'create', prototypeScreens: screensIn(page).map(fileOf) },
+    ...(title !== before?.title && { prototypeTitle: title }),
+  };
+}
+
+/** The page that opens with this screen. */
+export const fileOf = ({ id }: Pick<Screen, 'id'>): string => `${id}.html`;
+
+function deviceFields({ width }: WrittenArtifact): Record<string, unknown> {
+  const type = (Object.keys(DEVICES) as DeviceType[]).find((each) => DEVICES[each].w === width) ?? 'mobile';
+  const { w, h, label } = DEVICES[type];
+  return { deviceType: type, deviceWidth: w, deviceHeight: h, deviceLabel: label };
+}
+
+const planned = z.object({ title: z.string().min(1).max(40), shows: sentence });
+const plan = z.object({ title: name, device: z.enum(['mobile', 'tablet', 'desktop']), screens: z.array(planned).min(1).max(8) });
+type Planned = z.output<typeof planned> & { readonly content?: string };
+
+const wordsOf = ({ userPrompt, prompt, instructions }: RequestData) => [instructions, userPrompt ?? prompt].filter(Boolean).join('\n\n');
+
+async function fill<Answer>({ model, data, signal }: Asking, shape: z.ZodType<Answer>, kind: string, words: string, content = '') {
+  const asked = { ...(await instructionsOf(kind)), words, content, signal, ...(data.modeltype && { model: data.modeltype }) };
+  return (await model.fill(shape, asked)).answer;
+}
+
+async function make(asking: Asking, wanted: Wanted): Promise<WrittenArtifact> {
+  const { frames } = wanted;
+  const words = wordsOf(asking.data);
+  tell(asking, 'Planning the screens…', 0);
+  const { title, device, screens: all } = frames.length > 0 ? planOf(frames, wanted.deviceType) : await planFor(asking, words);
+  const titles = all.map((screen) => screen.title);
+  const brand = brandOf(asking, 'screen');
+  const ids = idsFor(titles);
+  const screens: Screen[] = [];
+  for (const [index, screen] of all.entries()) {
+    tell(asking, `Drawing “${screen.title}”…`, (index + 0.5) / (all.length + 1));
+    const described = await describe(asking, screen, { title, device, titles, words: frames.length > 0 ? words : '' });
+    // An entry that leads nowhere would be one too many.
+    const menu = frames.length > 0 || described.menu.length === 0 ? described.menu : titles.slice(0, 7);
+    const html = contentOfScreen({ ...described, title: screen.title, menu }, { brand: title });
+    screens.push({ id: ids[index] ?? '', title: screen.title, html });
+  }
+  const linked = [];
+  for (const [index, screen] of screens.entries()) {
+    tell(asking, 'Linking the screens…', (all.length + index / all.length) / (all.length + 1));
+    linked.push({ ...screen, html: await link(asking, screen, screens) });
+  }
+  const look = brand && { accent: mainColorOf(brand), headingFont: brand.headingFont, bodyFont: brand.bodyFont };
+  const page = pageOf(title, device, Object.fromEntries(Object.entries(look ?? {}).filter(([, value]) => value)), linked);
+  const { w: width, h: height } = DEVICES[device];
+  return { page: await illustrate(asking, wanted, page), data: '', title, width, height, uses3d: false };
+}
+
+async function planFor(asking: Asking, words: string): Promise<z.output<typeof plan>> {
+  const answer = await fill(asking, plan, 'prototype', words, asking.data.content);
+  const titles = new Set<string>();
+  const isNew = ({ title }: Planned) => !titles.has(title.toLowerCase()) && titles.add(title.toLowerCase());
+  const [, named = ''] = /\b(phone|mobile|tablet|desktop|web ?(?:site|page|app)|laptop)\b/i.exec(words) ?? [];
+  const device = /tablet/i.test(named) ? 'tablet' : /phone|mobile/i.test(named) ? 'mobile' : named ? 'desktop' : answer.device;
+  return { ...answer, device, screens: answer.screens.filter(isNew) };
+}
+
+/** The frames say which screens there are. */
+function planOf(
+  frames: Wanted['frames'],
+  device: DeviceType = 'mobile',
+): Pick<z.output<typeof plan>, 'title' | 'device'> & { screens: Planned[] } {
+  const screens = frames.map(({ title, outline, design }, index) => ({
+    title: title.slice(0, 40) || `Screen ${index + 1}`,
+    shows: '',
+    content: (
+      outline ??
+      readFrame(design)
+        .lines.map(({ text }) => text)
+        .join('\n')
+    ).slice(0, 6000),
+  }));
+  return { title: screens[0]?.title ?? 'Prototype', device, screens };
+}
+
+interface Application {
+  readonly title: string;
+  readonly device: DeviceType;
+  readonly titles: readonly string[];
+  /** What the user asks for all screens. */
+  readonly words: string;
+}
+
+async function describe(asking: Asking, { title, shows, content }: Planned, { device, ...all }: Application): Promise<ScreenAnswer> {
+  const about = content
+    ? 'All that stands on this wireframe, in its order and with its own words'
+    : `${shows}, in the application "${all.title}"`;
+  const words = [`The screen "${title}" for a ${device === 'mobile' ? 'phone' : 'desktop'}: ${about}.`, all.words]
+    .filter(Boolean)
+    .join('\n');
+  return { ...(await fill(asking, screenShape, 'screen', words, content)), device: device === 'mobile' ? 'mobile' : 'desktop' };
+}
+
+/** Unique, and fit for the name of a file. */
+export function idsFor(titles: readonly string[], taken: readonly string[] = []): string[] {
+  const known = new Set(['index', 'code', ...taken]);
+  return titles.map((title) => {
+    const plain =
+      title
+        .normalize('NFKD')
+        .replaceAll(/\p{M}/gu, '')
+        .toLowerCase()
+        .replaceAll(/[^a-z0-9]+/g, '-')
+        .replaceAll(/^-+|-+$/g, '')
+        .slice(0, 40) || 'screen';
+    let each = plain;
+    for (let count = 2; known.has(each); count++) each = `${plain}-${count}`;
+    known.add(each);
+    return each;
+  });
+}
+
+const sameWords = (one: string, other: string) => one.trim().toLowerCase() === other.trim().toLowerCase();
+
+/** Lets what one can press on a screen lead to the others. What is named like a screen opens it; the model says the rest. */
+async function link(asking: Asking, screen: Screen, all: readonly Screen[]): Promise<string> {
+  const others = all.filter(({ id }) => id !== screen.id);
+  if (others.length === 0) return screen.html;
+  const presses = new Set<string>();
+  withAttributes(screen.html, (element) => {
+    const words = wordsIn(element);
+    if (isPressable(element) && element.attribs['data-nav'] === undefined && words && words.length <= 60) presses.add(words);
+    return '';
+  });
+  const named = new Map(
+    [...presses].flatMap((words) => all.filter(({ title }) => sameWords(title, words)).map(({ id }) => [words, id] as const)),
+  );
+  const open = [...presses].filter((words) => !named.has(words)).slice(0, 12);
+  if (open.length > 0) {
+    const titles = others.map(({ title }) => title);
+    const shape = z.object({ links: z.array(z.object({ press: z.enum(open), opens: z.enum(titles) })).max(6) });
+    const question = `Which of them opens one of these screens: ${titles.join(', ')}?`;
+    const { links } = await fill(asking, shape, 'prototype-links', question, `Screen: ${screen.title}\nOne can press: ${open.join(', ')}`);
+    for (const { press, opens } of links) {
+      const target = others.find(({ title }) => title === opens);
+      if (target && !named.has(press)) named.set(press, target.id);
+    }
+  }
+  // Nobody gets stuck.
+  const leads = [...named.values()].some((target) => target !== screen.id);
+  const next = all[(all.findIndex(({ id }) => id === screen.id) + 1) % all.length];
+  const [last] = open.filter((words) => !named.has(words)).slice(-1);
+  if (!leads && last && next) named.set(last, next.id);
+  return withAttributes(screen.html, (element) => {
+    const target = isPressable(element) && element.attribs['data-nav'] === undefined && named.get(wordsIn(element));
+    return target ? `data-nav="${target}"` : '';
+  });
+}
+
+const tell = (asking: Asking, caption: string, share: number): void => asking.tellProgress?.(0, { caption, share });
+
+async function change(asking: Asking, wanted: Wanted, before: ArtifactVersion): Promise<WrittenArtifact> {
+  const { page: old } = before;
+  const words = wordsOf(asking.data);
+  if (wanted.addScreen) return { ...before, page: await illustrate(asking, wanted, await addFrom(asking, wanted, before, words)) };
+  const scope = wanted.scopeQzid ? { number: wanted.scopeQzid } : wanted.scopeScreen ? { screen: wanted.scopeScreen } : undefined;
+  const page = scope ? await rewrite(asking, old, scope, words) : await changeAll(asking, before, words);
+  return { ...before, page: await illustrate(asking, wanted, page) };
+}
+
+/** A new screen, which the element opens that the user has picked. */
+async function addFrom(asking: Asking, wanted: Wanted, before: ArtifactVersion, words: string): Promise<string> {
+  const from = wanted.scopeQzid ? find(before.page, { number: wanted.scopeQzid }) : undefined;
+  const press = withoutTags(from?.html ?? wanted.scopeElementHtml).slice(0, 60);
+  const shows = words || `What one expects after a press on "${press}"`;
+  const title = (press && press.length <= 30 ? press : words.slice(0, 30)) || 'New screen';
+  const { page, id } = await add(asking, before, before.page, { title, shows });
+  if (!wanted.scopeQzid) return page;
+  return withAttributes(withoutNav(page, wanted.scopeQzid), ({ attribs }) =>
+    attribs['data-qzid'] === wanted.scopeQzid ? `data-nav="${id}"` : '',
+  );
+}
+
+const withoutTags = (html: string) =>
+  html
+    .replaceAll(/<[^>]*>/g, ' ')
+    .replaceAll(/\s+/g, ' ')
+    .trim();
+
+function withoutNav(page: string, number: string): string {
+  const found = find(page, { number });
+  if (!found) return page;
+  const tag = /^<[^>]*>/.exec(found.html)?.[0] ?? '';
+  return page.slice(0, found.start) + tag.replace(/ data-nav="[^"]*"/, '') + page.slice(found.start + tag.length);
+}
+
+async function add(
+  asking: Asking,
+  { title, width }: WrittenArtifact,
+  page: string,
+  planned: Planned,
+): Promise<{ page: string; id: string }> {
+  const known = screensIn(page);
+  const [id = ''] = idsFor(
+    [planned.title],
+    known.map((screen) => screen.id),
+  );
+  const device = width === DEVICES.mobile.w ? 'mobile' : 'desktop';
+  tell(asking, `Drawing “${planned.title}”…`, 0.3);
+  const described = await describe(asking, planned, { title, device, titles: [], words: '' });
+  // The menu is that of the others.
+  const [menu = ''] = known.map(({ html }) => /<nav\b[\s\S]*?<\/nav>/.exec(html)?.[0]).filter(Boolean);
+  const html = withoutNumbers(menu).replaceAll(/ class="is-here"/g, '') + contentOfScreen({ ...described, title: planned.title, menu: [] });
+  const screen = { id, title: planned.title, html };
+  tell(asking, 'Linking the screens…', 0.8);
+  const linked = await link(asking, screen, [...known, screen]);
+  return { page: withScreen(page, screenOf({ ...screen, html: linked })), id };
+}
+
+const colors = z.object({ accent: z.string().regex(/^#[0-9a-f]{6}$/), ground: z.string().regex(/^#[0-9a-f]{6}$/) });
+
+/** The model says first which screens a wish is about. */
+async function changeAll(asking: Asking, before: ArtifactVersion, words: string): Promise<string> {
+  const screens = screensIn(before.page);
+  const titles = [...new Set(screens.map(({ title }) => title))];
+  if (titles.length === 0) throw new Refusal(unusable);
+  tell(asking, 'Reading the screens…', 0);
+  const shape = z.object({ colors: z.boolean(), change: z.array(z.enum(titles)).max(8), add: z.array(planned).max(3) });
+  const { colors: isLook, change, add: added } = await fill(asking, shape, 'prototype-change', words, titles.join(', '));
+  let { page } = before;
+  if (isLook) {
+    const { accent, ground } = await fill(asking, colors, 'prototype-colors', words);
+    page = page.replace(/:root \{[^}]*\}/, () => `:root { --accent: ${accent}; --on-accent: ${inkOn(accent)}; --ground: ${ground}; }`);
+  }
+  const meant = isLook ? [] : screens.filter(({ title }) => change.includes(title));
+  for (const { id: screen } of meant) page = await rewrite(asking, page, { screen }, words);
+  for (const each of isLook ? [] : added) ({ page } = await add(asking, before, page, each));
+  if (page === before.page) throw new Refusal('The AI has found nothing to change. Say it in other words.');
+  return page;
+}
+
+const pause = 250;
+const leastRoom = 1500;
+
+/** Has one part of the page written anew. */
+async function rewrite(asking: Asking, page: string, scope: Parameters<typeof find>[1], words: string): Promise<string> {
+  const { model, data, signal } = asking;
+  const found = find(page, scope);
+  if (!found) throw new Refusal('This part of the prototype is not there any more.');
+  const { instructions, examples } = await instructionsOf('prototype-element');
+  const titles = screensIn(page);
+  const where = titles.length > 1 ? `\n\nThe screens are: ${titles.map(({ id, title }) => `${id} (${title})`).join(', ')}.` : '';
+  const ask = (content: string, wish: string): ModelMessage => ({ role: 'user', content: withContent({ content, words: wish }) });
+  const earlier = examples.flatMap(({ content = '', words: wish, answer }): ModelMessage[] => [
+    ask(content, wish),
+    { role: 'assistant', content: String(answer) },
+  ]);
+  const history = [...earlier, ask(withoutNumbers(found.html), words)];
+  const asked = { model: data.modeltype, signal };
+  const needed =
+    history.reduce((sum, { content }) => sum + tokensIn(String(content)), tokensIn(instructions)) + tokensIn(found.html) + leastRoom;
+  if (needed > (await model.context(asked))) throw new Refusal(tooLong);
+  let text = '';
+  let told = 0;
+  for await (const said of model.talk({ ...asked, instructions: instructions + where, history })) {
+    if (said.type !== 'text') continue;
+    text += said.text;
+    if (performance.now() - told < pause) continue;
+    told = performance.now();
+    asking.tellProgress?.(text.length, { caption: 'Changing your prototype…', share: Math.min(0.95, text.length / found.html.length) });
+  }
+  const written = codeIn(text);
+  const changed = /<\w/.test(written) ? replace(page, found, written) : page;
+  if (changed === page) throw new Refusal(unusable);
+  return changed;
+}
+
+const mostPictures = 4;
+
+/** Draws what the first empty pictures say they show. */
+async function illustrate(asking: Asking, { enableImages }: Wanted, page: string): Promise<string> {
+  if (!enableImages) return page;
+  const empty: string[] = [];
+  withAttributes(page, ({ name: tag, attribs }) => {
+    if (tag === 'img' && !attribs.src && attribs['data-qzid'] && empty.length < mostPictures) empty.push(attribs['data-qzid']);
+    return '';
+  });
+  const drawn = new Map<string, unknown>();
+  for (const [index, number] of empty.entries()) {
+    tell(asking, 'Drawing the pictures…', index / empty.length);
+    const shows = /\balt="([^"]*)"/.exec(find(page, { number })?.html ?? '')?.[1] || 'A friendly photo';
+    const { reqid, imagemodeltype } = asking.data;
+    const data = { reqid, prompt: shows, ...(imagemodeltype && { imagemodeltype }) };
+    drawn.set(number, (await drawPicture({ ...asking, data })).imageID);
+  }
+  return withAttributes(page, ({ attribs }) => {
+    const picture = drawn.get(attribs['data-qzid'] ?? '');
+    return picture ? `src="qzlib:${picture}"` : '';
+  });
+}

@@ -1,0 +1,82 @@
+import type { Page } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import { startTestModel } from '../service/ai/startTestModel.ts';
+import { openStranger } from './harness/open-stranger.ts';
+import { openTogether } from './harness/open-together.ts';
+
+const screen = (title: string, button: string) => ({
+  ...{ title, device: 'mobile', menu: [] },
+  sections: [{ rows: [[{ widget: 'title', text: `This is ${title}`, items: [] }], [{ widget: 'button', text: button, items: [] }]] }],
+});
+
+/** Answers what each step of a prototype asks. */
+export async function startModel(): Promise<Record<string, string>> {
+  const model = await startTestModel(({ messages }) => {
+    const [instructions, wish] = [messages.at(0), messages.at(-1)].map((message) => JSON.stringify(message?.content ?? ''));
+    if (instructions?.includes('You plan a prototype')) {
+      const screens = ['Start', 'Classes', 'Booked'].map((title) => ({ title, shows: title }));
+      return JSON.stringify({ title: 'Yoga', device: 'mobile', screens });
+    }
+    if (instructions?.includes('You design one screen')) {
+      const [, title = 'New', label = ''] = /The screen \\+"(\w+)/.exec(wish ?? '') ?? [];
+      return JSON.stringify(screen(title, label || { Start: 'See all', Classes: 'Book', Booked: 'Start' }[title] || 'Classes'));
+    }
+    if (instructions?.includes('You make a prototype clickable')) {
+      const links = [
+        ['See all', 'Classes'],
+        ['Book', 'Booked'],
+      ].filter(([press]) => wish?.includes(`press: ${press}`));
+      return JSON.stringify({ links: links.map(([press, opens]) => ({ press, opens })) });
+    }
+    return '<button class="changed" data-nav="classes">Join now</button>';
+  });
+  onTestFinished(() => model.close());
+  return { QZ_AI: model.url };
+}
+
+const tile = '<component type="QZ_PrototypeLite_ID" eid="a" cid="a" x="40" y="40" w="390" h="560"><settings></settings></component>';
+const inside = (window: Page) => window.frameLocator('#a iframe');
+const shown = (window: Page) => inside(window).locator('h1:visible').allTextContents();
+
+test('a prototype is made by AI and clicked through, and a change of one element reaches everybody and can be undone', async () => {
+  const { ada, grace } = await openTogether('Editor', [tile], await startModel());
+  await ada.locator('#a').getByRole('button', { name: 'Make one with AI' }).click();
+  await ada.keyboard.type('book a yoga class');
+  await ada.keyboard.press('Enter');
+  for (const window of [ada, grace]) await expect.poll(() => shown(window)).toEqual(['This is Start']);
+  await ada.locator('#a').dblclick();
+  await inside(ada).getByRole('button', { name: 'See all' }).click();
+  await inside(ada).getByRole('button', { name: 'Book' }).click();
+  await expect.poll(() => shown(ada)).toEqual(['This is Booked']);
+  await ada.getByRole('toolbar', { name: 'Prototype' }).getByRole('button', { name: 'Next screen' }).click();
+  await expect.poll(() => shown(ada)).toEqual(['This is Start']);
+
+  await ada.getByRole('button', { name: 'Select to edit' }).last().click();
+  await inside(ada).getByRole('button', { name: 'See all' }).click();
+  await inside(ada).getByRole('button', { name: 'Edit with AI' }).click();
+  await ada.getByRole('textbox', { name: 'What shall change?' }).fill('call it Join now');
+  await ada.getByRole('button', { name: 'Change this element' }).click();
+  for (const window of [ada, grace]) await inside(window).getByRole('button', { name: 'Join now' }).waitFor();
+  await ada.locator('#a h2').click();
+  await ada.keyboard.press('Control+z');
+  for (const window of [ada, grace]) await inside(window).getByRole('button', { name: 'See all' }).waitFor();
+});
+
+test('a Reviewer and a visitor click through a prototype, and are never asked to make one', async () => {
+  const { app, ada, grace, project, projects, user } = await openTogether('Reviewer', [tile], await startModel());
+  await ada.locator('#a').getByRole('button', { name: 'Make one with AI' }).waitFor();
+  expect(await grace.locator('#a').getByRole('button', { name: 'Make one with AI' }).count()).toBe(0);
+  await ada.locator('#a').getByRole('button', { name: 'Make one with AI' }).click();
+  await ada.keyboard.type('book a yoga class');
+  await ada.keyboard.press('Enter');
+  await expect.poll(() => shown(grace)).toEqual(['This is Start']);
+  await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
+  await ada.evaluate(() => qz_main.editorController?.saveProject());
+  const stranger = await openStranger();
+  await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
+  for (const window of [grace, stranger]) {
+    await inside(window).getByRole('button', { name: 'See all' }).click();
+    await expect.poll(() => shown(window)).toEqual(['This is Classes']);
+    expect(await window.getByRole('button', { name: 'Select to edit' }).count()).toBe(0);
+  }
+});
