@@ -16,6 +16,7 @@ export const things = {
   database: { label: 'Database diagram', aitype: 'gendbdiagram' },
   sequence: { label: 'Sequence diagram', aitype: 'gensequence' },
   screen: { label: 'Screen', aitype: 'genui', onBoard: 'QZ_Wireframe_ID' },
+  prototype: { label: 'Prototype', comp: 'QZ_PrototypeLite_ID', hasPictures: true },
   checklist: { label: 'Checklist', comp: 'QZ_CheckList_ID' },
   kanban: { label: 'Kanban board', comp: 'QZ_Kanban_ID' },
   gantt: { label: 'Gantt chart', comp: 'QZ_GanttChart_ID' },

@@ -63,6 +63,8 @@ export class Hands {
         answer: 'I can build that as a small application that everybody here uses together.',
         functions: [call('artifact', { brief: words })],
       };
+    if (can.includes('create') && !this.query.reference && prototypeWanted.test(words))
+      return this.create([{ kind: 'prototype', title: words.slice(0, 80), brief: words.slice(0, 300) }], content);
     if (!this.query.skipIntake && isQuestion.test(words)) return undefined;
     const { makes, reference } = this.query;
     const kind = makes && !reference && !this.query.skipIntake && can.includes('create') && thingFor(makes);
@@ -240,6 +242,10 @@ function artworkWanted(words: string): WindowCalls['artwork'] | undefined {
 /** "A lottery for our stand-up", "build us a quiz about bees": something to use, not to look at. */
 const applicationWanted =
   /^\s*(?:(?:please|make|build|create|give|me|us|i need|we need|an?|the|small|simple|little|quick|interactive)\s+)+(?:artifact|mini-?app|game|lottery|quiz|calculator|stopwatch|countdown)\b/i;
+
+/** "A clickable prototype of a bike shop": several screens, where a small model would draw one. */
+const prototypeWanted =
+  /^\s*(?:(?:please|make|build|create|design|give|me|us|i need|we need|an?|the|small|simple|quick|interactive|clickable)\s+)+prototype\b/i;
 
 const call = <Name extends keyof WindowCalls>(name: Name, result: WindowCalls[Name]) => ({ name, result });
 

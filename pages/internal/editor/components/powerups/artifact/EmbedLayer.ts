@@ -22,6 +22,8 @@ export class EmbedLayer {
   private frame: HTMLIFrameElement | undefined;
   private request: EmbedRequest = { op: 'close' };
   private played: Played | undefined;
+  /** Of what runs in the frame; empty until that has said something. */
+  private origin = '';
   private readonly messages = new Budget(mostMessages, 1000);
   private life = new AbortController();
 
@@ -61,13 +63,15 @@ export class EmbedLayer {
     this.holder.append(this.wrapper);
     const played = (await this.play(cid).catch(() => undefined)) as Played | undefined;
     if (signal.aborted) return;
-    // A page of ours would have the rights of the user in such a frame.
-    const own = [location.origin, new URL(QZ_Global.serverURL()).origin];
-    if (!played || !URL.canParse(played.url) || own.includes(new URL(played.url).origin)) {
+    // A page of ours would have the rights of the user in such a frame. Prototypes are led to a host of their own.
+    const own = [location.origin, new URL(QZ_Global.serverURL()).origin, new URL(QZ_Global.getNodeServerURL()).origin];
+    const isPrototype = played?.url.startsWith(`${QZ_Global.getNodeServerURL()}/prototype/`) === true;
+    if (!played || !URL.canParse(played.url) || (own.includes(new URL(played.url).origin) && !isPrototype)) {
       this.close();
       return;
     }
     this.played = played;
+    this.origin = isPrototype ? '' : new URL(played.url).origin;
     addEventListener('message', (event) => this.hear(event), { signal });
     this.load(this.wrapper, played);
   }
@@ -110,14 +114,15 @@ export class EmbedLayer {
 
   private send(data: object): void {
     const text = JSON.stringify(data);
-    const { frame, played } = this;
-    if (frame && played && text.length <= longestMessage) frame.contentWindow?.postMessage(text, new URL(played.url).origin);
+    const { frame, origin } = this;
+    if (frame && origin && text.length <= longestMessage) frame.contentWindow?.postMessage(text, origin);
   }
 
   private hear({ source, origin, data }: MessageEvent): void {
-    const { frame, played } = this;
-    const isOurs = frame && played && source === frame.contentWindow && origin === new URL(played.url).origin;
+    const { frame } = this;
+    const isOurs = frame && source === frame.contentWindow && origin === (this.origin || origin);
     if (!isOurs || typeof data !== 'string' || data.length > longestMessage) return;
+    this.origin = origin;
     const message = readObject(data);
     if (message && this.messages.allows()) this.tell({ ev: 'message', cid: this.request.cid ?? '', data: message });
   }

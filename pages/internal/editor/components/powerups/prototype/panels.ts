@@ -115,7 +115,7 @@ export class QZ_PrototypeLite_IDQuickSettings extends PowerUpToolbar<QZ_Prototyp
     ];
     const hasPrototype = prototype.getDisplayURL() !== '';
     return [
-      count > 1 && !editor.VIEWER && slider(),
+      count > 1 && !editor.VIEWER && !editor.focusMode && slider(),
       prototype.canSelect() && toolButton('Select to edit', 'click', () => prototype.startSelectFromSettings()),
       hasPrototype && !qz_main.FILEMODE && toolButton('Share', 'share', () => void share(prototype)),
       menuTool('Prototype menu', 'device-mobile', menuOf(prototype)),
