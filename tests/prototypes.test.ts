@@ -1,8 +1,15 @@
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
+import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_WireframeStoreManager } from '../contract/managers/QZ_WireframeStoreManager.ts';
+import { encodeDocument } from '../contract/powerups/document.ts';
+import type { QZ_PrototypeLite_ID } from '../pages/internal/editor/components/powerups/prototype/QZ_PrototypeLite_ID.ts';
+import type { QZ_Wireframe_ID } from '../pages/internal/editor/components/powerups/wireframe/QZ_Wireframe_ID.ts';
 import { startTestModel } from '../service/ai/startTestModel.ts';
+import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
+import { startApplication } from './harness/start-application.ts';
 
 const screen = (title: string, button: string) => ({
   ...{ title, device: 'mobile', menu: [] },
@@ -79,4 +86,52 @@ test('a Reviewer and a visitor click through a prototype, and are never asked to
     await expect.poll(() => shown(window)).toEqual(['This is Classes']);
     expect(await window.getByRole('button', { name: 'Select to edit' }).count()).toBe(0);
   }
+});
+
+const wireframe = (id: string, title: string, button: string, x: number) => {
+  const nodes = [{ id: 'b', type: 'button', x: 20, y: 60, w: 160, h: 44, props: { text: button } }];
+  return `<component type="QZ_Wireframe_ID" eid="${id}" cid="${id}" x="${x}" y="40" w="390" h="872"><settings>
+  <property name="text" type="String">${title}</property>
+  <property name="wireframeData" type="String">${encodeDocument({ version: 1, nodes, device: 'phone' })}</property></settings></component>`;
+};
+
+test('ticked wireframes become one prototype, which runs in another project when the first is gone, and leaves as code', async () => {
+  const app = await startApplication({ settings: await startModel() });
+  const screens = [wireframe('one', 'Start', 'See all', 40), wireframe('two', 'Classes', 'Book', 500)];
+  const { editor: ada, user, project } = await openProject(app, screens, 'mindcove');
+  await ada.evaluate(async () => {
+    const editor = qz_main.editorController;
+    const frames = ['one', 'two'].map((cid) => editor?.getComponentByCId(cid) as QZ_Wireframe_ID);
+    await frames[0]?.getPaletteConfig().multiFrameAction?.run(frames);
+  });
+  await ada.getByRole('button', { name: 'Convert', exact: true }).click();
+  const frame = ada.frameLocator('iframe[aria-label=Prototype]');
+  await expect.poll(() => frame.locator('h1:visible').allTextContents()).toEqual(['This is Start']);
+  const made = await ada.evaluate(() => {
+    const prototype = qz_main.editorController?.selectedItems[0] as QZ_PrototypeLite_ID;
+    const { x, y, device, record } = prototype;
+    return { x, y, device, frames: record.frameRefs, url: prototype.getPrototypeURL(), info: prototype.getPlayInfo({ test: true }) };
+  });
+  expect(made).toMatchObject({
+    x: 970,
+    y: 40,
+    device: 'mobile',
+    frames: ['one', 'two'],
+    info: { width: 390, height: 844, device: 'mobile' },
+  });
+  expect(made.info?.url).toBe(`${made.url}&qztest=1`);
+
+  await ada.evaluate(() => (qz_main.editorController?.selectedItems[0] as QZ_PrototypeLite_ID | undefined)?.exportToCode());
+  await ada.getByText('Code exported').waitFor();
+
+  const service = await app.service();
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  const store = service.manager<QZ_WireframeStoreManager>('QZ_WireframeStoreManager', user);
+  const other = crypto.randomUUID();
+  await projects.create(user, { id: other, title: 'Other', projectType: 'uidrawing', drawingType: 'mindcove', data: '' });
+  const record = await ada.evaluate(() => (qz_main.editorController?.selectedItems[0] as QZ_PrototypeLite_ID | undefined)?.prototypeData);
+  const copied = `<library version="1.0"><component type="QZ_PrototypeLite_ID"><settings><property name="prototypeData" type="String">${record}</property></settings></component></library>`;
+  await store.loadCopiedComponents(user, copied, { id: other });
+  await projects.deleteProject(user, user.company, project.id, '');
+  expect((await fetch(String(made.url), { redirect: 'manual' })).status).toBe(302);
 });
