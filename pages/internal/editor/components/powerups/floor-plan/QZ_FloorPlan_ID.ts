@@ -7,6 +7,7 @@ import {
   type FloorPlan,
   floorPlanForm,
   isBlank,
+  isSelfContained,
   MIN_FRAME_H,
   MIN_FRAME_W,
   middleOf,
@@ -87,6 +88,7 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
   /** While the user works inside. */
   stage: Stage<FloorPlan> | undefined;
   private chosen: readonly string[] = [];
+  private hasLibrary = false;
   private known: { readonly plan: FloorPlan; readonly look: string; readonly extent: Extent } | undefined;
 
   static {
@@ -159,7 +161,7 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
     const frame = settleFrame(old.bounds && old.frame, now.bounds, old.bounds);
     if (frame) plan.frame = frame;
     else delete plan.frame;
-    this.floorPlanData = this.form.write(plan);
+    Object.assign(this, { floorPlanData: this.form.write(plan), nocatalog: String(isSelfContained(plan)) });
   }
 
   /** With the plan its place and size may be others. */
@@ -193,10 +195,21 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
 
   private artworkOf(plan: FloorPlan, key: string) {
     const stamp = stampOf(plan, key);
-    const artwork = stamp ? artworkOf(stamp) : 'missing';
+    const artwork = stamp ? artworkOf(stamp) : this.stampsOfLibrary();
     if (!(artwork instanceof Promise)) return artwork;
     this.wait(artwork);
     return 'loading';
+  }
+
+  /** A plan from elsewhere may lack the entry of a stamp: the library has it, or nobody. */
+  private stampsOfLibrary(): 'missing' | Promise<unknown> {
+    if (this.hasLibrary) return 'missing';
+    return loadLibrary().then(() => {
+      this.hasLibrary = true;
+      // Things are as large as their stamps say.
+      this.known = undefined;
+      this.render('esize');
+    });
   }
 
   // Its title

@@ -14,6 +14,13 @@ export interface Extent {
 /** It follows from the document and its look alone: all windows find the same. */
 export function extentOf(plan: FloorPlan, look: Look): Extent {
   const plates = layoutLabels(plan, look);
-  const around = bounds(plan, outsideBoxes(plates));
+  const around = widened(bounds(plan, outsideBoxes(plates)));
   return { plates, bounds: around, frame: settleFrame(plan.frame, around) ?? blankFrame };
+}
+
+/** To quarters of a grid unit, so that the component lies on whole pixels. */
+function widened(box: Rect | undefined): Rect | undefined {
+  if (!box) return undefined;
+  const [x, y] = [Math.floor(box.x * 4) / 4, Math.floor(box.y * 4) / 4];
+  return { x, y, w: Math.ceil((box.x + box.w) * 4) / 4 - x, h: Math.ceil((box.y + box.h) * 4) / 4 - y };
 }
