@@ -48,6 +48,8 @@ export abstract class LiveDialog implements Follower {
   /** One that is open is drawn again. */
   protected async open(options: Pick<DialogOptions<void>, 'width' | 'footer' | 'closesOutside'> & { title?: string }): Promise<void> {
     if (this.isClosing) await this.showing;
+    // It may have been deleted while this file was loading.
+    if (this.isGone) return;
     if (this.showing) return this.renderNow();
     followers.add(this);
     const title = this.noun.replace(/^./, (first) => first.toUpperCase());

@@ -61,6 +61,8 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   section: Section | undefined;
   private loadedSettings: SettingsScreen | undefined;
   private chosenView: ViewMode = 'frames';
+  /** Also those that are about to open: a key that comes too early is not for the board. */
+  private openDialogs = 0;
 
   protected read(value: unknown): Storyboard {
     return readStoryboard(value);
@@ -99,7 +101,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
 
   override pressKey(event: KeyboardEvent): void {
     this.search.pressKey(event);
-    if (!this.selectedIds.length || (event.key !== 'Delete' && event.key !== 'Backspace')) return;
+    if (this.openDialogs > 0 || !this.selectedIds.length || (event.key !== 'Delete' && event.key !== 'Backspace')) return;
     event.preventDefault();
     this.deleteFrames(this.selectedIds);
   }
@@ -199,9 +201,10 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
     this.selectFrames([]);
   }
 
-  openFrame(id: string): void {
+  async openFrame(id: string): Promise<void> {
     this.selectFrames([id]);
-    void this.dialogs.showFrame(id);
+    this.openDialogs++;
+    await this.dialogs.showFrame(id).finally(() => this.openDialogs--);
   }
 
   /** Also from within a frame, whose dialog has closed by then. */

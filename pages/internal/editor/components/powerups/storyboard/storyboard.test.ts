@@ -104,6 +104,15 @@ test('the selected frames are deleted in one step', async () => {
   expect(editor.page?.undo).toHaveLength(1);
 });
 
+test('a key that comes before the dialog of a frame deletes nothing', async () => {
+  const { storyboard, all, ids } = await open(sample('abc'));
+  storyboard.openEditor();
+  await userEvent.click(all('[data-id=b]')[0] as Element);
+  await userEvent.keyboard('{Delete}');
+  await expect.element(page.getByRole('dialog', { name: 'Frame' })).toBeVisible();
+  expect(ids()).toBe('abc');
+});
+
 test('a Reviewer reads frames and changes none', async () => {
   const { storyboard, inside, ids } = await open(sample('abc'), 'Reviewer');
   await expect.element(inside.getByText('Title c')).toBeVisible();
