@@ -13,7 +13,7 @@ import { DockedBar } from './DockedBar.ts';
 import { LayersPanel } from './LayersPanel.ts';
 import { alignItems, stageItems } from './menus.ts';
 import { placeSection } from './place-section.ts';
-import { popupBand, spotForLayers, spotForProperties } from './placing.ts';
+import { placeOfStrip, popupBand, spotForLayers, spotForProperties } from './placing.ts';
 import { SelectionBar } from './SelectionBar.ts';
 import { StagePanel } from './StagePanel.ts';
 import { StyleBar } from './StyleBar.ts';
@@ -57,6 +57,9 @@ export interface OwnPanel {
   readonly close: () => void;
 }
 
+/** In milliseconds, how often a strip looks whether it has another place. */
+const stripPause = 200;
+
 type PanelName = 'layers' | 'properties' | 'own';
 
 /** The parts of the window around a stage: its toolbar, the bar over the selection, the panels and the menus. */
@@ -73,6 +76,7 @@ export class StageWindow {
   /** Where the component and the canvas lay when the panels were last placed. */
   private place = '';
   private frame = 0;
+  private timer = 0;
   /** Focus mode begins without panels, and so does what follows it. */
   private isFocused = false;
   private readonly follower: Follower;
@@ -149,6 +153,7 @@ export class StageWindow {
   private end(): void {
     followers.delete(this.follower);
     cancelAnimationFrame(this.frame);
+    clearTimeout(this.timer);
     for (const { element } of this.panels.values()) element.remove();
     this.panels.clear();
     this.selectionBar.remove();
@@ -200,6 +205,7 @@ export class StageWindow {
     strip.classList.add('qz-float', 'stage-strip');
     strip.dataset.stage = '';
     this.editor.canvas.floats.append(strip);
+    this.follow();
   }
 
   private properties(): unknown {
@@ -258,20 +264,29 @@ export class StageWindow {
 
   /** Panels are placed again when something has moved, by whatever: the zoom, the scrolling, a side that has opened. */
   private follow(): void {
-    if (this.panels.size === 0) return;
-    this.frame = requestAnimationFrame(() => {
-      const place = JSON.stringify([this.component, this.band, ...Array.from(this.panels.values(), ({ box }) => box)]);
+    cancelAnimationFrame(this.frame);
+    clearTimeout(this.timer);
+    const look = () => {
+      const panels = Array.from(this.panels.values(), ({ box }) => box);
+      const place = JSON.stringify([panels.length > 0 && this.component, this.band, this.room, ...panels]);
       if (place !== this.place) {
         this.placePanels();
         this.stage.redraw();
       }
       this.place = place;
       this.follow();
-    });
+    };
+    if (this.panels.size > 0) this.frame = requestAnimationFrame(look);
+    // It does not hang on the drawing, which may be under way just now.
+    else if (this.strip) this.timer = window.setTimeout(look, stripPause);
   }
 
   /** The layers first: the properties keep out of their way. */
   private placePanels(): void {
+    const { left, bottom, width, mostHeight } = placeOfStrip(this.room);
+    const sizes = { left, width, bottom: innerHeight - bottom, maxHeight: mostHeight };
+    if (this.strip)
+      Object.assign(this.strip.style, Object.fromEntries(Object.entries(sizes).map(([name, length]) => [name, `${length}px`])));
     this.styleBar.follow(this.band);
     for (const name of ['layers', 'properties', 'own'] as const) this.panels.get(name)?.follow();
   }
@@ -288,9 +303,14 @@ export class StageWindow {
     return boxOf(this.stage.element);
   }
 
+  private get room(): Box {
+    return popupBand(boxOf(this.editor.canvas.holder));
+  }
+
+  /** What of it the strip leaves to the panels. */
   private get band(): Box {
-    const band = popupBand(boxOf(this.editor.canvas.holder));
-    return this.strip ? { ...band, height: Math.min(band.height, boxOf(this.strip).y - band.y) } : band;
+    const { room, strip } = this;
+    return strip ? { ...room, height: boxOf(strip).y - room.y } : room;
   }
 
   /** What the properties leave in sight: what they are about, and the layers. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { clampSpot, spotForLayers, spotForProperties } from './placing.ts';
+import { clampSpot, placeOfStrip, spotForLayers, spotForProperties } from './placing.ts';
 
 const band = { x: 100, y: 50, width: 1000, height: 600 };
 const component = (x: number, width = 300) => ({ x, y: 100, width, height: 200 });
@@ -28,3 +28,18 @@ test('the properties cover neither what they are about nor the layers', () => {
   const isBeside = (box: typeof panel) => x >= box.x + box.width || x + 240 <= box.x || y >= box.y + box.height || y + 300 <= box.y;
   expect(kept.map(isBeside)).toEqual([true, true]);
 });
+
+test.each([
+  [
+    { x: 0, y: 40, width: 400, height: 300 },
+    { left: -10, width: 420, bottom: 330, mostHeight: 150 },
+  ],
+  [
+    { x: 200, y: 40, width: 700, height: 710 },
+    { left: 224, width: 652, bottom: 740, mostHeight: 266 },
+  ],
+  [
+    { x: 0, y: 40, width: 3000, height: 1500 },
+    { left: 980, width: 1040, bottom: 1530, mostHeight: 360 },
+  ],
+])('a strip above the toolbar has its room in the band %o', (room, place) => expect(placeOfStrip(room)).toEqual(place));

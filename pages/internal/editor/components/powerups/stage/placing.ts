@@ -8,6 +8,8 @@ import type { ScreenPoint } from '../../../../stage/run-gesture.ts';
 export const margin = 8;
 /** Between a panel and what it belongs to. */
 const gap = 12;
+/** Between a strip and the toolbar. */
+const stripGap = 10;
 
 /** What of the window panels may cover: between the bars and the sides. */
 export function popupBand(canvas: Readonly<Box>): Box {
@@ -16,6 +18,14 @@ export function popupBand(canvas: Readonly<Box>): Box {
   const right = Math.min(getCanvasRightLimit(), canvas.x + canvas.width);
   const bottom = Math.min(getCanvasBottomLimit(), canvas.y + canvas.height);
   return { x, y, width: right - x, height: bottom - y };
+}
+
+/** A strip above the toolbar: in the middle of the band, and no higher than leaves most of the drawing in sight. */
+export function placeOfStrip(band: Readonly<Box>): { left: number; bottom: number; width: number; mostHeight: number } {
+  const width = Math.round(clamp(band.width - 48, 420, 1040));
+  const bottom = band.y + band.height - stripGap;
+  const mostHeight = Math.round(clamp((bottom - band.y) * 0.38, 150, 360));
+  return { left: Math.round(band.x + (band.width - width) / 2), bottom, width, mostHeight };
 }
 
 /** The nearest place at which all of it lies in the band; where it is too large, its beginning does. */

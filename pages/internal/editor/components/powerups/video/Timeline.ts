@@ -66,7 +66,17 @@ export class Timeline {
     element.classList.toggle('is-elsewhere', inScene < 0 || inScene > 1);
     const text = `${formatMediaTime(t)} / ${formatMediaTime(length)}`;
     const shown = element.querySelector('.video-time');
-    if (shown && shown.textContent !== text) shown.textContent = text;
+    if (!shown || shown.textContent === text) return;
+    shown.textContent = text;
+    this.reveal(length ? t / length : 0);
+  }
+
+  /** Brings the playhead into sight, where the scenes need more room than there is. */
+  private reveal(at: number): void {
+    const [strip, played] = [this.element.querySelector('.video-strip'), this.element.querySelector('.video-played')];
+    if (!strip || !played || strip.scrollWidth <= strip.clientWidth || this.scale) return;
+    const place = at * played.clientWidth - strip.scrollLeft;
+    if (place < 0 || place > strip.clientWidth - 24) strip.scrollTo({ left: place + strip.scrollLeft - strip.clientWidth / 3 });
   }
 
   private get canEdit(): boolean {
@@ -171,7 +181,7 @@ export class Timeline {
     return html`<div class="video-card ${isShown ? 'is-shown' : ''}" role="listitem" style="flex-grow: ${dur || 1}">
       <button type="button" class="video-scene" aria-label=${`Scene ${i + 1}, ${length}`} aria-current=${isShown} title=${dur ? nothing : 'This scene never plays: the video is too long.'}
         @click=${() => video.goScene(scene.id)} @pointerdown=${(event: PointerEvent) => this.carry(event, scene.id)} @contextmenu=${showMenu}>
-        ${thumbs.of(scene)}<span class="video-scene-label"><b>${i + 1}</b> ${length}</span>
+        ${thumbs.of(scene)}<span class="video-scene-label"><b>${i + 1}</b><span>${length}</span></span>
       </button>
       ${i > 0 && (trans || canEdit) ? this.transition(scene, trans?.fx) : nothing}
       ${canEdit && dur ? html`<i class="video-edge" @pointerdown=${(event: PointerEvent) => this.stretch(event, scene)}></i>` : nothing}

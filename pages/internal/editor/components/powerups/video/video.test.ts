@@ -105,6 +105,27 @@ test('the end of a scene is dragged in one step, and Escape gives it back', asyn
   expect([powerUp.document?.pages.map(({ dur }) => dur), editor.page?.undo.length]).toEqual([[3, 2, 2], 1]);
 });
 
+test('what moves in a scene is dragged along it, and takes no longer than the user says', async () => {
+  const anim = { in: { fx: 'fade', at: 0.5, dur: 0.5 }, out: { fx: 'fade', dur: 0.5 } };
+  const { powerUp, editor } = await openInside({
+    page: 0,
+    pages: [scene('a', { els: [box('it', { anim }), box('fixed', { anim, lock: true })] })],
+  });
+  const lane = (index: number) => document.querySelectorAll('.video-lane')[index] as HTMLElement;
+  const perSecond = (lane(1).querySelector('div')?.getBoundingClientRect().width ?? 0) / 2;
+  const drag = async (index: number, bar: string, seconds: number) => {
+    const from = middleOf(lane(index).querySelector(bar));
+    await pull(from, plus(from, seconds * perSecond, 0));
+  };
+  await drag(0, '.is-in', 0.5);
+  expect(editor.page?.undo.length).toBe(0);
+  await drag(1, '.is-in', 0.5);
+  await drag(1, '.is-in > i', 0.25);
+  await drag(1, '.is-out > i', -0.25);
+  expect(powerUp.page?.els[0]?.anim).toEqual({ in: { fx: 'fade', at: 1, dur: 0.75 }, out: { fx: 'fade', dur: 0.75 } });
+  expect(editor.page?.undo.length).toBe(3);
+});
+
 test('a scene is carried to another place, and a click on it shows it', async () => {
   const { powerUp } = await openInside();
   const card = (index: number) => middleOf(document.querySelectorAll('.video-scene')[index]);
