@@ -13,14 +13,16 @@ export interface FieldTag {
 /** What the fields of a frame hold, without those that are empty. */
 export const fieldTags = (fields: readonly Field[], { metadata }: Frame): FieldTag[] =>
   fields.flatMap((field) => {
-    const text = textOf(field, metadata[field.id] ?? '');
-    return text ? { name: field.name || getFieldTypeLabel(field.type ?? 'text'), text } : [];
+    const name = field.name || getFieldTypeLabel(field.type ?? 'text');
+    const text = textOf(field.type, name, metadata[field.id] ?? '');
+    return text ? { name, text } : [];
   });
 
-function textOf({ name = '', type }: Field, value: string): string {
+/** Of a file it is enough to know that there is one. */
+function textOf(type: string | undefined, name: string, value: string): string {
   if (type === 'checkbox') return value === 'true' ? name : '';
   if (type === 'date') return formatDay(value, 'MMM d, yy');
-  return type === 'audio' || type === 'video' || type === 'pdf' ? value && getFieldTypeLabel(type) : value;
+  return value && (type === 'audio' || type === 'video' || type === 'pdf') ? name : value;
 }
 
 export const fieldMark = ({ name, text }: FieldTag): TemplateResult =>
