@@ -11,7 +11,7 @@ export const floorPlan = z.object({
         name: z.string().min(1).max(40),
         type: z.enum(ROOM_TYPES.map(({ id }) => id)),
         /** In square metres. */
-        area: z.number().min(1).max(2000),
+        area: z.int().min(1).max(2000),
       }),
     )
     .min(1)
