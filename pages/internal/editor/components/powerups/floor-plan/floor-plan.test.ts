@@ -1,42 +1,16 @@
 import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { type FloorPlan, floorPlanForm, readFloorPlan, U } from '../../../../../../contract/powerups/floor-plan.ts';
+import { U } from '../../../../../../contract/powerups/floor-plan.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { nextFrame } from '../../../testing/canvas-at-hand.ts';
+import { openPlan } from '../../../testing/open-plan.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
-import { handle, type Place, plus, pull } from '../../../testing/stage-pointer.ts';
+import { handle, plus, pull } from '../../../testing/stage-pointer.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 
-const bed = { key: 'bed', label: 'Bed', cat: 'bedroom', w: 3, h: 4, file: 'stamps/bed.svg' };
-
-const flat = {
-  rooms: [
-    { id: 'left', label: 'Bedroom', type: 'bedroom', x: 0, y: 0, w: 8, h: 8 },
-    { id: 'right', label: 'Kitchen', type: 'kitchen', x: 8, y: 0, w: 6, h: 8 },
-  ],
-  items: [{ id: 'bed', asset: 'bed', x: 1, y: 1, r: 0 }],
-  labels: [{ id: 'note', text: 'Quiet', x: 2, y: 6 }],
-  assets: { bed },
-};
-
-async function open(plan: object = flat, role?: 'Reviewer') {
-  const data = floorPlanForm.write(readFloorPlan(plan));
-  const opened = await openPowerUp<QZ_FloorPlan_ID>(storedPowerUp('QZ_FloorPlan_ID', 'floorPlanData', data), role);
-  const { powerUp } = opened;
-  const work = async () => {
-    powerUp.openEditor();
-    await expect.poll(() => powerUp.stage !== undefined).toBe(true);
-    await nextFrame();
-    return powerUp.stage as NonNullable<typeof powerUp.stage>;
-  };
-  /** Where a grid unit lies on the board. */
-  const onBoard = (x: number, y: number) => [powerUp.origin.x + x * U, powerUp.origin.y + y * U];
-  return { ...opened, work, onBoard, plan: () => powerUp.document as FloorPlan };
-}
-
 test('the component grows to any side while the rooms stand still on the board', async () => {
-  const { powerUp, onBoard } = await open();
+  const { powerUp, onBoard } = await openPlan();
   const { x, y, width, height } = powerUp;
   const place = onBoard(0, 0);
   powerUp.change('addroom', { x: -20, y: 0, w: 4, h: 4 });
@@ -54,21 +28,17 @@ test('the component grows to any side while the rooms stand still on the board',
 });
 
 test('a dragged room takes its furniture along and comes to the edge of its neighbor', async () => {
-  const { powerUp, work, plan } = await open();
+  const { powerUp, work, plan, drag } = await openPlan();
   const stage = await work();
-  const at = (x: number, y: number): Place => {
-    const place = stage.view.toWindow({ x: x * U, y: y * U });
-    return [place.x, place.y];
-  };
   const places = () => [...plan().rooms, ...plan().items, ...plan().labels].map(({ id, x, y }) => `${id} ${x} ${y}`).join(', ');
   // The kitchen is off the grid, and the edge of the bedroom comes to it all the same.
   powerUp.change('reshape', { things: [{ id: 'right', x: 11.2 * U, y: 0, width: 6 * U, height: 8 * U }] });
   await nextFrame();
-  await pull(at(6, 7), at(9.1, 9.1));
+  await drag([6, 7], [9.1, 9.1]);
   expect(places()).toBe('left 3.2 2, right 11.2 0, bed 4.2 3, note 5.2 8');
-  await pull(at(10, 9), at(10, 4), {}, 'Escape');
+  await drag([10, 9], [10, 4], {}, 'Escape');
   expect(places()).toBe('left 3.2 2, right 11.2 0, bed 4.2 3, note 5.2 8');
-  await pull(at(5, 4), at(6.9, 4.2));
+  await drag([5, 4], [6.9, 4.2]);
   expect(stage.selection.ids).toEqual(['bed']);
   expect(places()).toBe('left 3.2 2, right 11.2 0, bed 6 3, note 5.2 8');
   for (let steps = 3; steps > 0; steps--) QZ_ChangeManager.execUndo();
@@ -76,7 +46,7 @@ test('a dragged room takes its furniture along and comes to the edge of its neig
 });
 
 test('handles keep to the grid and to the least size, and a side may be the wall of another room', async () => {
-  const { work, plan } = await open();
+  const { work, plan } = await openPlan();
   const stage = await work();
   stage.selection.select(['right']);
   await nextFrame();
@@ -90,7 +60,7 @@ test('handles keep to the grid and to the least size, and a side may be the wall
 });
 
 test('things are selected together, and a room alone', async () => {
-  const { work } = await open();
+  const { work } = await openPlan();
   const { selection, commands } = await work();
   selection.select(['left']);
   selection.toggle('bed');
@@ -105,7 +75,7 @@ test('things are selected together, and a room alone', async () => {
 });
 
 test('a name is written by a double click; Escape takes it back, and a label without words goes', async () => {
-  const { work, plan, inside } = await open();
+  const { work, plan, inside } = await openPlan();
   const stage = await work();
   await inside.getByText('Kitchen').dblClick();
   await userEvent.keyboard('Pantry{Escape}');

@@ -9,5 +9,9 @@ import { PlanTools } from './tools/PlanTools.ts';
 export function openFloorPlan(plan: QZ_FloorPlan_ID): { readonly stage: Stage<FloorPlan>; readonly tools: PlanTools } {
   const tools = new PlanTools(plan);
   const scene = new PlanScene(plan, tools.keys);
-  return { stage: openStage(plan as never, scene, tools), tools };
+  const stage = openStage<FloorPlan>(plan as never, scene, tools);
+  // A door shows where it would land.
+  for (const type of ['pointermove', 'pointerleave'])
+    stage.element.addEventListener(type, () => stage.mode && stage.redraw(), { signal: stage.lifetime });
+  return { stage, tools };
 }

@@ -119,7 +119,10 @@ export class StageWindow {
   open(name: PanelName): void {
     if (this.panels.has(name)) return;
     // Whoever asks for the properties is done with what stands in their place.
-    if (name === 'properties') this.filling.panel?.()?.close();
+    if (name === 'properties') {
+      this.filling.panel?.()?.close();
+      this.described = this.stage.selection.ids.join();
+    }
     const { editor } = this;
     const beside = (panel: Readonly<Box>) => spotForProperties(this.component, panel, this.band, this.kept);
     const place = {
