@@ -176,7 +176,7 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
     const hint = this.isReadonly ? 'Nothing is drawn here yet.' : 'Double-click to draw rooms.';
     const note = isBlank(plan) && !this.presence.isInUse ? html`<p class="plan-note">${hint}</p>` : nothing;
     return html`${this.titleBar.draw()}
-      <div class="powerup-drawing" @pointermove=${this.chip.follow} @pointerleave=${this.chip.hide}>${this.canvas.svg}${note}${this.stage?.tools ?? nothing}</div>`;
+      <div class="powerup-drawing" style="--w: ${this.frame.w * U}; --h: ${this.frame.h * U}" @pointermove=${this.chip.follow} @pointerleave=${this.chip.hide}>${this.canvas.svg}${note}${this.stage?.tools ?? nothing}</div>`;
   }
 
   /** Answers where the names of its rooms stand. `written` is the room or label whose words are being written now. */
