@@ -101,6 +101,12 @@ test('a door follows its wall when the room gets another size', () => {
   ]);
 });
 
+test('a door that is pushed ends where its wall does', () => {
+  const plan = flat();
+  changes.reshape(plan, { things: [inPixels('outside', -1, 8.2, 2, 2)] });
+  expect(placeOf(plan, 'outside')).toEqual([0, 8]);
+});
+
 test.each([
   ['near the middle of a wall', door, { x: 4, y: -1.9 }, { x: 3, y: 0, r: 0 }],
   ['near its end', door, { x: 7.9, y: 8.2 }, { x: 6, y: 8, r: 0 }],

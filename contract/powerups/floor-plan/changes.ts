@@ -5,7 +5,7 @@ import type { Place, Rect } from './boxes.ts';
 import { fullOf, paste } from './copies.ts';
 import { type FloorPlan, type Item, isHex, type Room, readFloorPlan } from './document.ts';
 import { U } from './frame.ts';
-import { belongings, itemBox, openingEdge, snap, stampPlace, wallsOf } from './geometry.ts';
+import { belongings, GRID, itemBox, nearestWall, openingEdge, snap, stampPlace, type Wall, wallsOf } from './geometry.ts';
 import { MIN_ROOM } from './limits.ts';
 import { roomType } from './rooms.ts';
 import { isHinged, isOpening, itemSize, type Stamp } from './stamps.ts';
@@ -227,10 +227,7 @@ function shift(thing: { x: number; y: number }, { x, y }: Place): void {
 function followWall(plan: FloorPlan, item: Item, from: Readonly<Rect>, to: Readonly<Rect>): void {
   const edge = openingEdge(plan, item, from);
   const wall = edge && wallsOf(to)[{ n: 0, s: 1, w: 2, e: 3 }[edge]];
-  if (!wall) return;
-  const [along, across] = wall.axis === 'h' ? (['x', 'y'] as const) : (['y', 'x'] as const);
-  item[across] = wall.pos;
-  item[along] = clamp(item[along], wall.from, Math.max(wall.from, wall.to - itemSize(plan, item).w));
+  if (wall) putOnWall(item, wall, itemSize(plan, item).w);
 }
 
 /** Of an unturned footprint this is the box itself. A door or window keeps its depth. */
@@ -243,4 +240,19 @@ function putItem(plan: FloorPlan, item: Item, to: Readonly<Rect>): void {
   }
   const now = itemBox(plan, item);
   shift(item, { x: to.x - now.x, y: to.y - now.y });
+  if (isOpening(item.asset)) keepToWall(plan, item);
+}
+
+/** One that was pushed a little off its wall, or beyond the end of it, stands in it again. */
+function keepToWall(plan: FloorPlan, item: Item): void {
+  const half = itemSize(plan, item).w / 2;
+  const middle = item.r === 90 ? { x: item.x, y: item.y + half } : { x: item.x + half, y: item.y };
+  const wall = nearestWall(plan, middle, half + GRID);
+  if (wall && (wall.axis === 'v') === (item.r === 90)) putOnWall(item, wall, 2 * half);
+}
+
+function putOnWall(item: Item, wall: Wall, length: number): void {
+  const [along, across] = wall.axis === 'h' ? (['x', 'y'] as const) : (['y', 'x'] as const);
+  item[across] = wall.pos;
+  item[along] = clamp(item[along], wall.from, Math.max(wall.from, wall.to - length));
 }

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { U } from '../../../../../../contract/powerups/floor-plan.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { mergeProperty } from '../../../model/sharing/merge.ts';
 import { nextFrame } from '../../../testing/canvas-at-hand.ts';
 import { openPlan } from '../../../testing/open-plan.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
@@ -95,4 +96,18 @@ test('a stored text that is no plan stays as it is', async () => {
   powerUp.openEditor();
   powerUp.change('addroom', { x: 0, y: 0, w: 4, h: 4 });
   expect([powerUp.floorPlanData, powerUp.width]).toEqual([text, 632]);
+});
+
+test('two people who each draw the first room have both', async () => {
+  const { powerUp } = await openPowerUp<QZ_FloorPlan_ID>(storedPowerUp('QZ_FloorPlan_ID', 'floorPlanData', ''));
+  const drawn = [0, 20].map((x) => {
+    powerUp.change('addroom', { x, y: 0, w: 4, h: 4 });
+    const { floorPlanData } = powerUp;
+    QZ_ChangeManager.execUndo();
+    return floorPlanData;
+  });
+  const [ada = '', grace = ''] = drawn;
+  powerUp.floorPlanData = mergeProperty(powerUp, 'floorPlanData', '', ada, grace);
+  expect(powerUp.document?.rooms.map(({ x }) => x).sort()).toEqual([0, 20]);
+  expect(powerUp.width).toBeGreaterThan(24 * U);
 });

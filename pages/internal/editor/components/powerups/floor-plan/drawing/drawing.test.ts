@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { OPENINGS } from '../../../../../../../contract/powerups/floor-plan/library.ts';
+import { readFloorPlan } from '../../../../../../../contract/powerups/floor-plan.ts';
+import { drawPlan } from './draw-plan.ts';
+import { insideSpot, layoutLabels, leaderFor, outsideSpot } from './labels.ts';
+import type { Look } from './look.ts';
+
+const look: Look = { theme: 'soft', showDims: false, units: 'm', fontScale: 'm' };
+const room = { x: 0, y: 0, w: 10, h: 8 };
+const middle = { x: 5, y: 4 };
+
+test('a label stands in the middle of its room, or where it covers the least', () => {
+  expect(insideSpot(room, 4, 1, [{ x: 0, y: 0, w: 10, h: 3 }])).toEqual({ ...middle, overlap: 0 });
+  expect(insideSpot({ ...room, w: 4.5 }, 4, 1, [])).toMatchObject({ x: 2.25, overlap: Infinity });
+  const beside = insideSpot(room, 4, 1, [{ x: 3, y: 2, w: 4, h: 4 }]);
+  expect([beside.overlap, beside.x]).toEqual([0, 5]);
+  expect(Math.abs(beside.y - 4)).toBeCloseTo(2.52);
+});
+
+test('beside a room the first free side is taken, with a line that leads back', () => {
+  const wall = (x: number, y: number) => ({ x, y, w: 10, h: 8 });
+  const around = [wall(0, -8), wall(0, 8), wall(-10, 0), wall(10, 0)];
+  expect(outsideSpot(room, 4, 1, around.slice(0, 2))).toEqual({ x: -2.6, y: 4 });
+  expect(outsideSpot(room, 4, 1, around)).toBeUndefined();
+  expect(leaderFor(room, { x: 5, y: -1.5 }, 4, 1)).toEqual([
+    { x: 5, y: -1 },
+    { x: 5, y: 0 },
+  ]);
+  expect(leaderFor(room, { x: 9.9, y: 4 }, 4, 1)).toBeUndefined();
+});
+
+test('names cover neither each other nor what was placed by hand', () => {
+  const rooms = [
+    { id: 'one', label: 'One', ...room },
+    { id: 'two', label: 'Two', ...room, lx: 5, ly: 4 },
+    { id: 'bath', label: 'Guest bathroom', x: 10, y: 0, w: 2, h: 2 },
+  ];
+  const [one, two, bath] = layoutLabels(readFloorPlan({ rooms }), look);
+  expect(two).toMatchObject({ ...middle, isOutside: false });
+  expect(Math.abs((one?.y ?? 0) - 4)).toBeGreaterThan(0.5);
+  expect(bath).toMatchObject({ isOutside: true, x: 11, leader: [{ x: 11 }, { x: 11, y: 0 }] });
+});
+
+test('what a plan says is never markup, and a stamp that nobody has is drawn with its key', () => {
+  const evil = '<image onerror="x">';
+  const plan = readFloorPlan({
+    rooms: [{ id: 'r', label: evil, ...room, fill: '"><script>' }],
+    labels: [{ id: 'l', text: evil, x: 1, y: 1 }],
+    items: [{ id: 'none', asset: evil, x: 1, y: 1 }, ...OPENINGS.map(({ key }) => ({ id: key, asset: key, x: 1, y: 0, hinge: true }))],
+  });
+  const drawing = drawPlan(plan, look, {
+    plates: layoutLabels(plan, look),
+    artwork: (key) => (key === evil ? 'missing' : { viewBox: '', inner: '<path fill="var(--fp-glass, #fff)" stroke="currentColor"/>' }),
+  });
+  const markup = Object.values(drawing).flat();
+  expect(markup.map(([, each]) => each).join()).not.toMatch(/<image|<script|var\(|currentColor/);
+  expect(drawing.items[0]?.[1]).toContain('stroke-dasharray="4 3"');
+  // Only a leaf can hang at the other end.
+  const mirrored = drawing.openings.filter(([, each]) => each.includes('scale(-1 1)')).map(([id]) => id);
+  expect(mirrored).toEqual(['door-single', 'door-double']);
+});
