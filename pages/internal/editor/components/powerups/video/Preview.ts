@@ -32,6 +32,8 @@ export class Preview {
   private stopAt: number | undefined;
   private frame = 0;
   private isSilent = false;
+  /** A window that is out of sight draws no frames, and would only be heard. */
+  private readonly pauseUnseen = () => document.hidden && this.pause();
 
   constructor(private readonly owner: PreviewOwner) {}
 
@@ -49,11 +51,15 @@ export class Preview {
     return locate(this.document, this.t)?.i ?? 0;
   }
 
-  /** The video as it is now; it may change while it plays. */
+  /** The video as it is now; it may change while it plays. The playhead stays in its scene, whatever others do before that. */
   show(document: DesignDocument): void {
     if (document === this.document) return;
+    const [before, at] = [this.t, locate(this.document, this.t)];
+    const id = at && this.document?.pages[at.i]?.id;
+    const scene = scenes(document)[document.pages.findIndex((page) => page.id === id)];
     this.document = document;
-    this.t = Math.min(this.t, this.total);
+    this.t = scene && at ? scene.t0 + Math.min(at.lt, scene.dur) : Math.min(before, this.total);
+    if (this.stopAt !== undefined) this.stopAt += this.t - before;
     if (this.isOn) this.draw();
   }
 
@@ -74,6 +80,7 @@ export class Preview {
       this.advance(passed);
     };
     this.frame = requestAnimationFrame(step);
+    document.addEventListener('visibilitychange', this.pauseUnseen);
   }
 
   /** One scene, once. */
@@ -143,6 +150,7 @@ export class Preview {
 
   private halt(): void {
     cancelAnimationFrame(this.frame);
+    document.removeEventListener('visibilitychange', this.pauseUnseen);
     this.playing = false;
     this.stopAt = undefined;
     this.sounds.pause();

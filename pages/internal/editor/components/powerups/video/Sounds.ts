@@ -1,6 +1,7 @@
 import { clamp } from '../../../../../../contract/clamp.ts';
 import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
-import { addressNow, crossOriginOf } from '../../../../common/media/picture-address.ts';
+import { crossOriginOf } from '../../../../common/media/picture-address.ts';
+import { mediaAddress } from './media-address.ts';
 import { audioPlan, gainAt, type SoundItem } from './motion/sound.ts';
 
 /** In seconds, how far a sound may be off. */
@@ -25,9 +26,9 @@ export class Sounds {
       const place = off + t - at;
       audio.volume = clamp(gainAt(env, t), 0, 1);
       if (audio.paused && !audio.error) {
-        audio.currentTime = place;
+        move(audio, place);
         audio.play().catch((problem: DOMException) => problem.name === 'NotAllowedError' && this.refused());
-      } else if (Math.abs(audio.currentTime - place) > drift) audio.currentTime = place;
+      } else if (Math.abs(audio.currentTime - place) > drift) move(audio, place);
     }
   }
 
@@ -56,7 +57,13 @@ export class Sounds {
   }
 }
 
+/** Some hosts only send files from their beginning, and each try would start them anew. */
+function move(audio: HTMLAudioElement, time: number): void {
+  const { seekable } = audio;
+  if (seekable.length > 0 && time <= seekable.end(seekable.length - 1)) audio.currentTime = time;
+}
+
 function audioFor(stored: string): HTMLAudioElement {
-  const src = addressNow(stored) || stored;
+  const src = mediaAddress(stored);
   return Object.assign(new Audio(), { crossOrigin: crossOriginOf(src), preload: 'auto', src });
 }

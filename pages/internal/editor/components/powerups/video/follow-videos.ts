@@ -13,9 +13,8 @@ export function followVideos(svg: SVGSVGElement, { pages }: DesignDocument, fram
       return clip ? { time: clipTime(clip as Clip, moment.lt), isMoving: moment.lt < moment.dur } : [];
     })[0];
     const isRunning = isPlaying && shown?.isMoving === true;
-    if (!isRunning) video.pause();
     // It is silent, and its sound is one of those of the video.
-    else if (video.paused) video.play().catch(() => {});
+    if (video.paused === isRunning) void (isRunning ? video.play().catch(() => {}) : video.pause());
     if (shown && Math.abs(video.currentTime - shown.time) > (isRunning ? drift : accuracy)) video.currentTime = shown.time;
   }
 }

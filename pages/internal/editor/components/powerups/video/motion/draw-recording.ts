@@ -1,8 +1,9 @@
 import { clipLayout } from '../../../../../../../contract/powerups/design.ts';
-import { addressNow, crossOriginOf } from '../../../../../common/media/picture-address.ts';
+import { crossOriginOf } from '../../../../../common/media/picture-address.ts';
 import type { Point } from '../../../../../common/utils/geometry.ts';
 import { type Drawing, idOf } from '../../design/drawing/drawing.ts';
 import { join, type Markup, none, tag } from '../../design/drawing/markup.ts';
+import { mediaAddress } from '../media-address.ts';
 import type { SceneMoment } from './element.ts';
 import { moved, type Pen, scaled } from './parts.ts';
 import { type Clip, CURSOR_PATH, camera, cameraMatrix, clipTime, cursor, type EventTrack, RIPPLE, ripples } from './recordings.ts';
@@ -43,8 +44,8 @@ export function drawRecording(clip: Clip, still: Markup, drawing: Drawing, pen: 
 function videoOf(clip: Clip, drawing: Drawing): Markup {
   const { x, y, w: width, h: height } = clipLayout(clip).video;
   const window = `url(#${idOf(drawing, clip, 'cc')})`;
-  const src = addressNow(clip.src ?? '') || clip.src;
-  const file = { src, crossorigin: crossOriginOf(src ?? '') ?? undefined, preload: 'auto', muted: '' };
+  const src = mediaAddress(clip.src ?? '');
+  const file = { src, crossorigin: crossOriginOf(src) ?? undefined, preload: 'auto', muted: '' };
   return tag(
     'foreignObject',
     { x, y, width, height, 'clip-path': window },

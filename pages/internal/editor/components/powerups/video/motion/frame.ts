@@ -1,10 +1,12 @@
 import type { DesignDocument, DesignPage } from '../../../../../../../contract/powerups/design.ts';
 import { join, type Markup, none, tag } from '../../design/drawing/markup.ts';
+import { arranged } from '../../design/drawing/page.ts';
+import { fontLoads } from '../../design/drawing/text/measure.ts';
 import { camFlow } from './camera.ts';
 import { type CaptionLine, captionAt, drawCaption } from './captions.ts';
 import { transK, zoomTrans } from './easing.ts';
 import type { SceneMoment } from './element.ts';
-import { morphOverlays, morphPairs } from './morph.ts';
+import { morphOverlays, morphPairs, type Pair } from './morph.ts';
 import { atMoment, blurred, joined, type Look, type Moving, moved, number, Pen, pixels, scaled, seenIn } from './parts.ts';
 import { drawScene, type SceneOptions } from './scene.ts';
 import { type Located, locate } from './scenes.ts';
@@ -97,15 +99,16 @@ function inTransition({ pages }: Video, at: Located, old: ShownScene, fresh: Sho
   }
 }
 
-/** Two scenes are the same objects in all frames of a transition. */
-const pairsOf = (before: DesignPage, scene: DesignPage) => {
-  const known = pairs.get(scene);
-  if (known?.before === before) return known.pairs;
-  const found = morphPairs(before, scene);
-  pairs.set(scene, { before, pairs: found });
-  return found;
-};
-const pairs = new WeakMap<DesignPage, { before: DesignPage; pairs: ReturnType<typeof morphPairs> }>();
+const known = new WeakMap<DesignPage, { readonly before: DesignPage; readonly loads: number; readonly pairs: readonly Pair[] }>();
+
+/** What two scenes share, as it is drawn. They are the same objects in all frames of a transition. */
+function pairsOf(before: DesignPage, scene: DesignPage): readonly Pair[] {
+  const last = known.get(scene);
+  if (last?.before === before && last.loads === fontLoads()) return last.pairs;
+  const pairs = morphPairs(arranged(before), arranged(scene));
+  known.set(scene, { before, loads: fontLoads(), pairs });
+  return pairs;
+}
 
 /** One scene of a video, in the frame. It moves as a whole, and hides while it does not show. */
 export function drawShown(document: Video, shown: ShownScene, options: SceneOptions = {}): Moving<Frame> {

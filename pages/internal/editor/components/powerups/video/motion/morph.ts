@@ -1,4 +1,5 @@
 import type { DesignElement, DesignPage } from '../../../../../../../contract/powerups/design.ts';
+import type { Point } from '../../../../../common/utils/geometry.ts';
 import { plainText } from '../../design/drawing/text/runs.ts';
 import type { Carried, Overlay } from './state.ts';
 
@@ -65,16 +66,16 @@ function carried(element: DesignElement, other: DesignElement, k: number): Omit<
   if (element.type !== 'text' || other.type !== 'text')
     return { ...way, sc: 1, sx: towards(other.w / element.w), sy: element.type === 'line' ? 1 : towards(other.h / element.h) };
   const sc = towards(other.size / element.size);
-  // It is scaled about its middle, and its words stand at one side of that.
-  const off = from.x - (element.x + element.w / 2);
-  return { ...way, tx: way.tx + off * (1 - sc), sc };
+  // It is scaled about its middle, and its words begin elsewhere.
+  const [offX, offY] = [from.x - element.x - element.w / 2, from.y - element.y - element.h / 2];
+  return { ...way, tx: way.tx + offX * (1 - sc), ty: way.ty + offY * (1 - sc), sc };
 }
 
-/** Where its words stand, or its middle. */
-function anchorOf(element: DesignElement): { x: number; y: number } {
+/** Where its words begin, which may have other lines in the other place; or its middle. */
+function anchorOf(element: DesignElement): Point {
   const { x, y, w, h } = element;
-  const side = element.type === 'text' ? { left: 0, center: 0.5, right: 1 }[element.align] : 0.5;
-  return { x: x + w * side, y: y + h / 2 };
+  if (element.type !== 'text') return { x: x + w / 2, y: y + h / 2 };
+  return { x: x + w * { left: 0, center: 0.5, right: 1 }[element.align], y };
 }
 
 /** Apart from place and size. */
