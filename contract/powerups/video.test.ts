@@ -43,6 +43,14 @@ test('the things of copied scenes continue those of the first one', () => {
   expect(document.pages.map(({ trans }) => trans?.fx)).toEqual(['flash', 'morph', 'morph']);
 });
 
+test('a copy beside its original is a thing of its own, and one in the next scene continues it', () => {
+  const document = video(scene('a', { els: [text('t', { link: 't' })] }), scene('b'));
+  const copies = { els: structuredClone(document.pages[0]?.els) };
+  changes.paste(document, { copies });
+  changes.paste({ ...document, page: 1 }, { copies });
+  expect(document.pages.map(({ els }) => els.at(-1)?.link)).toEqual([undefined, 't']);
+});
+
 test.each([
   ['a', -1, 'a b c'],
   ['a', 1, 'b a c'],

@@ -74,6 +74,15 @@ export const changes = {
     for (const element of chosen) element.anim = { ...element.anim, in: entrances.get(element.id) };
   },
 
+  /** A copy beside its original is another thing, which continues nothing. */
+  paste(document: DesignDocument, fields: Parameters<typeof designChanges.paste>[1]): readonly string[] {
+    const ids = designChanges.paste(document, fields);
+    const { els = [] } = pageOf(document) ?? {};
+    const present = new Set(els.filter(({ id }) => !ids.includes(id)).map(({ id, link }) => link ?? id));
+    for (const element of els) if (ids.includes(element.id) && element.link && present.has(element.link)) delete element.link;
+    return ids;
+  },
+
   /** A template of one page goes into the scene that shows, which keeps its size and all that is not drawn. */
   useTemplate(document: DesignDocument, { page }: { page: unknown }): void {
     const scene = pageOf(document);

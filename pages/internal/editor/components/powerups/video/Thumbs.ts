@@ -11,10 +11,14 @@ export class Thumbs {
   private frame = 0;
 
   of(scene: DesignPage): SVGSVGElement {
+    const known = this.thumbs.get(scene.id);
+    if (known?.scene === scene) return known.canvas.svg;
     const { dur, trans, cam, vo, ...drawn } = scene;
     const key = JSON.stringify(drawn);
-    const known = this.thumbs.get(scene.id);
-    if (known?.key === key) return known.canvas.svg;
+    if (known?.key === key) {
+      known.scene = scene;
+      return known.canvas.svg;
+    }
     const canvas = known?.canvas ?? new DesignCanvas();
     canvas.svg.setAttribute('preserveAspectRatio', 'xMidYMid slice');
     this.thumbs.set(scene.id, { canvas, scene, key });

@@ -22,6 +22,9 @@ import { sceneItems } from './tools.ts';
 export class Timeline {
   readonly element = Object.assign(document.createElement('section'), { className: 'video-timeline', ariaLabel: 'Timeline' });
   private document: DesignDocument | undefined;
+  private played: readonly PlayedScene[] = [];
+  /** In seconds. */
+  private length = 0;
   private isFolded = false;
   private selected = '';
   private readonly thumbs = new Thumbs();
@@ -37,6 +40,8 @@ export class Timeline {
   show(document: DesignDocument): void {
     if (document === this.document) return;
     this.document = document;
+    this.played = scenes(document);
+    this.length = total(document);
     this.thumbs.keep(document.pages);
     this.follow();
   }
@@ -57,9 +62,8 @@ export class Timeline {
 
   /** Only the playheads go on, and the time. */
   moveTo(t: number): void {
-    const { element, document } = this;
-    const length = total(document);
-    const scene = document && scenes(document)[document.page];
+    const { element, document, length } = this;
+    const scene = document && this.played[document.page];
     const inScene = scene ? (t - scene.t0) / (scene.dur || 1) : -1;
     element.style.setProperty('--at', String(length ? t / length : 0));
     element.style.setProperty('--in-scene', String(inScene));
@@ -84,9 +88,7 @@ export class Timeline {
   }
 
   private draw(document: DesignDocument): TemplateResult {
-    const { video, canEdit, isFolded, scale } = this;
-    const played = scenes(document);
-    const length = total(document);
+    const { video, canEdit, isFolded, scale, played, length } = this;
     const shown = played.filter(({ dur }) => dur > 0);
     const beyond = played.filter(({ dur }) => dur === 0);
     const width = scale ? `flex: none; width: ${length * scale}px` : `min-width: ${shown.length * 36}px`;
@@ -225,7 +227,7 @@ export class Timeline {
     const { id } = scene;
     const before = sceneDur(scene);
     const { width = 1 } = this.element.querySelector('.video-played')?.getBoundingClientRect() ?? {};
-    const scale = width / total(this.document);
+    const scale = width / this.length;
     let dur = before;
     const finish = (isKept: boolean) => {
       this.scale = undefined;

@@ -31,7 +31,7 @@ export function badge(video: QZ_VideoMaker_ID): TemplateResult | '' {
   const inside = html`${icon(player.playing ? 'player-pause-filled' : 'player-play-filled')}<span class="qzVideoLen" .textContent=${live(badgeText(video))}></span>`;
   if (!isReadonly || isPicture) return html`<div class="video-badge" id="${eid}_play" style=${place}>${inside}</div>`;
   return html`<div class="video-badge" id="${eid}_play" style=${place}>
-    <button class="qzVideoIco" title="Play / Pause" @click=${() => video.togglePlaying()}>${inside}</button>
+    <button class="qzVideoIco" aria-label=${player.playing ? 'Pause' : 'Play'} title="Play / Pause" @click=${() => video.togglePlaying()}>${inside}</button>
     ${toolButton('Timeline', 'keyframes', () => void video.toggleStrip())}
   </div>`;
 }

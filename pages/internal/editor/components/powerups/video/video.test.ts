@@ -147,8 +147,8 @@ test('what lies beyond the longest length never plays, and the timeline says so'
 test('a reviewer plays a video and finds places in it, and changes nothing', async () => {
   const { powerUp, inside } = await openPowerUp<QZ_VideoMaker_ID>(stored(), 'Reviewer');
   const before = powerUp.videoData;
-  await inside.getByRole('button', { name: /0:06/ }).click();
-  await expect.element(inside.getByRole('button', { name: /^0:01 \/ 0:06/ })).toBeVisible();
+  await inside.getByRole('button', { name: 'Play' }).click();
+  await expect.element(inside.getByRole('button', { name: 'Pause' })).toHaveTextContent('0:01 / 0:06');
   await inside.getByRole('button', { name: 'Timeline' }).click();
   await expect.element(timeline()).toBeVisible();
   expect(timeline().getByRole('button', { name: 'Add scene' }).elements()).toHaveLength(0);
