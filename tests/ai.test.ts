@@ -16,6 +16,7 @@ const kinds = [
     'QZ_Calendar_ID',
     'QZ_Timeline_ID',
     'QZ_Swimlane_ID',
+    'QZ_StoryBoard_ID',
     'QZ_TreeDiagram_ID',
     'QZ_Wireframe_ID',
     'QZ_DataSimulator_ID',

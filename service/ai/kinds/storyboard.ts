@@ -29,13 +29,17 @@ export default kind({
   /** Whoever takes it keeps their own settings. */
   reply({ title, characters, scenes }, { data }) {
     const board = readStoryboard({});
+    const seen = new Set<string>();
+    // A small model that knows no end tells the same again.
+    const isNew = ({ shows }: { shows: string }) => seen.size < seen.add(shows).size;
     const aiPromptUsed = String(data.userPrompt ?? data.prompt ?? '');
     for (const { name, looks } of characters) changes.addentry(board, { list: 'characters', entry: { name, description: looks } });
     for (const { name, looks, frames } of scenes) {
       const entry = { name, description: looks };
       // The only scene is the whole story.
       const customSceneId = scenes.length > 1 ? changes.addentry(board, { list: 'customScenes', entry }) : undefined;
-      for (const { title, shows: description } of frames) addFrame(board, { title, description, customSceneId, aiPromptUsed });
+      for (const { title, shows: description } of frames.filter(isNew))
+        addFrame(board, { title, description, customSceneId, aiPromptUsed });
     }
     const { storyboardSettings } = board.settings;
     const entries = { characters: storyboardSettings.characters, customScenes: storyboardSettings.customScenes };

@@ -141,7 +141,9 @@ export class EntrySource implements ItemSource<EntryItem> {
       <button class="qz-btn is-main" @click=${add}>Add ${this.noun}</button>`;
   }
 
+  /** The field then has the old one again. */
   private askForName(): void {
+    renderSoon(this.powerUp);
     void alert(this.list === 'characters' ? 'Please enter a character name' : 'Please enter a scene title');
   }
 }
