@@ -132,7 +132,7 @@ async function wordsFor(name: string, request: KindRequest, read: string, more =
   };
 }
 
-/** Whether an example has headings, levels, ticks, hours, ways, arrows, types, colours or columns where the lines at hand have none: the model would bring them in. */
+/** Whether an example has headings, levels, ticks, hours, ways, arrows, types, colours, columns or sentences where the lines at hand have none: the model would bring them in. */
 const hasOtherMarks = (shown = '', content = '') =>
   [
     /^\d+ # /m,
@@ -144,4 +144,5 @@ const hasOtherMarks = (shown = '', content = '') =>
     /^\d+ \w+: \w+/m,
     /^\d+ (button|card): /m,
     / colour: #/,
+    /^\d+ .* \| .*\.$/m,
   ].some((mark) => mark.test(shown) && !mark.test(content));
