@@ -5,6 +5,7 @@ import { iconsReady } from '../design/drawing/icons.ts';
 import { fontLoads } from '../design/drawing/text/measure.ts';
 import { worldReady } from '../design/drawing/world.ts';
 import { Needs } from '../design/Needs.ts';
+import { captionText } from './motion/captions.ts';
 import type { Screens } from './motion/draw-recording.ts';
 import { drawOver, drawShown, type Frame, frameAt, type ShownScene, sizeOf } from './motion/frame.ts';
 import type { Look, Moving } from './motion/parts.ts';
@@ -56,9 +57,10 @@ export class MovingPicture {
     return frame;
   }
 
-  private fetch({ pages }: DesignDocument): void {
+  private fetch(document: DesignDocument): void {
+    const { pages } = document;
     const els = pages.flatMap((page) => page.els);
-    this.needs.fetch({ els }, (until) => void until.then(this.arrived));
+    this.needs.fetch({ els: [...els, ...captionText(document)] }, (until) => void until.then(this.arrived));
     const stored = els.flatMap((element) => (element.type === 'image' && element.src) || []);
     const addresses = [...new Set([...stored, ...pages.flatMap(({ bgImg }) => bgImg?.src ?? [])])].map(addressNow);
     this.needs.fetchOnce('pictures', addresses.join('\n'), () => {

@@ -1,4 +1,4 @@
-import type { DesignDocument } from '../../../../../../../contract/powerups/design.ts';
+import { cleanEl, type DesignDocument, type DesignElement } from '../../../../../../../contract/powerups/design.ts';
 import { join, type Markup, none, tag, words as written } from '../../design/drawing/markup.ts';
 import { familyOf } from '../../design/drawing/text/fonts.ts';
 import { measure } from '../../design/drawing/text/measure.ts';
@@ -44,12 +44,22 @@ function linesOf(words: readonly Spoken[]): Spoken[][] {
   return lines.filter(({ length }) => length > 0);
 }
 
+const faceOf = (style: string) => ({ font: 'Inter', weight: style === 'pop' ? 900 : 600 });
+
+/** All that captions say, as a text in their letters: whoever fetches the fonts of a video needs these too. */
+export function captionText({ pages, video }: Pick<DesignDocument, 'pages' | 'video'>): DesignElement[] {
+  if (!video?.captions) return [];
+  const text = pages.flatMap(({ vo }) => vo?.words?.map(([, , word]) => word) ?? []).join(' ');
+  const element = text && cleanEl({ type: 'text', ...faceOf(video.capStyle ?? ''), text: text + text.toUpperCase() });
+  return element ? [element] : [];
+}
+
 /** At the foot of the frame, in the look that the video says. */
 export function drawCaption({ words, said }: CaptionLine, W: number, H: number, style = 'band'): Markup {
   const isBig = style === 'pop';
   const text = isBig ? words.map((word) => word.toUpperCase()) : words;
-  const face = { font: 'Inter', weight: isBig ? 900 : 600 };
-  const wanted = Math.min(W, H) * (isBig ? 0.075 : 0.045);
+  const face = faceOf(style);
+  const wanted = Math.min(W, H) * (isBig ? 0.08 : 0.052);
   const size = wanted * Math.min(1, (W * 0.9) / measure(text.join(' '), { ...face, size: wanted }));
   const space = measure(' ', { ...face, size });
   const widths = text.map((word) => measure(word, { ...face, size }));

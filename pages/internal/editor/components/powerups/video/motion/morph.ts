@@ -1,5 +1,6 @@
 import type { DesignElement, DesignPage } from '../../../../../../../contract/powerups/design.ts';
 import type { Point } from '../../../../../common/utils/geometry.ts';
+import { layoutText } from '../../design/drawing/text/layout.ts';
 import { plainText } from '../../design/drawing/text/runs.ts';
 import type { Carried, Overlay } from './state.ts';
 
@@ -50,9 +51,10 @@ export function sameKey(element: DesignElement): string | undefined {
 export function morphOverlays(pairs: readonly Pair[], k: number): { old: Overlay; fresh: Overlay } {
   const [old, fresh]: [Map<string, Carried>, Map<string, Carried>] = [new Map(), new Map()];
   for (const [one, other] of pairs) {
+    // Two looks lead into one another while one of them always covers what lies behind.
     const isAlike = looksAlike(one, other);
-    old.set(one.id, { ...carried(one, other, k), op: isAlike ? 0 : 1 - k });
-    fresh.set(other.id, { ...carried(other, one, 1 - k), op: isAlike ? 1 : k, noIn: true });
+    old.set(one.id, { ...carried(one, other, k), op: isAlike ? 0 : Math.min(1, 2 - 2 * k) });
+    fresh.set(other.id, { ...carried(other, one, 1 - k), op: isAlike ? 1 : Math.min(1, 2 * k), noIn: true });
   }
   return { old: { els: old, others: 1 - k }, fresh: { els: fresh, others: k } };
 }
@@ -78,10 +80,12 @@ function anchorOf(element: DesignElement): Point {
   return { x: x + w * { left: 0, center: 0.5, right: 1 }[element.align], y };
 }
 
-/** Apart from place and size. */
+/** Whether one is the other in another place and size. */
 function looksAlike(one: DesignElement, other: DesignElement): boolean {
-  const [look, otherLook] = [one, other].map(({ id, x, y, w, h, rot, anim, link, g, name, lock, ...look }) =>
-    JSON.stringify(look.type === 'text' ? { ...look, size: 0, align: '' } : look),
-  );
+  const [look, otherLook] = [one, other].map((element) => {
+    const { id, x, y, w, h, rot, anim, link, g, name, lock, ...look } = element;
+    const shape = element.type === 'text' ? layoutText(element).lines.map(({ t }) => t) : element.type === 'line' ? 0 : (w / h).toFixed(1);
+    return JSON.stringify([shape, look.type === 'text' ? { ...look, size: 0, align: '' } : look]);
+  });
   return look === otherLook;
 }
