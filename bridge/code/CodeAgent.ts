@@ -59,6 +59,7 @@ export class CodeAgent {
   private name = '';
   private isResumed = false;
   private startedAt = 0;
+  private turns = Promise.resolve();
   private problem = '';
   private hasEnded = false;
 
@@ -117,8 +118,13 @@ export class CodeAgent {
     return [this.ready, { e: 'commands', commands: this.commands }, ...calls, ...asks];
   }
 
-  async prompt(text: string): Promise<void> {
-    if (this.isRunning || !this.session) return;
+  /** Begins a turn, once the present one has ended. */
+  prompt(text: string): void {
+    this.turns = this.turns.then(() => this.run(text));
+  }
+
+  private async run(text: string): Promise<void> {
+    if (this.hasEnded || !this.session) return;
     this.startedAt = performance.now();
     this.calls.clear();
     this.endMessage();

@@ -46,7 +46,7 @@ export class CodeSessions<Window extends CodeWindow> {
     const [key, session] = [...this.sessions].find(([, each]) => each.window === window && each.sid === request.sid) ?? [];
     if (!key || !session) return;
     const { agent } = session;
-    if (request.t === 'code-prompt') void agent.prompt(request.text);
+    if (request.t === 'code-prompt') agent.prompt(request.text);
     else if (request.t === 'code-answer') agent.answer(request);
     else if (request.t === 'code-stop') agent.stop();
     else this.end(key);

@@ -31,6 +31,8 @@ export interface Operations {
   host: { readonly host: Participant };
   /** A prompt of the queue goes to the agent. */
   sent: { readonly qid: string; readonly by: Participant; readonly text: string; readonly at: number };
+  /** A turn goes on that this session had lost sight of. */
+  busy: object;
   error: { readonly fatal: boolean; readonly text: string };
   queue: { readonly prompt: QueuedPrompt };
   approve: { readonly qid: string };
@@ -89,6 +91,10 @@ const changes: { readonly [Name in OperationName]: (session: Session, given: Giv
     session.queue = session.queue.filter((prompt) => prompt.id !== qid);
     finishTexts(session);
     add(session, { id, k: 'prompt', by, text, at });
+    session.status = 'running';
+  },
+
+  busy(session) {
     session.status = 'running';
   },
 

@@ -26,6 +26,8 @@ export class Hosting {
   /** The items of the agent's messages and of its calls, by its own ids. */
   private readonly texts = new Map<string, string>();
   private readonly tools = new Map<string, string>();
+  /** Those that were taken: one may come twice. */
+  private readonly prompts = new Set<string>();
   private words: { readonly item: string; add: string } | undefined;
   private wordsTimer: ReturnType<typeof setTimeout> | undefined;
   /** Counts the agents that were opened: what an earlier one says is lost. */
@@ -151,12 +153,15 @@ export class Hosting {
     const { cid: sid } = session.place;
     if (action.a === 'prompt') {
       const text = String(action.text ?? '').trim();
+      const id = /^q[\w-]{10,60}$/.test(action.id ?? '') ? String(action.id) : `q${crypto.randomUUID()}`;
       const mentions = [action.mentions ?? []]
         .flat()
         .slice(0, 40)
         .map((item) => readBoardItem(Object(item)));
-      if (!text) return;
-      const prompt: QueuedPrompt = { id: `q${crypto.randomUUID()}`, by: sender, text, mentions, ...(!isHost && { approved: false }) };
+      if (!text || this.prompts.has(id)) return;
+      this.prompts.add(id);
+      session.wasHeard([id]);
+      const prompt: QueuedPrompt = { id, by: sender, text, mentions, ...(!isHost && { approved: false }) };
       session.commit('queue', { prompt });
     } else if (action.a === 'context-add') session.commit('pin', { c: readBoardItem(Object(action.c)) });
     else if (action.a === 'context-remove') session.commit('unpin', { cid: String(action.cid) });
@@ -231,7 +236,9 @@ export class Hosting {
       session.commit('tool', { item: this.itemOf(toolId), toolId, ...given } as never);
     } else if (event.e === 'ask') {
       const { e: _, ...ask } = event;
-      if (!this.live.items.some((item) => item.k === 'ask' && item.reqId === ask.reqId)) session.commit('ask', ask);
+      // An answer may have been lost with the connection: then it is asked again.
+      const isKnown = this.live.items.some((item) => item.k === 'ask' && item.reqId === ask.reqId && item.state === 'open');
+      if (!isKnown) session.commit('ask', ask);
     } else if (event.e === 'unasked') session.commit('answered', { reqId: event.reqId, state: 'stale' });
     else if (event.e === 'result') {
       const { ok, interrupted, durationMs, error } = event;
@@ -241,6 +248,7 @@ export class Hosting {
     } else if (event.e === 'moved') {
       this.forgetWaiting();
       this.isHere = false;
+      session.yield();
       session.place.redraw();
     } else this.fail(event.error ?? 'The agent has ended.');
   }
@@ -252,6 +260,7 @@ export class Hosting {
     const wasThere = live.items.length > 0 && live.claudeSessionId !== undefined;
     if (live.claudeSessionId !== claudeSessionId) session.commit('agent', { claudeSessionId });
     if (live.status === 'running' && !isRunning) session.commit('result', { ok: false, interrupted: true, durationMs: 0 });
+    if (live.status !== 'running' && isRunning) session.commit('busy', {});
     for (const item of live.items)
       if (item.k === 'ask' && item.state === 'open' && !open.includes(item.reqId))
         session.commit('answered', { reqId: item.reqId, state: 'stale' });

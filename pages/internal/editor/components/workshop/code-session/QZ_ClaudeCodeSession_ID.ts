@@ -188,6 +188,12 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     display_ActionIndicator(notice);
   }
 
+  giveBack(text: string): void {
+    const { view } = this.kept.view;
+    if (!view.box.text.trim()) view.box.text = text;
+    view.redraw();
+  }
+
   store(text: string): void {
     const { onPage: page } = this;
     if (!page) return;

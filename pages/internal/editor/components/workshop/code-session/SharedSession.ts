@@ -25,16 +25,18 @@ import { Hosting } from './Hosting.ts';
 /** A larger message is not sent to everybody: whoever lacks it asks for all. In letters, as `CHUNK`. */
 const SIGNAL_LIMIT = 250_000;
 const CHUNK = 60_000;
-/** So long somebody who comes waits for what the others know, in milliseconds. */
-const SYNC_MS = 4000;
+/** So long somebody who comes waits for what the others know, and then for each part of it, in milliseconds. */
+const SYNC_MS = 1500;
 /** How soon a change is stored, and while the agent works. */
 const [savedSoon, savedAtWork] = [600, 5000];
+/** A prompt that nobody has taken is sent again, so often and after so many milliseconds. */
+const [mostTries, nextTry] = [6, 2000];
 /** Nobody has missed more operations. */
 const mostMissed = 100_000;
 
 /** What a user wants of the session, wherever the agent runs. */
 export type Action =
-  | { readonly a: 'prompt'; readonly text: string; readonly mentions: readonly BoardItem[] }
+  | { readonly a: 'prompt'; readonly text: string; readonly mentions: readonly BoardItem[]; readonly id?: string }
   | { readonly a: 'context-add'; readonly c: BoardItem }
   | { readonly a: 'context-remove'; readonly cid: string }
   | {
@@ -68,6 +70,8 @@ export interface Place {
   connect(): void;
   redraw(): void;
   tell(notice: string): void;
+  /** Words that could not be sent. */
+  giveBack(text: string): void;
   /** As the layers call it. */
   boardItems(): readonly BoardItem[];
 }
@@ -78,7 +82,7 @@ export type Engine = Pick<QZ_AgentBridgeController, 'openCodeSession' | 'sendCod
 interface Sync {
   readonly rid: string;
   readonly parts: string[];
-  readonly timer: ReturnType<typeof setTimeout>;
+  timer: ReturnType<typeof setTimeout>;
   readonly ended: Promise<void>;
   end(): void;
 }
@@ -93,8 +97,11 @@ export class SharedSession {
   private parsed: string | undefined;
   private pending: Sync | undefined;
   private saving: ReturnType<typeof setTimeout> | undefined;
+  private doubting: ReturnType<typeof setTimeout> | undefined;
   /** The operations of this window are the last ones: it stores them. */
   private isWriter = false;
+  /** The prompts of this window that no agent has taken yet. */
+  private readonly unheard = new Set<string>();
 
   constructor(public place: Place) {}
 
@@ -107,26 +114,46 @@ export class SharedSession {
     return host !== undefined && this.place.online.some((username) => keyOf(username) === host.key);
   }
 
-  /** Brings it up to date with what is stored, which never takes anything back. */
+  /** Brings it up to date with what is stored, which takes nothing back unless somebody else has become the host. */
   readState(): Session {
     const { sessionData } = this.place;
-    if (this.parsed === sessionData && this.live) return this.live;
+    const { live } = this;
+    if (this.parsed === sessionData && live) return live;
     this.parsed = sessionData;
     const stored = decodeSession(sessionData);
-    const { live = emptySession() } = this;
-    if (!stored) {
-      this.live = live;
+    if (!stored || !live) {
+      this.live = stored ?? live ?? emptySession();
+      return this.live;
+    }
+    const isTaken = isLater(stored.taken, live.taken);
+    if (!isTaken && (this.hosting.isHere || isLater(live.taken, stored.taken))) return live;
+    if (!isTaken && stored.seq < live.seq) {
+      this.doubtSoon();
       return live;
     }
-    if (this.live && (stored.seq < live.seq || isLater(live.taken, stored.taken))) return live;
-    // Whoever has taken it over may not have been heard.
-    if (this.hosting.isHere && !isLater(stored.taken, live.taken)) return live;
-    if (this.hosting.isHere) this.hosting.leave();
-    const hasMissed = this.live !== undefined && stored.seq > live.seq;
+    if (isTaken) this.yield();
     keepDetails(live, stored);
     this.live = stored;
-    if (hasMissed) this.askForAll();
+    if (isTaken || stored.seq > live.seq) this.askForAll();
     return stored;
+  }
+
+  /** Another window runs the agent now, and stores what happens. */
+  yield(): void {
+    this.isWriter = false;
+    this.hosting.leave();
+  }
+
+  /** What is stored comes a little later than what happens. Where it stays behind, the host has lost something, and counts again. */
+  private doubtSoon(): void {
+    this.doubting ??= setTimeout(() => {
+      this.doubting = undefined;
+      if (this.live && this.storedSeq < this.live.seq) this.askForAll();
+    }, savedAtWork + 1000);
+  }
+
+  private get storedSeq(): number {
+    return decodeSession(this.place.sessionData)?.seq ?? 0;
   }
 
   /** Does it here and tells the others. For the window that runs the agent, or begins to. */
@@ -154,9 +181,36 @@ export class SharedSession {
   act(action: Action): void {
     const { place } = this;
     if (!place.canEdit) return;
-    const { name, color } = place.me;
     if (this.hosting.isHere) this.hosting.handle(action, place.me, true);
-    else this.broadcast({ t: 'req', req: action, by: { name, color } });
+    else if (action.a === 'prompt') {
+      const id = `q${crypto.randomUUID()}`;
+      this.unheard.add(id);
+      this.insist({ ...action, id }, mostTries);
+    } else this.request(action);
+  }
+
+  private request(req: Action): void {
+    const { name, color } = this.place.me;
+    this.broadcast({ t: 'req', req, by: { name, color } });
+  }
+
+  /** The agent may only just come back, as after a reload of its window. */
+  private insist(prompt: Extract<Action, { a: 'prompt' }>, tries: number): void {
+    const { id = '', text } = prompt;
+    if (!this.unheard.has(id)) return;
+    if (tries > 0 && this.hosting.isHere) this.hosting.handle(prompt, this.place.me, true);
+    else if (tries > 0) this.request(prompt);
+    else {
+      this.unheard.delete(id);
+      this.place.giveBack(text);
+      this.place.tell('No agent has taken your prompt. Try again in a moment.');
+    }
+    if (this.unheard.has(id)) setTimeout(() => this.insist(prompt, tries - 1), nextTry);
+  }
+
+  /** Somebody has it now. */
+  wasHeard(ids: Iterable<string>): void {
+    for (const id of ids) this.unheard.delete(id);
   }
 
   /** From another window. `from` has really sent it. */
@@ -197,8 +251,7 @@ export class SharedSession {
       if (hosting.isHere) this.repeatTakeOver();
       return;
     }
-    this.isWriter = false;
-    hosting.leave();
+    this.yield();
     if (this.follows(operation)) this.apply(operation);
     else {
       Object.assign(live, { host, taken });
@@ -208,7 +261,9 @@ export class SharedSession {
   }
 
   private apply(operation: Operation): void {
-    if (this.live) applyOperation(this.live, operation);
+    const { live } = this;
+    if (live) applyOperation(live, operation);
+    if (operation.o === 'queue') this.wasHeard([String(Object(operation.prompt).id)]);
     this.place.redraw();
   }
 
@@ -241,13 +296,12 @@ export class SharedSession {
     });
     const rid = `y${crypto.randomUUID()}`;
     const end = () => {
-      clearTimeout(timer);
+      clearTimeout(this.pending?.timer);
       this.pending = undefined;
       resolve();
       this.hosting.resumeIfHost();
     };
-    const timer = setTimeout(end, SYNC_MS);
-    this.pending = { rid, parts: [], timer, ended, end };
+    this.pending = { rid, parts: [], timer: setTimeout(end, SYNC_MS), ended, end };
     this.broadcast({ t: 'sync', rid, seq: this.live?.seq ?? 0 });
     return ended;
   }
@@ -275,11 +329,16 @@ export class SharedSession {
     const [index, count] = [Number(i), Number(n)];
     if (!pending || pending.rid !== rid || !(count > 0) || !(index >= 0 && index < count)) return;
     pending.parts[index] = String(part ?? '');
+    clearTimeout(pending.timer);
+    pending.timer = setTimeout(pending.end, SYNC_MS);
     if (Array.from({ length: count }, (_, each) => pending.parts[each]).includes(undefined)) return;
     const session = decoded(pending.parts.join(''));
     const { live } = this;
     const isNewer = session && session.seq >= (live?.seq ?? 0) && !isLater(live?.taken, session.taken);
-    if (isNewer && session.host?.key === keyOf(from) && !this.hosting.isHere) this.live = session;
+    if (isNewer && session.host?.key === keyOf(from) && !this.hosting.isHere) {
+      this.live = session;
+      this.wasHeard(session.queue.map(({ id }) => id));
+    }
     pending.end();
     this.place.redraw();
   }
@@ -307,18 +366,19 @@ export class SharedSession {
     const { live, place } = this;
     if (!live || !this.isWriter || !place.canEdit) return;
     const text = storedForm(live);
-    if (text === place.sessionData) return;
+    if (text === place.sessionData || this.storedSeq > live.seq) return;
     this.parsed = text;
     place.store(text);
   }
 
-  /** The host has gone without storing the last of it. */
+  /** The host may have gone without storing the last of it. */
   followPresence(): void {
-    const { live, place } = this;
-    if (!live?.host || this.hosting.isHere || this.hostOnline || !place.canEdit) return;
-    if (live.seq <= (decodeSession(place.sessionData)?.seq ?? 0)) return;
-    this.isWriter = true;
-    this.saveSoon();
+    const isLeft = () => this.live?.host !== undefined && !this.hosting.isHere && !this.hostOnline && this.place.canEdit;
+    if (!isLeft()) return;
+    setTimeout(() => {
+      const live = this.readState();
+      if (isLeft() && this.storedSeq < live.seq) this.place.store(storedForm(live));
+    }, savedSoon * 3);
   }
 }
 
