@@ -40,16 +40,10 @@ export class DesignScene implements Scene<DesignDocument> {
   readonly clipTag = 'quazel-design:';
   written: string | undefined;
   pasteOther?: (data: DataTransfer | null) => boolean;
-  /** Of a kind that is built on designs. */
-  ownKeys: (() => Scene<DesignDocument>['keys']) | undefined;
   private page: DesignPage | undefined;
   private index: { readonly things: Map<string, Thing>; readonly top: readonly Thing[] } | undefined;
 
   constructor(private readonly drawing: PageDrawing) {}
-
-  get keys(): NonNullable<Scene<DesignDocument>['keys']> {
-    return this.ownKeys?.() ?? {};
-  }
 
   get ground(): Box {
     return { x: 0, y: 0, width: this.page?.w ?? 1, height: this.page?.h ?? 1 };

@@ -6,14 +6,13 @@ import { DesignScene } from './DesignScene.ts';
 import { DesignTools } from './tools.ts';
 
 /** Lets the user work inside a design. */
-export function openDesign(design: Design, tools = new DesignTools(design), keys?: DesignScene['ownKeys']): Stage<DesignDocument> {
+export function openDesign(design: Design, tools = new DesignTools(design)): Stage<DesignDocument> {
   const { canvas } = design;
   const scene = new DesignScene({
     draw: (page, skip) => design.drawPage(page, skip),
     drawSome: (elements) => canvas.drawSome(elements),
     elementOf: (id) => canvas.elementOf(id),
   });
-  scene.ownKeys = keys;
   scene.pasteOther = (data) => tools.paste(data);
   return openStage(design as never, scene, tools);
 }

@@ -25,9 +25,6 @@ const video = { videoData: '', esize: { width: 640, height: 360 + TITLEBAR } };
 /** In pixels of the board, under a video of this width. */
 export const stripWidth = (width: number): number => Math.max(width, 420);
 
-/** Those that a stage has for what is selected. */
-const editingKeys = /^(?:Ctrl\+)?(?:Alt\+)?(?:Shift\+)?(?:Arrow\w+|Enter|Delete|Backspace|Escape)$|^Ctrl\+(?:Shift\+)?[adghlvx]$/;
-
 type Table = typeof changes;
 
 /** A video: a design whose pages are its scenes. Where it stands and whether it plays is each window's own, and never stored. */
@@ -62,7 +59,6 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     super();
     // Whoever works on what they see stops it there. The stage hears of the press after this.
     this.ground.addEventListener('pointerdown', (event) => this.stopFor(event), { capture: true });
-    this.ground.addEventListener('keydown', (event) => this.stopForKey(event), { capture: true });
   }
 
   protected override clean(value: unknown): DesignDocument {
@@ -170,13 +166,13 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     this.redrawNow();
   }
 
-  /** What is selected does not show now, so a key that changes it only brings it back. */
-  private stopForKey(event: KeyboardEvent): void {
-    const { player, presence, ground } = this;
-    if (!player.isOn || !presence.isInUse || event.target !== ground || !editingKeys.test(keyName(event))) return;
+  /** In focus mode they are the window's. */
+  override pressKey(event: KeyboardEvent): void {
+    const keys: Readonly<Record<string, () => void>> = { ' ': () => this.togglePlaying(), Home: () => this.goToStart() };
+    const use = this.stage && !this.editor.focusMode ? keys[keyName(event)] : undefined;
+    if (!use) return;
     event.preventDefault();
-    event.stopImmediatePropagation();
-    player.leave();
+    use();
   }
 
   private followPlayer(): void {

@@ -29,7 +29,7 @@ export function laneOf(timeline: Timeline, element: DesignElement, length: numbe
     video.select([id]);
   };
   return html`<div class="video-lane ${isSelected ? 'is-selected' : ''}">
-    <button type="button" class="qz-clip" aria-pressed=${isSelected} ?disabled=${!video.stage} @click=${select}>${nameOf(element)}</button>
+    <button type="button" class="qz-clip" aria-pressed=${isSelected} ?disabled=${video.isReadonly} @click=${select}>${nameOf(element)}</button>
     <div>
       ${
         enter

@@ -70,16 +70,19 @@ test('Space plays, and a press on what shows goes on editing just there', async 
   expect([powerUp.player.t, powerUp.page?.id]).toEqual([0, 'a']);
 });
 
-test('a key that would delete what does not show brings it back instead', async () => {
-  const { powerUp } = await openInside();
-  powerUp.select(['a-box']);
-  powerUp.player.seek(1);
-  powerUp.ground.focus();
-  await userEvent.keyboard('{Delete}');
-  expect([powerUp.player.isOn, powerUp.page?.els.length, powerUp.stage?.selection.ids]).toEqual([false, 1, ['a-box']]);
-  await userEvent.keyboard('{Delete}');
-  expect(powerUp.page?.els).toEqual([]);
-});
+test.each(['in the video', 'on a button that was clicked'])(
+  'a key pressed %s that would delete what does not show brings it back instead',
+  async (where) => {
+    const { powerUp } = await openInside();
+    powerUp.select(['a-box']);
+    if (where === 'in the video') powerUp.togglePlaying();
+    else await timeline().getByRole('button', { name: 'Play' }).click();
+    await userEvent.keyboard('{Delete}');
+    expect([powerUp.player.isOn, powerUp.page?.els.length, powerUp.stage?.selection.ids]).toEqual([false, 1, ['a-box']]);
+    await userEvent.keyboard('{Delete}');
+    expect(powerUp.page?.els).toEqual([]);
+  },
+);
 
 test('Space writes a space in a text, and presses a button that was reached by keys', async () => {
   const { powerUp } = await openInside({ page: 0, pages: [scene('a', { els: [{ id: 't', type: 'text', text: 'Hi' }] })] });
@@ -117,6 +120,8 @@ test('what moves in a scene is dragged along it, and takes no longer than the us
     const from = middleOf(lane(index).querySelector(bar));
     await pull(from, plus(from, seconds * perSecond, 0));
   };
+  (lane(1).querySelector('button') as HTMLElement).click();
+  expect(powerUp.stage?.selection.ids).toEqual(['it']);
   await drag(0, '.is-in', 0.5);
   expect(editor.page?.undo.length).toBe(0);
   await drag(1, '.is-in', 0.5);
@@ -135,6 +140,9 @@ test('a scene is carried to another place, and a click on it shows it', async ()
     .getByRole('button', { name: /^Scene 2/ })
     .click();
   expect([powerUp.page?.id, powerUp.player.t]).toEqual(['c', 2]);
+  // Right after a click the keys belong to the stage.
+  await userEvent.keyboard(' ');
+  expect([powerUp.player.playing, powerUp.player.t]).toEqual([true, expect.any(Number)]);
 });
 
 test('what lies beyond the longest length never plays, and the timeline says so', async () => {
