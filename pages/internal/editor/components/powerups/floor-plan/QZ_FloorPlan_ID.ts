@@ -144,8 +144,8 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
   }
 
   get look(): Look {
-    const { floorTheme, showDims, units, fontScale } = this;
-    return { theme: floorTheme, showDims: showDims === 'true', units, fontScale };
+    const { floorTheme, showDims, units, fontScale, fontType } = this;
+    return { theme: floorTheme, showDims: showDims === 'true', units, fontScale, isNarrow: fontType === floorPlan.fontType };
   }
 
   protected read(value: unknown): FloorPlan {
@@ -182,6 +182,7 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
   /** Answers where the names of its rooms stand. `written` is the room or label whose words are being written now. */
   drawPlan(plan: FloorPlan, written?: string): readonly Plate[] {
     const { look, canvas, frame } = this;
+    if (written !== undefined) this.chip.hide();
     const plates = plan === this.document && this.extent ? this.extent.plates : layoutLabels(plan, look);
     const drawing = drawPlan(plan, look, { plates, written, artwork: (key) => this.artworkOf(plan, key) });
     canvas.draw(drawing, frame, themeOf(look.theme), this.stage !== undefined);

@@ -38,11 +38,12 @@ export function layoutLabels(plan: FloorPlan, look: Look): Plate[] {
   const size = fontSizeOf(look) / U;
   const taken = [...plan.items.map((item) => itemBox(plan, item)), ...plan.labels.map(labelBox)];
   const plates = new Map<Room, Plate>();
+  const spread = look.isNarrow ? 0.88 : 1;
   const put = (room: Room, find: (w: number, h: number) => Place) => {
     const text = upper ? room.label.toUpperCase() : room.label;
     const dims = look.showDims ? fmtDims(room.w, room.h, unitOf(look.units)) : undefined;
-    const letters = widthOf(text) * size + (upper ? text.length / U : 0);
-    const [w, h] = [Math.max(letters, dims ? widthOf(dims) * size * 0.8 : 0) + 0.5, size * (dims ? 2.6 : 1.6)];
+    const letters = widthOf(text) * spread * size + (upper ? text.length / U : 0);
+    const [w, h] = [Math.max(letters, dims ? widthOf(dims) * spread * size * 0.8 : 0) + 0.5, size * (dims ? 2.6 : 1.6)];
     const at = find(w, h);
     const leader = leaderFor(room, at, w, h);
     const isOutside = !isWithin(at, room);

@@ -54,6 +54,8 @@ export interface Look {
   readonly showDims: boolean;
   readonly units: string;
   readonly fontScale: string;
+  /** The font that a new plan has is narrower than most. */
+  readonly isNarrow?: boolean;
 }
 
 /** In pixels. */
