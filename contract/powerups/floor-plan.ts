@@ -13,7 +13,8 @@ export {
   readFloorPlan,
   storedFloorPlan,
   UNIT,
-  withPlanIds,
+  withEdges,
+  withoutEdges,
 } from './floor-plan/document.ts';
 export { blankFrame, GUTTER, MIN_FRAME_H, MIN_FRAME_W, settleFrame, U } from './floor-plan/frame.ts';
 export {

@@ -27,6 +27,7 @@ export function useFloorPlan(page: QZ_Page, { next, pick }: ReturnType<typeof ra
     () => room && plan.change('reshape', { things: [{ id, ...inPixels(place(), room) }] }),
     () => room && plan.change('reshape', { things: [{ id, ...inPixels(place(), size()) }] }),
     () => plan.change('setsize', { id, ...size() }),
+    () => room && plan.change('reshape', { things: [{ id, ...inPixels({ x: room.x - 2, y: room.y }, { w: room.w + 2, h: room.h }) }] }),
     () => items.length < 10 && plan.change('additem', { stamp: pick(OPENINGS), ...place() }),
     () => items.length < 10 && plan.change('additem', { stamp: pick(OPENINGS), x: rooms[0]?.x ?? 0, y: rooms[0]?.y ?? 0 }),
     () => plan.change('flip', { ids: [item] }),

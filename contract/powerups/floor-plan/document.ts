@@ -119,18 +119,41 @@ export const isSelfContained = (plan: FloorPlan): boolean => plan.items.every(({
 /** Nothing stands in it. */
 export const isBlank = ({ rooms, items, labels }: FloorPlan): boolean => rooms.length + items.length + labels.length === 0;
 
-/** While changes are merged, a plan that has not begun has its lists, and all that they hold has an id. */
-export function withPlanIds(value: unknown): unknown {
+/**
+ * A stored plan as it is while changes are merged: one that has not begun has its lists, all that they hold has an id, and rooms are known
+ * by their edges. So two people who each pull a side of one have both.
+ */
+export function withEdges(value: unknown): unknown {
   if (value !== undefined && !isRecord(value)) return value;
   const lists = { rooms: 'room', items: 'item', labels: 'label' };
   const named = Object.entries(lists).map(([name, prefix]) => {
     const list = value?.[name] ?? [];
     if (!Array.isArray(list) || !list.every(isRecord)) return [name, list];
-    const copies = list.map((each) => ({ ...each }));
+    const copies = list.map((each) => (name === 'rooms' ? edgesOf(each) : { ...each }));
     giveIds(copies, prefix);
     return [name, copies];
   });
-  return { ...value, ...Object.fromEntries(named) };
+  return { ...value, ...Object.fromEntries(named), ...(isRecord(value?.frame) && { frame: edgesOf(value.frame) }) };
+}
+
+/** What is stored of that. */
+export function withoutEdges(value: unknown): unknown {
+  if (!isRecord(value)) return value;
+  const { rooms, frame } = value;
+  try {
+    const plan = { ...value, rooms: recordsOf(rooms).map(sizeOf), ...(isRecord(frame) && { frame: sizeOf(frame) }) };
+    return storedFloorPlan(readFloorPlan(plan));
+  } catch {
+    return value;
+  }
+}
+
+function edgesOf({ w, h, ...box }: Record<string, unknown>): Record<string, unknown> {
+  return { ...box, right: place(number(box.x) + size(w)), bottom: place(number(box.y) + size(h)) };
+}
+
+function sizeOf({ right, bottom, ...box }: Record<string, unknown>): Record<string, unknown> {
+  return { ...box, w: number(right) - number(box.x), h: number(bottom) - number(box.y) };
 }
 
 /** Fine enough for quarters of a unit, and for what is a millimetre off. */

@@ -17,7 +17,8 @@ import {
   settleFrame,
   stampOf,
   U,
-  withPlanIds,
+  withEdges,
+  withoutEdges,
 } from '../../../../../../contract/powerups/floor-plan.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
@@ -153,7 +154,11 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
   }
 
   override withIds(value: unknown): unknown {
-    return withPlanIds(value);
+    return withEdges(value);
+  }
+
+  override withoutIds(value: unknown): unknown {
+    return withoutEdges(value);
   }
 
   protected override followChange(_name: keyof typeof changes, plan: FloorPlan, before: FloorPlan): void {

@@ -111,3 +111,20 @@ test('two people who each draw the first room have both', async () => {
   expect(powerUp.document?.rooms.map(({ x }) => x).sort()).toEqual([0, 20]);
   expect(powerUp.width).toBeGreaterThan(24 * U);
 });
+
+test('two people who pull opposite sides of one room both have theirs', async () => {
+  const { powerUp, plan } = await openPlan();
+  const stored = powerUp.floorPlanData;
+  const pulled = [
+    { id: 'right', x: 8 * U, y: 0, width: 10 * U, height: 8 * U },
+    { id: 'right', x: 5 * U, y: 0, width: 9 * U, height: 8 * U },
+  ].map((thing) => {
+    powerUp.change('reshape', { things: [thing] });
+    const { floorPlanData } = powerUp;
+    QZ_ChangeManager.execUndo();
+    return floorPlanData;
+  });
+  const [ada = '', grace = ''] = pulled;
+  powerUp.floorPlanData = mergeProperty(powerUp, 'floorPlanData', stored, ada, grace);
+  expect(plan().rooms[1]).toMatchObject({ x: 5, y: 0, w: 13, h: 8 });
+});
