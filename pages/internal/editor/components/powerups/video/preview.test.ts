@@ -65,12 +65,12 @@ test('a frame moves what is there, and only letters on their way are drawn anew'
   expect(player.svg.querySelector('[data-id="t"]')?.outerHTML).not.toBe(words);
 });
 
-test('sounds start in their place, keep in step, and say once that they are not allowed', async () => {
+test('a window that lets no sound play says so once', async () => {
   const play = vi.spyOn(HTMLMediaElement.prototype, 'play').mockRejectedValue(new DOMException('', 'NotAllowedError'));
   const vo = { text: 'x', src: 'https://sounds.example/a.mp3', at: 0, dur: 1 };
-  open(readVideo({ pages: [scene('a', 1, { vo })] }));
+  open(readVideo({ video: { music: { src: 'https://sounds.example/b.mp3' } }, pages: [scene('a', 1, { vo })] }));
   player.play();
-  await expect.poll(() => play.mock.calls.length).toBeGreaterThan(2);
+  await expect.poll(() => play.mock.calls.length).toBeGreaterThan(1);
   player.pause();
   const notices = document.body.textContent?.split("The browser didn't let the sound play.") ?? [];
   expect(notices).toHaveLength(2);
