@@ -2,6 +2,7 @@ import { clipLayout } from '../../../../../../../contract/powerups/design.ts';
 import { crossOriginOf } from '../../../../../common/media/picture-address.ts';
 import type { Point } from '../../../../../common/utils/geometry.ts';
 import { type Drawing, idOf } from '../../design/drawing/drawing.ts';
+import { elSvg } from '../../design/drawing/element.ts';
 import { join, type Markup, none, tag } from '../../design/drawing/markup.ts';
 import { mediaAddress } from '../media-address.ts';
 import type { SceneMoment } from './element.ts';
@@ -17,19 +18,19 @@ export interface Screens {
 }
 
 /** A recording that comes nearer, with the pointer drawn over it. */
-export function drawRecording(clip: Clip, still: Markup, drawing: Drawing, pen: Pen<SceneMoment>, { hasVideos, tracks }: Screens): Markup {
-  const { id, x, y, w, h, src, events = '', zooms, screen } = clip;
+export function drawRecording(clip: Clip, drawing: Drawing, pen: Pen<SceneMoment>, { hasVideos, tracks }: Screens): Markup {
+  const { id, x, y, w, h, rot, op, src, events = '', zooms, screen } = clip;
   const track = tracks?.get(events);
+  const plays = hasVideos && src;
+  const pointer = (track: EventTrack) => {
+    const draw = ({ lt }: SceneMoment) => pointerAt(clip, track, lt);
+    return pen.written(`${id}-p`, draw, draw);
+  };
+  const live = join([plays ? videoOf(clip, drawing) : none, track ? pointer(track) : none]);
   const content = join([
-    still,
-    hasVideos && src ? videoOf(clip, drawing) : none,
-    track
-      ? pen.written(
-          `${id}-p`,
-          ({ lt }) => pointerAt(clip, track, lt),
-          ({ lt }) => pointerAt(clip, track, lt),
-        )
-      : none,
+    // A sign to play it would show until the video is there.
+    elSvg(clip, plays ? { ...drawing, placeholders: false } : drawing),
+    live && tag('g', { transform: rot && `rotate(${rot} ${(x + w / 2).toFixed(2)} ${(y + h / 2).toFixed(2)})`, opacity: op }, live),
   ]);
   if (!screen?.zoom || !zooms) return content;
   const box = idOf(drawing, clip, 'zb');

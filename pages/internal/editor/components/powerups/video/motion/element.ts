@@ -54,8 +54,12 @@ export function drawMoving(
     return pen.group(`${id}-${kind}g`, (m) => ({ 'clip-path': isActive(at(m)) ? `url(#${clip})` : 'none' }), content);
   };
 
-  let content = isWritten(element) || (isTraced && isDashedLine(element)) ? writtenAnew(element, isTraced, pen) : draw(element);
-  if (element.type === 'clip') content = drawRecording(element, content, drawing, pen, screens);
+  const isAnew = isWritten(element) || (isTraced && isDashedLine(element));
+  let content = isAnew
+    ? writtenAnew(element, isTraced, pen)
+    : element.type === 'clip'
+      ? drawRecording(element, drawing, pen, screens)
+      : draw(element);
   if (isTraced) content = pen.group(`${id}-t`, (m) => traceAt(at(m).frac), traceable(content));
   if (has('mask')) {
     const { x, y, w, h, r } = maskBox(element, element.type === 'image' || element.type === 'clip' ? 'exact' : '');
