@@ -57,6 +57,11 @@ const model = await startTestModel(({ messages }) =>
           photos: ['A kite', 'A beach', 'Hands with string'],
           events: ['First kite', 'Last kite'].map((title) => ({ title, date: '1901', description: 'It flew.' })),
           markdown: '# Kites\n\n- Paper\n- String\n\nFly.',
+          characters: [{ name: 'Mo', looks: 'A small girl' }],
+          scenes: [
+            { name: 'Beach', looks: 'Wide and windy', frames: [{ title: 'Start', shows: 'Mo holds a kite.' }] },
+            { name: 'Sky', looks: 'Blue', frames: [{ title: 'End', shows: 'It flies.' }] },
+          ],
           ...{ device: 'phone', menu: [], sections: [{ rows: [[{ widget: 'image', text: 'A kite', items: [], icon: '' }]] }] },
         },
   ),
@@ -80,7 +85,9 @@ async function draw({ username, password }: UserRecord, data: object, comptype =
   const answer = new Promise<AIAnswer>((resolve) => {
     socket.on('updatemsg', (_name, message) => message.reqid === 'one' && resolve(message));
   });
-  await socket.emitWithAck('sendmsg', { cmd: 'gencompdata', sessionID: '', comptype, data: { reqid: 'one', ...data } });
+  const asking =
+    comptype.startsWith('QZ_') || comptype.endsWith('render') ? { cmd: 'gencompdata', comptype } : { cmd: 'aitool', aitype: comptype };
+  await socket.emitWithAck('sendmsg', { ...asking, sessionID: '', data: { reqid: 'one', ...data } });
   return answer;
 }
 
@@ -146,6 +153,19 @@ test('the events of a timeline get pictures as covers when that is asked for', a
   const [event] = JSON.parse(String(data?.generatedtext)).events;
   const [picture] = (await images.list(ada.company, 'board')).filter(({ name }) => name.startsWith('First kite, Kites'));
   expect([event.coverType, event.coverFileID]).toEqual(['image', picture?.id]);
+});
+
+test('frames of a storyboard get covers on which everybody looks as they do elsewhere, and each portrait has an address', async () => {
+  const { data } = await draw(ada, { prompt: 'kites', enableImages: true, pictureStyle: 'Style: Ink' }, 'QZ_StoryBoard_ID');
+  const { scenes, characters } = JSON.parse(String(data?.generatedtext));
+  const [first, last] = scenes[0].frames;
+  expect([first.characterId, first.coverType, last.coverType]).toEqual([characters[0].id, 'image', 'image']);
+  const [drawnFirst] = asked.filter(({ body }) => body.includes('Mo holds a kite'));
+  for (const words of ['Mo: A small girl', 'Beach: Wide and windy', 'Style: Ink']) expect(drawnFirst?.body).toContain(words);
+  const { data: portrait } = await draw(ada, { prompt: 'A portrait of Mo', content: 'A small girl' }, 'gencharacterimage');
+  const address = String(portrait?.generatedcharacterimage);
+  const [, id] = address.split('/images/');
+  expect(await images.list(ada.company, 'board')).toContainEqual(expect.objectContaining({ id, name: 'A portrait of Mo.png' }));
 });
 
 test('a design is rendered after its snapshot, with all that it says', async () => {

@@ -73,7 +73,7 @@ export abstract class LiveDialog implements Follower {
   /** The keys of the canvas rest while a dialog is open. */
   protected readonly press = (event: KeyboardEvent): void => {
     const name = keyName(event);
-    const isInField = (event.target as Element).matches(':read-write, select');
+    const isInField = (event.target as Element).matches(':read-write, select, audio, video');
     if (name === 'Ctrl+s' && !this.owner.isReadonly) void qz_main.editorController?.saveProject();
     else if (isInField) return;
     else if (name === 'ArrowLeft' || name === 'ArrowRight') this.step(name === 'ArrowLeft' ? -1 : 1);

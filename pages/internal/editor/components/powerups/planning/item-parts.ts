@@ -75,11 +75,11 @@ export function cover(folders: Folders, item: Covered, { isPlaying = false, play
   const isVideo = item.coverType === 'video';
   const isSound = item.coverType === 'audio';
   if (isVideo && isPlaying) return html`<div class="item-cover">${coverVideo(folders, item.coverFileID)}</div>`;
-  if (isSound && isPlaying) return html`<div class="item-cover is-sound">${coverSound(folders, item.coverFileID)}</div>`;
+  if (isSound && isPlaying) return html`<div class="item-cover">${coverSound(folders, item.coverFileID)}</div>`;
   const start = (event: Event) => {
     event.stopPropagation();
     play();
   };
-  const mark = html`<button class="item-play" aria-label=${isSound ? 'Play sound' : 'Play video'} @click=${start}>${icon('player-play-filled')}</button>`;
-  return html`<div class="item-cover ${isSound ? 'is-sound' : ''}">${coverPicture(folders, item)}${isVideo || isSound ? mark : nothing}</div>`;
+  const mark = html`<button class="item-play" aria-label=${isSound ? 'Play sound' : 'Play video'} @click=${start}>${icon(isSound ? 'music' : 'player-play-filled')}</button>`;
+  return html`<div class="item-cover">${coverPicture(folders, item)}${isVideo || isSound ? mark : nothing}</div>`;
 }
