@@ -37,6 +37,7 @@ export const things = {
   poll: { label: 'Poll', comp: 'QZ_Poll_ID' },
   ideas: { label: 'Ideas to vote on', comp: 'QZ_UpvoteIdeas_ID' },
   map: { label: 'Map', comp: 'QZ_Maps_ID' },
+  floorplan: { label: 'Floor plan', comp: 'QZ_FloorPlan_ID' },
   moodboard: { label: 'Mood board', aitype: 'genmoodboard', hasPictures: true },
   poster: { label: 'Poster', comp: 'QZ_Design_ID' },
   code: { label: 'Code', comp: 'QZ_CodeBlock_ID' },

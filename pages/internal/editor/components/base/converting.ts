@@ -60,6 +60,7 @@ const icons: readonly (readonly [part: string, icon: IconName])[] = [
   ['Markdown', 'file-text'],
   ['Document', 'file-text'],
   ['Code', 'code'],
+  ['Floor', 'home'],
   ['Map', 'map-pin'],
   ['Journey', 'route'],
   ['StoryBoard', 'presentation'],

@@ -246,7 +246,13 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
     this.redraw();
   }
 
+  override leaveLayer(): void {
+    this.chip.hide();
+    super.leaveLayer();
+  }
+
   override stopInteract(): void {
+    this.chip.hide();
     this.stage?.end();
     this.stage = undefined;
     this.redraw();

@@ -27,7 +27,10 @@ export class RoomChip {
     element.textContent = [room.label, fmtDims(room.w, room.h, unit), fmtArea(room.w, room.h, unit)].join(' · ');
     const foot = new DOMPoint((room.x + room.w / 2) * U, (room.y + room.h) * U).matrixTransform(canvas.svg.getScreenCTM() ?? undefined);
     element.style.transform = `translate(${foot.x}px, ${foot.y - gap}px) translate(-50%, -100%)`;
-    if (!element.isConnected) window.document.body.append(element);
+    if (element.isConnected) return;
+    window.document.body.append(element);
+    // The room moves away from under it.
+    addEventListener('scroll', this.hide, { capture: true, once: true });
   };
 
   readonly hide = (): void => {

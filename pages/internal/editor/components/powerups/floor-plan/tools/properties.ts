@@ -64,12 +64,12 @@ function roomControls(plan: QZ_FloorPlan_ID, { id, label, type, w, h, fill, note
     lengthBox('Depth', unit, h, (h) => plan.change('setsize', { id, h }), MIN_ROOM),
     // A blueprint has no floors.
     themeOf(plan.floorTheme).floor
-      ? html`<span class="qz-label is-wide">Color${colorBox('Floor color', color, { whenEmpty: 'As the type has' })}</span>`
+      ? html`<span class="qz-label is-wide">Color${colorBox('Floor color', color, { whenEmpty: 'By type' })}</span>`
       : nothing,
     textArea('Note', { value: note, write: (note) => plan.change('setnote', { id, note }) }, { width: 'wide' }),
     lx === undefined
       ? nothing
-      : html`<button class="qz-btn is-wide" @click=${() => plan.change('placelabel', { id })}>Put the name back</button>`,
+      : html`<button class="qz-btn is-wide" @click=${() => plan.change('placelabel', { id })}>Place the name automatically</button>`,
   ];
 }
 
