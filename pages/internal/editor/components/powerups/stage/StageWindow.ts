@@ -286,12 +286,15 @@ export class StageWindow {
 
   /** The layers first: the properties keep out of their way. */
   private placePanels(): void {
-    const { left, bottom, width, mostHeight } = placeOfStrip(this.room);
-    const sizes = { left, width, bottom: innerHeight - bottom, maxHeight: mostHeight };
-    if (this.strip)
-      Object.assign(this.strip.style, Object.fromEntries(Object.entries(sizes).map(([name, length]) => [name, `${length}px`])));
+    if (this.strip) this.placeStrip(this.strip);
     this.styleBar.follow(this.band);
     for (const name of ['layers', 'properties', 'own'] as const) this.panels.get(name)?.follow();
+  }
+
+  private placeStrip({ style }: HTMLElement): void {
+    const { left, bottom, width, mostHeight } = placeOfStrip(this.room);
+    const lengths = { left, width, bottom: innerHeight - bottom, maxHeight: mostHeight };
+    for (const [name, length] of Object.entries(lengths)) Reflect.set(style, name, `${length}px`);
   }
 
   /** What is selected lies behind a panel: of its bar, only an end would stick out. */
