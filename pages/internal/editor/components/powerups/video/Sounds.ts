@@ -9,6 +9,7 @@ const drift = 0.25;
 
 /** Plays what a video sounds like, in step with its picture. */
 export class Sounds {
+  private document: DesignDocument | undefined;
   private key = '';
   private players: { readonly item: SoundItem; readonly audio: HTMLAudioElement }[] = [];
 
@@ -19,11 +20,13 @@ export class Sounds {
     this.follow(document);
     for (const { item, audio } of this.players) {
       const { at, dur, off, env } = item;
-      if (t < at || t >= at + dur) {
+      const place = off + t - at;
+      // One that is shorter than was said would begin anew.
+      const isOver = place >= audio.duration - (audio.ended ? drift : 0);
+      if (t < at || t >= at + dur || isOver) {
         if (!audio.paused) audio.pause();
         continue;
       }
-      const place = off + t - at;
       audio.volume = clamp(gainAt(env, t), 0, 1);
       if (audio.paused && !audio.error) {
         move(audio, place);
@@ -38,6 +41,7 @@ export class Sounds {
 
   /** Lets go of the files. */
   end(): void {
+    this.document = undefined;
     this.key = '';
     for (const { audio } of this.players.splice(0)) {
       audio.pause();
@@ -48,11 +52,13 @@ export class Sounds {
 
   /** Most edits change nothing that is heard. */
   private follow(document: DesignDocument): void {
+    if (document === this.document) return;
+    this.document = document;
     const { items } = audioPlan(document);
     const key = JSON.stringify(items);
     if (key === this.key) return;
     this.end();
-    this.key = key;
+    Object.assign(this, { document, key });
     this.players = items.map((item) => ({ item, audio: audioFor(item.src) }));
   }
 }
