@@ -1,3 +1,6 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { unzipSync } from 'fflate';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
@@ -99,10 +102,10 @@ test('ticked wireframes become one prototype, which runs in another project when
   const app = await startApplication({ settings: await startModel() });
   const screens = [wireframe('one', 'Start', 'See all', 40), wireframe('two', 'Classes', 'Book', 500)];
   const { editor: ada, user, project } = await openProject(app, screens, 'mindcove');
-  await ada.evaluate(async () => {
+  await ada.evaluate(() => {
     const editor = qz_main.editorController;
     const frames = ['one', 'two'].map((cid) => editor?.getComponentByCId(cid) as QZ_Wireframe_ID);
-    await frames[0]?.getPaletteConfig().multiFrameAction?.run(frames);
+    void frames[0]?.getPaletteConfig().multiFrameAction?.run(frames);
   });
   await ada.getByRole('button', { name: 'Convert', exact: true }).click();
   const frame = ada.frameLocator('iframe[aria-label=Prototype]');
@@ -122,7 +125,8 @@ test('ticked wireframes become one prototype, which runs in another project when
   expect(made.info?.url).toBe(`${made.url}&qztest=1`);
 
   await ada.evaluate(() => (qz_main.editorController?.selectedItems[0] as QZ_PrototypeLite_ID | undefined)?.exportToCode());
-  await ada.getByText('Code exported').waitFor();
+  const code = () => readFile(join(app.profileFolder, 'downloads', 'Start.zip')).catch(() => undefined);
+  await expect.poll(async () => Object.keys(unzipSync((await code()) ?? new Uint8Array()))).toContain('classes.html');
 
   const service = await app.service();
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
@@ -132,6 +136,7 @@ test('ticked wireframes become one prototype, which runs in another project when
   const record = await ada.evaluate(() => (qz_main.editorController?.selectedItems[0] as QZ_PrototypeLite_ID | undefined)?.prototypeData);
   const copied = `<library version="1.0"><component type="QZ_PrototypeLite_ID"><settings><property name="prototypeData" type="String">${record}</property></settings></component></library>`;
   await store.loadCopiedComponents(user, copied, { id: other });
+  await projects.moveToTrashCan(user, user.company, project.id);
   await projects.deleteProject(user, user.company, project.id, '');
   expect((await fetch(String(made.url), { redirect: 'manual' })).status).toBe(302);
 });

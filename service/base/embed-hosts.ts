@@ -6,12 +6,15 @@ import { createHash } from 'node:crypto';
 export const embedRoute = '/embedded/:ticket';
 /** What an application on a board consists of. */
 export const artifactRoute = '/artifact/:cid/:file';
+/** The same for one of the library. */
+export const libraryRoute = '/artifact-lib/:id/:version/:file';
 /** The pages of a prototype. */
 export const prototypeRoute = '/prototype/:cid/:version/:file';
 /** What the page of a power-up consists of. */
 export const powerupRoute = '/powerup/:installationid/*';
 
-export const isEmbedRoute = (route = ''): boolean => [embedRoute, artifactRoute, prototypeRoute, powerupRoute].includes(route);
+export const isEmbedRoute = (route = ''): boolean =>
+  [embedRoute, artifactRoute, libraryRoute, prototypeRoute, powerupRoute].includes(route);
 
 export const embedHostOf = (id: string): string => `embed-${createHash('sha256').update(id).digest('hex').slice(0, 32)}.localhost`;
 

@@ -1,22 +1,17 @@
-import { readFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
 import type { FastifyReply } from 'fastify';
 import { z } from 'zod';
 import { artifactFiles } from '../../../contract/ai/agent-frames.ts';
 import { flag, id, projectId, text } from '../../../contract/shapes.ts';
-import { artifactRoute, embedHostOf } from '../../base/embed-hosts.ts';
+import { artifactRoute } from '../../base/embed-hosts.ts';
 import { anybody, form, inProject, type Manager } from '../../base/manager.ts';
-import { packageFile } from '../../base/packages.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { Artifacts, artifactTables } from './Artifacts.ts';
-import { threeFiles, withRuntime } from './page.ts';
+import { sendPage } from './send-page.ts';
 import { storeArtifact } from './store-artifact.ts';
 import { change } from './write-artifact.ts';
 
-/** Also for one that is opened by itself: it never runs as a page of the service. */
-const policy = 'sandbox allow-scripts';
 const gone = 'This artifact is not there any more.';
 
 interface Wanted {
@@ -51,31 +46,15 @@ export default {
   copyProject: (service, from, to) => service.use(Artifacts).copy(from.id, to.id),
 } satisfies Manager;
 
-/** Under its own name an application has its page, the libraries and its pictures; under ours only its data, and the way there. */
+/** Its data lies under our own name. */
 async function send(service: Service, wanted: Wanted): Promise<unknown> {
   const { cid, file, t: token, r, reply } = wanted;
-  const host = embedHostOf(cid);
-  reply.header('Cache-Control', 'no-store');
   if (file === 'data.json') {
     const data = service.use(Artifacts).data(cid, token, r);
     if (data === undefined) throw new Refusal(gone, 404);
-    return reply.type('application/json').send(data);
+    return reply.header('Cache-Control', 'no-store').type('application/json').send(data);
   }
-  const { hostname, url } = reply.request;
-  if (hostname !== host) {
-    const address = new URL(url, service.url);
-    address.hostname = host;
-    return reply.header('Content-Security-Policy', policy).redirect(address.href);
-  }
-  reply.headers({ 'Content-Security-Policy': policy, 'Access-Control-Allow-Origin': '*' });
-  if (threeFiles.includes(file)) return reply.type('text/javascript').send(await readFile(join(dirname(packageFile('three')), file)));
-  const version = service.use(Artifacts).page(cid, token, r);
-  if (!version) throw new Refusal(gone, 404);
-  // As it was written, for whoever changes it.
-  if (file === 'source.txt') return reply.type('text/plain; charset=utf-8').send(version.page);
-  return file.endsWith('.html')
-    ? reply.type('text/html; charset=utf-8').send(withRuntime(version.page, version))
-    : sendPicture(service, wanted);
+  return sendPage(service, reply, { site: cid, file }, service.use(Artifacts).page(cid, token, r), () => sendPicture(service, wanted));
 }
 
 /** One of the project's, by its id. */

@@ -10,8 +10,9 @@ import { codeIn } from '../../ai/coding/write-code.ts';
 import { instructionsOf } from '../../ai/kinds.ts';
 import { withContent } from '../../ai/Model.ts';
 import { tooLong, unusable } from '../../ai/problems.ts';
-import type { AgentAsking, Writing } from '../../ai/Requests.ts';
+import type { AgentAsking, Asking, Writing } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
+import { ArtifactLibrary } from '../artifact-library/ArtifactLibrary.ts';
 import { Artifacts, type ArtifactVersion, type WrittenArtifact } from './Artifacts.ts';
 import { faultIn } from './faults.ts';
 
@@ -19,7 +20,7 @@ import { faultIn } from './faults.ts';
 export const change = z.object({
   ...{ cid: id.optional(), modify: z.boolean().optional(), dataOnly: z.boolean().optional(), revert: z.boolean().optional() },
   ...{ artifactRev: z.int().catch(0), artifactDataRev: z.int().catch(0), artifactToken: z.string().optional() },
-  artifactState: z.string().optional(),
+  ...{ artifactState: z.string().optional(), artifactPath: z.string().optional() },
 });
 
 /** So often the window hears how far the page is, in milliseconds. */
@@ -41,18 +42,25 @@ export async function writeArtifact(asking: Writing): Promise<Record<string, unk
       if (!previous) throw new Refusal('no-prev');
       return { ...fieldsOf(previous), modify: true };
     }
-    const before = wanted.modify ? artifacts.present(projectId, cid, wanted) : undefined;
+    const known = wanted.modify ? artifacts.present(projectId, cid, wanted) : undefined;
+    const before = known ?? (wanted.modify ? publishedAt(asking, wanted.artifactPath) : undefined);
     if (wanted.modify && !before) throw new Refusal('missing-ids');
     const written = await write(asking, wanted, before);
     asking.signal.throwIfAborted();
     caller.project(projectId, 'Editor');
-    return { ...fieldsOf(artifacts.add(projectId, cid, written, before), before), ...kindOf(wanted) };
+    return { ...fieldsOf(artifacts.add(projectId, cid, written, known), before), ...kindOf(wanted) };
   });
   if (!answer) throw new Refusal('busy');
   return answer;
 }
 
 type Change = z.output<typeof change>;
+
+/** What was installed from the library: its change is the project's own. */
+function publishedAt({ caller }: Asking, path = ''): WrittenArtifact | undefined {
+  const [, id = '', version] = /^artifact-lib\/([\w-]+)\/(\d+)$/.exec(path) ?? [];
+  return id ? caller.service.use(ArtifactLibrary).source(caller.user, id, Number(version)) : undefined;
+}
 
 /** The user's own agent writes it, and the board has it stored. */
 async function writeForDesk(asking: AgentAsking, wanted: Change): Promise<Record<string, unknown>> {
@@ -78,7 +86,7 @@ const write = (asking: Writing, { dataOnly, artifactState }: Change, before?: Wr
   before && dataOnly ? writeData(asking, before, artifactState) : writePage(asking, before);
 
 /** What has not changed since `before` is left out: the user may have given the tile another title and size. */
-export function fieldsOf(version: ArtifactVersion, before?: ArtifactVersion): Record<string, unknown> {
+export function fieldsOf(version: ArtifactVersion, before?: WrittenArtifact): Record<string, unknown> {
   const { cid, token, rev, dataRev, uses3d, title, width, height, data } = version;
   const hasOtherSize = width !== before?.width || height !== before.height;
   return {

@@ -24,7 +24,7 @@ import { find, isPressable, replace, type Screen, screensIn, withAttributes, wit
 import { pageOf, screenOf } from './page.ts';
 
 const frame = z.object({
-  ...{ title: z.string().catch(''), width: z.number().catch(0), design: z.unknown() },
+  ...{ title: z.string().catch(''), width: z.number().catch(0), design: z.unknown().optional() },
   /** What stands on it, line by line. */
   outline: z.string().optional(),
 });
@@ -35,7 +35,7 @@ const request = z.object({
     modify: z.boolean().catch(false),
     deviceType: z.enum(['mobile', 'tablet', 'desktop']).optional().catch(undefined),
   },
-  frames: z.array(frame).max(12).catch([]),
+  frames: z.array(frame).max(12).default([]),
   ...{ prototypePath: z.string().catch(''), prototypeToken: z.string().catch('') },
   /** What the change is about: an element by its number, or a screen by its id. */
   ...{ scopeQzid: z.string().catch(''), scopeScreen: z.string().catch('') },

@@ -1,5 +1,6 @@
 import { withOperations } from '../../common/with-operations.ts';
 import { agentCallOperations } from '../generating/agent-calls.ts';
+import { artifactLibraryOperations } from '../generating/artifact-library.ts';
 import { askingOperations } from '../generating/asking.ts';
 import { connectedAppOperations } from '../generating/connected-apps.ts';
 import { personaOperations } from '../generating/personas.ts';
@@ -33,5 +34,6 @@ export class RoomController extends withOperations(
   agentCallOperations,
   askingOperations,
   personaOperations,
+  artifactLibraryOperations,
   connectedAppOperations,
 ) {}

@@ -24,6 +24,7 @@ import { defineEditor } from '../../editor/main/EditorSetup.ts';
 import { BoardController } from '../canvas/BoardController.ts';
 import { aiBox } from '../features/ai-box/feature.ts';
 import { appearance } from '../features/appearance/feature.ts';
+import { artifacts } from '../features/artifacts/feature.ts';
 import { boardAssistant } from '../features/assistant/feature.ts';
 import { autopilot } from '../features/autopilot/feature.ts';
 import { brandKits } from '../features/brand-kits/feature.ts';
@@ -79,6 +80,7 @@ export const whiteboard = defineEditor({
     clips,
     meetings,
     personas,
+    artifacts,
     // Before the assistant, which takes what the board begins with
     ownAgent,
     connectedApps,

@@ -1,6 +1,7 @@
 import './web.css';
 import { nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
+import { crewdeckId } from '../../../../../contract/artifact-library.ts';
 import { type LinkPreview, linkPreviewPath } from '../../../../../contract/link-preview.ts';
 import { icon } from '../../../common/icons.ts';
 import { addressNow } from '../../../common/media/picture-address.ts';
@@ -27,6 +28,8 @@ import {
   wholeBox,
   withProperties,
 } from '../base/kind.ts';
+import { QZ_ArtifactClock } from '../base/service-clock.ts';
+import { getCurrentUserId } from '../workshop/base/people.ts';
 
 /** What is known of the page at `url`. */
 interface Details {
@@ -95,6 +98,15 @@ export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBo
   setAddress(address: string): void {
     this.embedURL = address.trim();
     this.embedDomain = QZ_EmbedUtils.getEmbedTypeFromURL(this.embedURL);
+  }
+
+  /** A player in which all see the same moment takes its place. */
+  async convertToCrewdeck(): Promise<void> {
+    const video = this.getYouTubeVideo();
+    const library = video && (await qz_main.editorController?.use('artifactLibrary'));
+    const at = Date.now() + QZ_ArtifactClock.offset;
+    const pb = { id: video?.id, playing: false, pos: video?.start, at, title: '', dur: 0 };
+    await library?.replace(this, crewdeckId, { own: { uid: getCurrentUserId() ?? '', at }, pb });
   }
 
   async askAddress(): Promise<void> {
@@ -187,6 +199,11 @@ export class QZ_EmbedQuickSettings extends QuickToolbar<QZ_Embed> {
     const [first] = this.components;
     return [
       this.components.length === 1 && toolButton('Web address', 'world', () => first?.askAddress()),
+      first?.getYouTubeVideo() &&
+        this.components.length === 1 &&
+        !qz_main.FILEMODE &&
+        this.editor.hasFeature('artifactLibrary') &&
+        toolButton('Watch together', 'users', () => first.convertToCrewdeck()),
       toggleButton('Show toolbar', { ...this.property('showToolbar'), value: first?.showToolbar }, 'layout-bottombar'),
     ];
   }

@@ -87,14 +87,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
       },
 
       artifact: ({ brief }) => {
-        let isUsed = false;
-        const build = async () => {
-          isUsed = await this.buildSuggestedArtifact(brief);
-          this.assistant.conversation.changed();
-        };
-        this.assistant.conversation.addCard(
-          () => html`<div class="hands-cards is-chips"><button class="qz-btn" ?disabled=${isUsed} @click=${build}>Build it</button></div>`,
-        );
+        void this.suggestArtifacts(brief);
         return undefined;
       },
 
@@ -104,6 +97,29 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
         return undefined;
       },
     };
+  }
+
+  /** What others have published for it, beside building one's own. */
+  private async suggestArtifacts(brief: string): Promise<void> {
+    const { editor, conversation } = this.assistant;
+    const hasLibrary = !qz_main.FILEMODE && editor.hasFeature('artifactLibrary');
+    const library = hasLibrary ? await editor.use('artifactLibrary') : undefined;
+    const apps = (await library?.suggest(brief)) ?? [];
+    const used = new Set<string>();
+    const press = (id: string, work: () => unknown) => async () => {
+      if ((await work()) === false) return;
+      used.add(id);
+      conversation.changed();
+    };
+    const button = (id: string, label: string, work: () => unknown) =>
+      html`<button class="qz-btn" ?disabled=${used.has(id)} @click=${press(id, work)}>${label}</button>`;
+    conversation.addCard(
+      () =>
+        html`<div class="hands-cards is-chips">
+          ${apps.map(({ id, name }) => button(id, `Add “${name}”`, () => library?.installById(id)))}
+          ${button('', 'Build it', () => this.buildSuggestedArtifact(brief))}
+        </div>`,
+    );
   }
 
   /** Puts an artifact where the user looks, with these words ready to be sent. False where none can be made. */

@@ -1,6 +1,9 @@
 import { html, nothing } from 'lit';
+import { imageEditorId } from '../../../../../contract/artifact-library.ts';
 import { icon } from '../../../common/icons.ts';
+import { isLibraryID } from '../../../common/media/picture-address.ts';
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import type { QZ_ImageComp } from '../../../editor/components/pictures/QZ_ImageComp.ts';
 import { ImageController } from '../../../editor/features/images/ImageController.ts';
 import type { FileKind } from '../../../editor/features/images/media-file.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
@@ -52,6 +55,22 @@ export class BoardImageController extends ImageController {
   override redraw(): void {
     super.redraw();
     qz_main.topbarController?.assets.redrawFiles();
+  }
+
+  /** Over the board, with what is written back there. A picture of ours, or of a file of this machine, has the editor of both windows. */
+  override async openImageEditor(imageID: string, component: QZ_ImageComp | null = null): Promise<void> {
+    const library = !qz_main.FILEMODE && isLibraryID(imageID) && (await this.editor.use('artifactLibrary'));
+    if (!library) return super.openImageEditor(imageID, component);
+    const name = this.getImageByID('', imageID)?.name.slice(0, 60) || 'Picture';
+    const picture = { url: `qzlib:${imageID}`, name, solo: true };
+    const place = component ? { from: 'board', cid: component.cid, edit: true } : { from: 'upload' };
+    const options = {
+      libId: imageEditorId,
+      title: 'Image Editor',
+      grants: ['upload', 'create'] as const,
+      state: { src: { ...picture, ...place } },
+    };
+    await library.openOver({ ...options, ...(component && { links: [component], near: component }) });
   }
 
   /** In the middle of the view. */

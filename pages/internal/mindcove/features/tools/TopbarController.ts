@@ -30,11 +30,13 @@ export class TopbarController {
 
   constructor(readonly editor: BoardController) {}
 
-  toggleMenu(menu: TopMenu): void {
+  toggleMenu(menu: TopMenu, isForTile = false): void {
     const button = document.getElementById(menu);
     if (!button || !this.editor.canAdd) return;
     const wasOpen = button.ariaExpanded === 'true';
     this.editor.makeWayForTool();
+    // By its own button it adds to the board, whatever a tile has asked for.
+    if (menu === 'qzAddAnythingBtn' && !isForTile) qz_main.artifactLibrary?.clearPickTarget();
     if (wasOpen) return;
     const element = Object.assign(document.createElement('div'), { className: 'qz-popover board-menu palette', role: 'dialog' });
     element.ariaLabel = button.ariaLabel;
@@ -48,6 +50,13 @@ export class TopbarController {
     this.closeAllTopMenus();
     this.assets.lastLibraryOpened = type;
     this.toggleMenu('qzAssetsBtn');
+  }
+
+  /** The library of artifacts, from which a tile takes one. */
+  openArtifacts(): void {
+    this.closeAllTopMenus();
+    this.addAnything.compMode = 'artifacts';
+    this.toggleMenu('qzAddAnythingBtn', true);
   }
 
   closeAllTopMenus(): void {
@@ -77,6 +86,12 @@ export class TopbarController {
       editor.inkOnDark.mark(Object.assign(component, values));
       return { components: [component], add };
     };
+    this.dragLoaded(press, load);
+  }
+
+  /** The same for what is loaded in another way. */
+  dragLoaded(press: PointerEvent, load: () => Promise<Placeable | null>): void {
+    const { editor } = this;
     if (press.button !== 0) return;
     runGesture(press, editor.lifetime, () => {
       editor.makeWayForTool();

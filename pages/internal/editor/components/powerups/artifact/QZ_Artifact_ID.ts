@@ -1,8 +1,9 @@
 import './artifact.css';
 import { html, nothing } from 'lit';
+import type { ArtifactEntry } from '../../../../../../contract/artifact-library.ts';
 import { clamp } from '../../../../../../contract/clamp.ts';
 import type { Grant } from '../../../../../../contract/powerups/artifact/board-calls.ts';
-import type { ArtifactUser, People } from '../../../../../../contract/powerups/artifact/messages.ts';
+import type { ArtifactUser, People, Picked } from '../../../../../../contract/powerups/artifact/messages.ts';
 import {
   type ArtifactPointer,
   type ArtifactRecord,
@@ -14,7 +15,7 @@ import {
   withoutKeys,
   writeArtifact,
 } from '../../../../../../contract/powerups/artifact/record.ts';
-import { type Delta, mergeSnapshots, type Snapshot } from '../../../../../../contract/powerups/artifact/state.ts';
+import { type Delta, mergeSnapshots, type SharedState, type Snapshot } from '../../../../../../contract/powerups/artifact/state.ts';
 import { plainText } from '../../../../../../contract/powerups/document.ts';
 import { quotedFamily } from '../../../../common/fonts/local-fonts.ts';
 import { QZ_Global } from '../../../../common/QZ_Global.ts';
@@ -36,7 +37,9 @@ import { type ArtifactOwner, ArtifactView } from './ArtifactView.ts';
 import { askForApplication, drawForApplication, pickForApplication } from './asking.ts';
 import { QZ_ArtifactBoard } from './board/ArtifactBoard.ts';
 import type { BoardOwner } from './board/BoardOwner.ts';
+import { withContents } from './data-address.ts';
 import { pressOn } from './frame-keys.ts';
+import { pointerTo } from './library-pointer.ts';
 import { friendlyError } from './problems.ts';
 import { forget, tend } from './tending.ts';
 
@@ -279,8 +282,18 @@ export class QZ_Artifact_ID extends withProperties(PowerUp, artifact) implements
   }
 
   readonly askAI = askForApplication;
-  readonly drawPicture = drawForApplication;
-  readonly pickFile = pickForApplication;
+
+  drawPicture(prompt: string): Promise<Picked> {
+    return drawForApplication(prompt).then((picked) => this.handOver(picked));
+  }
+
+  pickFile(accept: 'image' | 'pdf' | 'any'): Promise<Picked> {
+    return pickForApplication(accept).then((picked) => this.handOver(picked));
+  }
+
+  private handOver(picked: Picked): Promise<Picked> | Picked {
+    return this.getDataObj().pointer.source === 'library' ? withContents(picked) : picked;
+  }
 
   async openLink(address: string): Promise<void> {
     await qz_main.openURL?.(address, true, !this.presence.isOpen);
@@ -326,6 +339,44 @@ export class QZ_Artifact_ID extends withProperties(PowerUp, artifact) implements
         this.e2xml.addPropSingle(name, text, 'default', true);
         QZ_ChangeManager.CHANGED(true);
       });
+  }
+
+  // The library
+  /** A new tile begins with an application of the library. */
+  fillFromLibrary(entry: ArtifactEntry, state: SharedState = {}): void {
+    Object.assign(this, {
+      ...{ text: entry.name, artifactWidth: entry.width, artifactHeight: entry.height },
+      esize: { width: entry.width + 2, height: entry.height + TITLEBAR + 2 },
+      artifactData: writeArtifact({ pointer: pointerTo(entry), state, settings: { theme: 'light', uses3d: entry.uses3d } }),
+    });
+  }
+
+  /** Another application takes the place of this one: one step, whose undo brings back what people have shared, too. */
+  applyLibraryArtifact(entry: ArtifactEntry): void {
+    if (this.isReadonly) return;
+    this.view.live.store();
+    const record = this.getDataObj();
+    this.keepForBoard('artifactGrants', '{}');
+    this.keepForBoard('artifactLinks', '[]');
+    QZ_ChangeManager.edit([this], () => {
+      const settings = { ...record.settings, uses3d: entry.uses3d };
+      this.artifactData = writeArtifact({
+        ...record,
+        ...withoutKeys(record, Object.keys(record.state)),
+        pointer: pointerTo(entry),
+        settings,
+      });
+      Object.assign(this, { text: entry.name, artifactWidth: entry.width, artifactHeight: entry.height });
+      this.applyRecommendedSize();
+    });
+    tend(this);
+  }
+
+  /** What the library needs to find this application at the service. */
+  get librarySource() {
+    const { cid, token, entry, version = '', rev, dataRev } = this.getDataObj().pointer;
+    const named = { sourceCid: cid || this.cid, sourceToken: token, sourceEntry: entry, sourceRev: rev || 0, sourceDataRev: dataRev || 0 };
+    return { ...named, sourceVersion: version, sourceFlat: version === '' };
   }
 
   // Its size
@@ -486,6 +537,8 @@ function pointerOf(answer: Answer, before: ArtifactPointer): ArtifactPointer {
     ...{ cid: String(cid ?? artifactCid ?? before.cid), rev: Number(artifactRev) || 0, dataRev: Number(artifactDataRev) || 0 },
     ...(typeof artifactCid === 'string' && { artifactCid }),
     ...(typeof artifactVersion === 'string' && artifactVersion && { version: artifactVersion }),
+    // What it was before belongs to somebody else.
+    ...(before.source === 'library' ? { forkedFrom: before.libId ?? '' } : before.forkedFrom && { forkedFrom: before.forkedFrom }),
   };
 }
 

@@ -23,13 +23,28 @@ function menuOf(artifact: QZ_Artifact_ID): MenuItem[] {
       disabled: artifact.artifactWidth === 0,
       run: () => void artifact.applyRecommendedSize(),
     },
+    ...libraryItems(artifact),
     'line',
     ...(grants.length > 0 ? grants : [{ label: 'You have allowed it nothing on this board', disabled: true }]),
   ];
 }
 
-const menuFor = (artifact: QZ_Artifact_ID | undefined, other: QZ_Artifact_ID | undefined): MenuItem[] =>
-  artifact && !other && hasApplication(artifact.getDataObj()) ? menuOf(artifact) : [];
+/** Boards have the library; a file of this machine has none. */
+function libraryItems(artifact: QZ_Artifact_ID): MenuItem[] {
+  const { editor } = artifact;
+  if (qz_main.FILEMODE || artifact.isReadonly || !editor.hasFeature('artifactLibrary')) return [];
+  const library = () => editor.use('artifactLibrary');
+  return [
+    'line',
+    { label: 'Load one from the library…', icon: 'books', run: () => void library().then((found) => found?.pickFor(artifact)) },
+    { label: 'Publish to the library…', icon: 'upload', run: () => void library().then((found) => found?.openPublish(artifact)) },
+  ];
+}
+
+function menuFor(artifact: QZ_Artifact_ID | undefined, other: QZ_Artifact_ID | undefined): MenuItem[] {
+  if (!artifact || other) return [];
+  return hasApplication(artifact.getDataObj()) ? menuOf(artifact) : libraryItems(artifact).slice(1, 2);
+}
 
 export class QZ_Artifact_IDSettings extends PowerUpPanel<QZ_Artifact_ID> {
   override controls() {

@@ -27,7 +27,7 @@ export function askForChange({ label }: PickedElement, canIllustrate: boolean): 
   return openDialog<Wish>({
     title: 'Edit with AI',
     width: 520,
-    body: () => html`<div class="qz-stack prototype-wish">
+    body: () => html`<div class="qz-form prototype-wish">
       <p class="qz-quiet qz-clip">${label}</p>
       ${textArea('What shall change?', { value: prompt, write: (text) => (prompt = text), preview: (text) => (prompt = text) }, { maxLength: AI_PROMPT_MAXLEN })}
       ${canIllustrate ? checkBox('Draw new pictures', { value: enableImages, write: (value) => (enableImages = value) }) : ''}

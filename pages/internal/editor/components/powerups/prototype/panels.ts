@@ -49,7 +49,7 @@ async function chooseFrames(prototype: QZ_PrototypeLite_ID): Promise<void> {
     width: 420,
     body: () =>
       frames.length > 0
-        ? html`<div class="qz-stack">${frames.map(({ cid, title }) => checkBox(title, tick(cid)))}</div>`
+        ? html`<div class="qz-form">${frames.map(({ cid, title }) => checkBox(title, tick(cid)))}</div>`
         : html`<p>This board has no wireframes yet.</p>`,
     footer: (dialog: Dialog<boolean>) => html`<button class="qz-btn is-main is-large" @click=${() => dialog.close(true)}>Done</button>`,
   });

@@ -8,7 +8,7 @@ import { alert } from '../../../../common/widgets/questions.ts';
 import type { QZ_ImageComp } from '../../../components/pictures/QZ_ImageComp.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import type { ImageController } from '../ImageController.ts';
-import { type CropRatio, cropRatios, firstSelection, pulled } from './crop-selection.ts';
+import { type CropRatio, cropOf, cropRatios, drawEdited, firstSelection, pulled } from './crop-selection.ts';
 import { imageEditorView } from './image-editor-view.ts';
 import { sketch } from './sketch.ts';
 
@@ -120,13 +120,10 @@ export class QZ_ImageEditor {
     for (const type of ['pointerup', 'pointercancel']) addEventListener(type, () => over.abort(), over);
   }
 
-  /** The selection lies on what shows, which may be flipped and cropped already. */
   async applyCrop(): Promise<void> {
     const { selection, edits, imgcanv } = this;
     if (!selection) return;
-    const x = (edits.crop?.x ?? 0) + (edits.flipHorizontal ? imgcanv.width - selection.x - selection.width : selection.x);
-    const y = (edits.crop?.y ?? 0) + (edits.flipVertical ? imgcanv.height - selection.y - selection.height : selection.y);
-    await this.change({ crop: { ...selection, x, y } });
+    await this.change({ crop: cropOf(selection, edits, imgcanv) });
   }
 
   colorPickerHandler(): void {
@@ -162,14 +159,7 @@ export class QZ_ImageEditor {
     this.drawing.abort();
     this.drawing = new AbortController();
     const { signal } = this.drawing;
-    const { x, y, width, height } = edits.crop ?? { x: 0, y: 0, width: img.naturalWidth, height: img.naturalHeight };
-    const [across, down] = [edits.flipHorizontal, edits.flipVertical];
-    Object.assign(imgcanv, { width, height });
-    imgctx.save();
-    imgctx.setTransform(across ? -1 : 1, 0, 0, down ? -1 : 1, across ? width : 0, down ? height : 0);
-    imgctx.filter = edits.grayScale ? 'grayscale(1)' : 'none';
-    imgctx.drawImage(img, x, y, width, height, 0, 0, width, height);
-    imgctx.restore();
+    drawEdited(imgctx, img, edits);
     this.show({ work: edits.sketchify ? 'Sketching' : '' });
     if (!edits.sketchify) return;
     const order = { picture: await createImageBitmap(imgcanv), greyscale: edits.grayScale, sketchiness: edits.sketchiness };
@@ -179,7 +169,7 @@ export class QZ_ImageEditor {
       await this.change({ sketchify: false });
       return alert('The pencil drawing could not be made.');
     }
-    imgctx.clearRect(0, 0, width, height);
+    imgctx.clearRect(0, 0, imgcanv.width, imgcanv.height);
     imgctx.drawImage(drawn, 0, 0);
     this.show({ work: '' });
   }

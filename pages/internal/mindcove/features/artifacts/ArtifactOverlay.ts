@@ -1,0 +1,232 @@
+import '../../../editor/components/powerups/artifact/artifact.css';
+import './overlay.css';
+import { html, render } from 'lit';
+import type { ArtifactEntry } from '../../../../../contract/artifact-library.ts';
+import type { Grant } from '../../../../../contract/powerups/artifact/board-calls.ts';
+import { grantKey } from '../../../../../contract/powerups/artifact/grants.ts';
+import type { People, Picked } from '../../../../../contract/powerups/artifact/messages.ts';
+import { codePath, dataPath, emptyArtifact, readArtifact, writeArtifact } from '../../../../../contract/powerups/artifact/record.ts';
+import { mergeSnapshots, type SharedState, type Snapshot } from '../../../../../contract/powerups/artifact/state.ts';
+import { QZ_Global } from '../../../common/QZ_Global.ts';
+import type { Box } from '../../../common/utils/geometry.ts';
+import { toolButton } from '../../../common/widgets/controls.ts';
+import { confirm } from '../../../common/widgets/questions.ts';
+import { QZ_ArtifactClock, QZ_ArtifactPeers } from '../../../editor/components/base/service-clock.ts';
+import { type ArtifactOwner, ArtifactView } from '../../../editor/components/powerups/artifact/ArtifactView.ts';
+import { askForApplication, drawForApplication, pickForApplication } from '../../../editor/components/powerups/artifact/asking.ts';
+import { QZ_ArtifactBoard } from '../../../editor/components/powerups/artifact/board/ArtifactBoard.ts';
+import type { BoardOwner } from '../../../editor/components/powerups/artifact/board/BoardOwner.ts';
+import { dataAddress, withContents } from '../../../editor/components/powerups/artifact/data-address.ts';
+import { pointerTo } from '../../../editor/components/powerups/artifact/library-pointer.ts';
+import { getCurrentUserId, getCurrentUserName, getMemberProfileImage } from '../../../editor/components/workshop/base/people.ts';
+import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
+import type { QZ_Page } from '../../../editor/model/QZ_Page.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
+
+export interface OverlayOptions {
+  readonly libId: string;
+  readonly title: string;
+  /** With what it begins. */
+  readonly state: SharedState;
+  /** What it may change. */
+  readonly links?: readonly QZ_Component[];
+  /** New items go beside it. */
+  readonly near?: QZ_Component;
+  /** What it may do without asking the user. */
+  readonly grants?: readonly Grant[];
+}
+
+/** So long the user sees that the result is on the board, in milliseconds. */
+const farewell = 400;
+
+/** Runs an application of the library over the board. What it shares lasts as long as the visit; what it writes to the board ends that. */
+export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
+  private static present: ArtifactOverlay | undefined;
+
+  static async open(editor: BoardController, entry: ArtifactEntry, options: OverlayOptions): Promise<void> {
+    if (ArtifactOverlay.present) return;
+    const overlay = new ArtifactOverlay(editor, entry, options);
+    ArtifactOverlay.present = overlay;
+    await overlay.begin(options.state).catch((error) => {
+      overlay.end();
+      throw error;
+    });
+  }
+
+  readonly view = new ArtifactView(this);
+  private readonly board = new QZ_ArtifactBoard(this);
+  private readonly element = Object.assign(document.createElement('dialog'), { className: 'artifact-overlay' });
+  data: string;
+  artifactLinks: string;
+  artifactGrants: string;
+  readonly embedLoaded = true;
+  readonly isPicture = false;
+  readonly font = '14px system-ui, sans-serif';
+  readonly onPage: QZ_Page | null;
+  private readonly near: Readonly<Box>;
+  /** It holds work that is not on the board. */
+  private isDirty = false;
+
+  constructor(
+    readonly editor: BoardController,
+    entry: ArtifactEntry,
+    { title, links = [], near, grants = [] }: OverlayOptions,
+  ) {
+    this.text = title;
+    this.data = writeArtifact({ ...emptyArtifact, pointer: pointerTo(entry), settings: { theme: 'light', uses3d: entry.uses3d } });
+    const user = getCurrentUserId() ?? '';
+    this.artifactLinks = JSON.stringify(links.map(({ cid }) => ({ cid, edit: true, own: false, by: user, at: Date.now() })));
+    this.artifactGrants = JSON.stringify(Object.fromEntries(grants.map((name) => [grantKey(name, user), { by: user, at: Date.now() }])));
+    this.onPage = near?.onPage ?? editor.page;
+    this.near = near ?? { ...editor.viewCenter, width: 0, height: 0 };
+    this.element.ariaLabel = title;
+    this.element.addEventListener('cancel', (event) => {
+      event.preventDefault();
+      void this.close();
+    });
+    // Whoever goes to another page has left.
+    editor.lifetime.addEventListener('abort', () => this.end());
+  }
+
+  readonly text: string;
+
+  private async begin(state: SharedState): Promise<void> {
+    const record = readArtifact(this.data);
+    this.data = writeArtifact({ ...record, state: await withPictures(state) });
+    render(
+      html`<header><h2 class="qz-heading qz-grow">${this.text}</h2>${toolButton('Close', 'x', () => void this.close())}</header>
+        <div class="artifact">${this.view.element}</div>`,
+      this.element,
+    );
+    document.body.append(this.element);
+    this.element.showModal();
+    this.view.follow();
+    this.view.open();
+  }
+
+  async close(): Promise<void> {
+    const question = 'Close the editor? Your changes are not on the board yet.';
+    if (!this.isDirty || (await confirm(question, { action: 'Close', refusal: 'Go on' }))) this.end();
+  }
+
+  private end(): void {
+    if (ArtifactOverlay.present !== this) return;
+    ArtifactOverlay.present = undefined;
+    this.view.close();
+    this.element.close();
+    this.element.remove();
+  }
+
+  // Where new items go
+  get x(): number {
+    return this.near.x;
+  }
+
+  get y(): number {
+    return this.near.y;
+  }
+
+  get width(): number {
+    return this.near.width;
+  }
+
+  get height(): number {
+    return this.near.height;
+  }
+
+  get isReadonly(): boolean {
+    return !this.editor.EDITOR || this.onPage !== this.editor.page;
+  }
+
+  // What the application needs
+  get people(): People {
+    const id = getCurrentUserId() ?? '';
+    const me = { id, name: getCurrentUserName() || 'Me', avatar: getMemberProfileImage(id), online: true };
+    return { users: [me], me };
+  }
+
+  get clock(): number {
+    return QZ_ArtifactClock.offset;
+  }
+
+  get ice(): readonly object[] {
+    return QZ_ArtifactPeers.iceServers();
+  }
+
+  getArtifactURL(): string {
+    return addressOf(codePath(readArtifact(this.data).pointer));
+  }
+
+  getDataURL(): string {
+    return addressOf(dataPath(readArtifact(this.data).pointer));
+  }
+
+  storeState(live: Snapshot): void {
+    const record = readArtifact(this.data);
+    this.data = writeArtifact({ ...record, ...mergeSnapshots(record, live) });
+    this.isDirty = true;
+  }
+
+  sendLive(): void {
+    this.isDirty = true;
+  }
+
+  sendSignal(): void {}
+  hasStarted(): void {}
+
+  readonly askAI = askForApplication;
+  readonly drawPicture = (prompt: string): Promise<Picked> => drawForApplication(prompt).then(withContents);
+
+  pickFile(accept: 'image' | 'pdf' | 'any'): Promise<Picked> {
+    return this.away(() => pickForApplication(accept).then(withContents));
+  }
+
+  async openLink(address: string): Promise<void> {
+    await qz_main.openURL?.(address, true, true);
+  }
+
+  pressKey({ key }: KeyboardEventInit): void {
+    if (key === 'Escape') void this.close();
+  }
+
+  /** What it has written to the board is what the user came for. */
+  async callBoard(operation: string, fields: object, gesture: boolean): Promise<unknown> {
+    const work = () => this.board.handle(operation, fields, gesture);
+    if (operation === 'pick') return this.away(work);
+    const answer = await work();
+    if (operation === 'update' || operation === 'create') setTimeout(() => this.end(), farewell);
+    return answer;
+  }
+
+  leaveBoard(): void {
+    this.board.reset();
+  }
+
+  keepForBoard(name: 'artifactLinks' | 'artifactGrants', text: string): void {
+    this[name] = text;
+  }
+
+  /** Out of the way while the user chooses something on the board or in its library. */
+  private async away<Result>(work: () => Promise<Result>): Promise<Result> {
+    this.element.close();
+    try {
+      return await work();
+    } finally {
+      if (ArtifactOverlay.present === this) {
+        this.element.showModal();
+        this.view.focus();
+      }
+    }
+  }
+}
+
+const addressOf = (path: string): string => (path ? `${QZ_Global.getNodeServerURL()}/${path}` : '');
+
+/** An application of the library reaches no project, so it is given the pictures themselves. */
+async function withPictures(state: SharedState): Promise<SharedState> {
+  const entries = Object.entries(state).map(async ([key, value]) => {
+    const { url } = Object(value) as { url?: unknown };
+    return [key, typeof url === 'string' ? { ...(value as object), url: await dataAddress(url) } : value] as const;
+  });
+  return Object.fromEntries(await Promise.all(entries));
+}

@@ -1,0 +1,103 @@
+import './library.css';
+import { html, nothing } from 'lit';
+import { type ArtifactEntry, artifactCategories } from '../../../../../contract/artifact-library.ts';
+import { type IconName, icon } from '../../../common/icons.ts';
+import { canViewPictures, viewPictures } from '../../../common/utils/loading.ts';
+import { searchField } from '../../../common/widgets/controls.ts';
+import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
+import type { Placeable } from '../../../editor/canvas/input/start-placing.ts';
+import type { QZ_Artifact_ID } from '../../../editor/components/powerups/artifact/QZ_Artifact_ID.ts';
+import type { Query, QZ_ArtifactLibrary } from './QZ_ArtifactLibrary.ts';
+
+interface Row {
+  readonly label: string;
+  readonly icon: IconName;
+  readonly query: Query;
+  readonly text?: string;
+}
+
+const [games, ...others] = artifactCategories.map(
+  ({ v, l, i, d }): Row => ({ label: l, icon: i as IconName, text: d, query: { category: v } }),
+) as [Row, ...Row[]];
+
+const facets: readonly Row[] = [
+  { label: 'Most used', icon: 'star', query: {} },
+  { label: 'Newest', icon: 'history', query: { sort: 'new' } },
+  games,
+];
+
+const team: Row = { label: 'Your team', icon: 'users', text: 'Artifacts your team published to the library.', query: { team: true } };
+
+/** The content of the menu. `done` closes it; `drag` brings what a press on a card has picked to where it is dropped. */
+export function libraryMenu(library: QZ_ArtifactLibrary, done: () => void, drag: Drag): unknown {
+  const search = { value: library.typed, write: (text: string) => library.search(text) };
+  const { pickerComp: tile } = library;
+  return html`<div class="board-search">${searchField('Search artifacts', search)}</div>
+    <nav class="qz-scroll" aria-label="Categories">${libraryRows(library)}</nav>
+    <div class="qz-scroll board-found" @scroll=${library.followScroll}>
+      ${tile ? html`<p class="qz-quiet" role="status">Choose what “${tile.getFrameTitle()}” becomes.</p>` : nothing}
+      ${libraryCards(library, done, drag)}
+    </div>`;
+}
+
+type Drag = (press: PointerEvent, load: () => Promise<Placeable | null>) => void;
+
+/** The rows beside the cards. */
+function libraryRows(library: QZ_ArtifactLibrary): unknown {
+  const isOpen = (query: Query) => !library.searchText && JSON.stringify(query) === JSON.stringify(library.query);
+  const row = ({ label, icon: name, query, text }: Row) =>
+    html`<button class="qz-row" title=${text ?? nothing} aria-current=${isOpen(query)} @click=${() => library.setQuery(query)}>
+      ${icon(name)}<span class="qz-clip">${label}</span>
+    </button>`;
+  return [facets.map(row), html`<h3>Categories</h3>`, others.map(row), html`<h3>People</h3>`, row(team)];
+}
+
+function libraryCards(library: QZ_ArtifactLibrary, done: () => void, drag: Drag): unknown {
+  const install = (entry: ArtifactEntry) => {
+    done();
+    void library.install(entry.id);
+  };
+  const load = (entry: ArtifactEntry) => async (): Promise<Placeable | null> => {
+    const tile = (await library.editor.newComponent('QZ_Artifact_ID')) as QZ_Artifact_ID | null;
+    tile?.fillFromLibrary(entry);
+    return tile && { components: [tile], add: (x, y) => void library.install(entry.id, { x, y }) };
+  };
+  const card = (entry: ArtifactEntry) => html`<article class="artifact-card">
+    <button
+      class="artifact-card-add"
+      aria-label="Add ${entry.name}"
+      @click=${() => install(entry)}
+      @pointerdown=${(event: PointerEvent) => library.pickerComp || drag(event, load(entry))}
+    ></button>
+    ${entry.thumbnailUrl ? html`<img src=${entry.thumbnailUrl} alt="" loading="lazy">` : html`<span class="artifact-card-blank">${icon('apps', 'large')}</span>`}
+    <b class="qz-clip">${entry.name}</b><span class="qz-quiet">${entry.description}</span>
+    ${moreOf(library, entry)}
+  </article>`;
+  const none = library.searchText ? `Nothing is called “${library.searchText}”.` : 'There is nothing here yet.';
+  return html`<div class="artifact-cards">${library.items.map(card)}</div>
+    ${library.drawFoot(none)}`;
+}
+
+function moreOf(library: QZ_ArtifactLibrary, entry: ArtifactEntry): unknown {
+  const items: MenuItem[] = [
+    ...(entry.largeThumbnailUrl && canViewPictures()
+      ? [{ label: 'Look at it', icon: 'photo' as const, run: () => look(library, entry) }]
+      : []),
+    ...(entry.canEdit
+      ? [
+          { label: 'Edit details…', icon: 'pencil' as const, run: () => void library.openEdit(entry) },
+          { label: 'Remove from the library…', icon: 'trash' as const, run: () => void library.deleteEntry(entry) },
+        ]
+      : []),
+  ];
+  if (items.length === 0) return nothing;
+  const open = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items);
+  return html`<button class="qz-tool artifact-card-more" aria-label="More about ${entry.name}" aria-haspopup="menu" @click=${open}>${icon('dots')}</button>`;
+}
+
+/** All that have a picture, from this one on. */
+function look(library: QZ_ArtifactLibrary, entry: ArtifactEntry): void {
+  const shown = library.items.filter(({ largeThumbnailUrl }) => largeThumbnailUrl);
+  const pictures = shown.map(({ largeThumbnailUrl: src, name }) => ({ src, href: src, name }));
+  void viewPictures(pictures, shown.indexOf(entry));
+}

@@ -1,0 +1,103 @@
+import { randomUUID } from 'node:crypto';
+import { io, type Socket } from 'socket.io-client';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
+import { crewdeckId, imageEditorId } from '../../../contract/artifact-library.ts';
+import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import type { ArtifactLibraryAnswer } from '../../../contract/rooms/artifact-library.ts';
+import { type ClientEvents, joinString, type ServerEvents } from '../../../contract/rooms/room.ts';
+import { startTestService } from '../../startTestService.ts';
+import { Artifacts } from '../artifacts/Artifacts.ts';
+
+const service = await startTestService();
+afterAll(() => service.close());
+const ada = await service.signUp('ada@example.com');
+const grace = await service.signUp('grace@example.com');
+const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+await projects.create(ada, { id: 'board', title: 'Board', projectType: 'pinpage', drawingType: 'mindcove' });
+await projects.addCollaborator(ada, 'board', grace.username, 'Editor');
+const stranger = await service.signUp('stranger@example.com');
+await projects.create(stranger, { id: 'other', title: 'Other', projectType: 'pinpage', drawingType: 'mindcove' });
+
+async function join(user: UserRecord, board = 'board') {
+  const auth = { username: user.username, password: user.password };
+  const socket: Socket<ServerEvents, ClientEvents> = io(service.url, { auth, transports: ['websocket'], forceNew: true });
+  onTestFinished(() => void socket.disconnect());
+  const answers: ArtifactLibraryAnswer[] = [];
+  socket.on('updatemsg', (_name, message) => void answers.push(message as never));
+  await socket.emitWithAck('adduser', joinString(randomUUID(), user.username, board));
+  return async (calltype: string, data: object): Promise<ArtifactLibraryAnswer> => {
+    const reqid = randomUUID();
+    const reply = await socket.emitWithAck('sendmsg', {
+      cmd: 'artifactlibrary',
+      sessionID: '',
+      calltype,
+      data: { ...data, reqid },
+    } as never);
+    if ('refused' in reply) return { cmd: 'artifactlibrary', calltype, error: reply.refused };
+    return vi.waitFor(() => answers.find((answer) => answer.reqid === reqid) ?? Promise.reject(new Error('Not heard')), 5000);
+  };
+}
+
+const written = { title: 'Vote', width: 300, height: 200, uses3d: false };
+const made = (page: string, data = '') => {
+  const { cid, token, rev, dataRev } = service.inside.use(Artifacts).add('board', randomUUID(), { ...written, page, data });
+  return { sourceCid: cid, sourceToken: token, sourceRev: rev, sourceDataRev: dataRev };
+};
+const details = { name: 'Vote', description: 'Pick a place', tags: ['lunch'], category: 'decisions', scope: 'team' };
+const names = ({ artifacts = [] }: ArtifactLibraryAnswer) => artifacts.map(({ name }) => name);
+const all = { tab: 'all', limit: 20, offset: 0 };
+
+test('a published copy stays as it is, and only who has published it may change the entry', async () => {
+  const [asAda, asGrace, asStranger] = [await join(ada), await join(grace), await join(stranger, 'other')];
+  const { artifact: first } = await asAda('publish', { details, ...made('<p>one</p>', '{"a":1}') });
+  expect(first).toMatchObject({ name: 'Vote', version: '1', canEdit: true, hasData: true });
+  const id = first?.id ?? '';
+  const read = async (version: string, file: string) =>
+    fetch(`${service.url}artifact-lib/${id}/${version}/${file}?t=${first?.token}`, { redirect: 'manual' });
+  expect(await (await read('1', 'data.json')).json()).toEqual({ a: 1 });
+  expect((await read('1', 'index.html')).headers.get('location')).toContain('embed-');
+  expect((await fetch(`${service.url}artifact-lib/${id}/1/data.json?t=wrong`)).status).toBe(404);
+
+  // A team has it for itself, until everybody may see it.
+  expect([names(await asAda('list', { ...all, tab: 'team' })), (await asStranger('get', { artifactId: id })).error]).toEqual([
+    ['Vote'],
+    'This artifact is no longer in the library.',
+  ]);
+  await asAda('save', { artifactId: id, details: { ...details, scope: 'public' } });
+  for (const other of [asGrace, asStranger]) expect((await other('get', { artifactId: id })).artifact).toMatchObject({ canEdit: false });
+  for (const [calltype, more] of [
+    ['delete', {}],
+    ['save', { details }],
+    ['publish', { details, ...made('<p>mine</p>') }],
+  ] as const)
+    expect((await asGrace(calltype, { artifactId: id, ...more })).error).toContain('Only who has published');
+
+  const { artifact: second } = await asAda('publish', { artifactId: id, details: { ...details, scope: 'public' }, ...made('<p>two</p>') });
+  expect(second).toMatchObject({ id, version: '2', token: first?.token, hasData: false });
+  expect(await (await read('1', 'data.json')).json()).toEqual({ a: 1 });
+
+  // Boards keep what everybody could have; that of a team goes.
+  await asAda('delete', { artifactId: id });
+  expect([names(await asAda('list', all)), (await read('2', 'data.json')).status]).toEqual([['Crewdeck'], 200]);
+});
+
+test('the list is searched, sorted and filtered, and the editor of pictures is found by its id alone', async () => {
+  const asAda = await join(ada);
+  for (const [name, category] of [
+    ['Bees', 'games'],
+    ['Ants', 'games'],
+    ['Sum', 'planning'],
+  ])
+    await asAda('publish', { details: { ...details, name, category }, ...made('<p>x</p>') });
+  const { artifacts = [] } = await asAda('list', { ...all, search: 'sum' });
+  await asAda('get', { artifactId: artifacts[0]?.id });
+  void asAda('incrementInstall', { artifactId: artifacts[0]?.id }).catch(() => {});
+  await vi.waitFor(async () => expect(names(await asAda('list', all))[0]).toBe('Sum'));
+  expect(names(await asAda('list', { ...all, sort: 'name', category: 'games' }))).toEqual(['Ants', 'Bees']);
+  expect(names(await asAda('list', { ...all, sort: 'name', excludeCategory: 'games' }))).not.toContain('Ants');
+  expect(names(await asAda('list', { ...all, sort: 'name', search: 'games', searchCats: ['games'] }))).toEqual(['Ants', 'Bees']);
+  expect(names(await asAda('list', { ...all, search: 'image editor' }))).toEqual([]);
+  for (const artifactId of [imageEditorId, crewdeckId])
+    expect((await asAda('get', { artifactId })).artifact).toMatchObject({ canEdit: false });
+});
