@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { OPENINGS } from '../../../../../../../contract/powerups/floor-plan/library.ts';
-import { readFloorPlan } from '../../../../../../../contract/powerups/floor-plan.ts';
+import { itemBox, readFloorPlan, U } from '../../../../../../../contract/powerups/floor-plan.ts';
+import { PlanCanvas } from '../PlanCanvas.ts';
 import { drawPlan } from './draw-plan.ts';
 import { insideSpot, layoutLabels, leaderFor, outsideSpot } from './labels.ts';
-import type { Look } from './look.ts';
+import { type Look, themeOf } from './look.ts';
 
 const look: Look = { theme: 'soft', showDims: false, units: 'm', fontScale: 'm' };
 const room = { x: 0, y: 0, w: 10, h: 8 };
@@ -58,4 +59,28 @@ test('what a plan says is never markup, and a stamp that nobody has is drawn wit
   // Only a leaf can hang at the other end.
   const mirrored = drawing.openings.filter(([, each]) => each.includes('scale(-1 1)')).map(([id]) => id);
   expect(mirrored).toEqual(['door-single', 'door-double']);
+});
+
+test('a thing is drawn where it is taken, however it is turned, mirrored and hung', () => {
+  const chair = { key: 'chair', label: 'Chair', cat: 'living', w: 3, h: 1, file: 'stamps/chair.svg' };
+  const turned = [0, 90].flatMap((r) => [true, false].flatMap((flip) => [true, false].map((hinge) => ({ r, flip, hinge }))));
+  const plan = readFloorPlan({
+    items: [
+      ...OPENINGS.flatMap(({ key }) => turned.map((turn) => ({ asset: key, x: 10, y: 8, ...turn }))),
+      ...[0, 90, 180, 270].flatMap((r) => [true, false].map((flip) => ({ asset: 'chair', x: 10, y: 8, r, flip }))),
+    ],
+    assets: { chair },
+  });
+  const canvas = new PlanCanvas();
+  document.body.replaceChildren(canvas.svg);
+  canvas.svg.style.cssText = 'position: absolute; left: 0; top: 0; width: 720px; height: 480px';
+  const filled = { viewBox: '0 0 10 10', inner: '<rect width="10" height="10"/>' };
+  canvas.draw(drawPlan(plan, look, { plates: [], artwork: () => filled }), { x: 0, y: 0, w: 30, h: 20 }, themeOf('soft'), false);
+  for (const item of plan.items) {
+    const { x, y, width, height } =
+      canvas.elementsOf(item.id).at(-1)?.querySelector('svg > rect')?.getBoundingClientRect() ?? new DOMRect();
+    const drawn = [x, y, width, height].map((length) => Math.round((length / U) * 100) / 100);
+    const { x: left, y: top, w, h } = itemBox(plan, item);
+    expect(drawn, JSON.stringify(item)).toEqual([left, top, w, h].map((length) => Math.round(length * 100) / 100));
+  }
 });
