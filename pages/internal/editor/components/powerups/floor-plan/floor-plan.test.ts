@@ -128,3 +128,14 @@ test('two people who pull opposite sides of one room both have theirs', async ()
   powerUp.floorPlanData = mergeProperty(powerUp, 'floorPlanData', stored, ada, grace);
   expect(plan().rooms[1]).toMatchObject({ x: 5, y: 0, w: 13, h: 8 });
 });
+
+test('furniture comes to the face of a wall of the room that it is held over, and else to the grid', async () => {
+  const { work, plan, drag } = await openPlan();
+  await work();
+  const bed = () => [plan().items[0]?.x, plan().items[0]?.y];
+  // A drag begins at the edge of its slack, an eighth of a unit from the press.
+  await drag([2, 3], [1.2, 3.9]);
+  expect(bed()).toEqual([0.2, 2]);
+  await drag([2, 3], [9.2, 3]);
+  expect(bed()).toEqual([7.5, 2]);
+});

@@ -9,6 +9,7 @@ import {
   nearestWall,
   type Place,
   type Rect,
+  roomAt,
   snap,
   U,
   type Wall,
@@ -40,7 +41,7 @@ export function dragPlan(stage: Stage<FloorPlan>, scene: PlanScene, from: Screen
   const box = boxAround(things.map(uprightBox));
   const start = view.toDrawing(from);
   const held = stage.hold(ids);
-  const snapping = edgesFor(scene, ids);
+  const attraction = attractionOf(scene, ids);
   const grid = (things.every(({ id }) => scene.labelOf(id)) ? labelGrid : GRID) * U;
   return {
     cursor: 'move',
@@ -51,7 +52,7 @@ export function dragPlan(stage: Stage<FloorPlan>, scene: PlanScene, from: Screen
       const free = { x: isAlong ? x - start.x : 0, y: isDown ? y - start.y : 0 };
       guides.clear();
       const moved = { ...box, x: box.x + free.x, y: box.y + free.y };
-      const pull = event.altKey ? none : guides.snap(snapping, moved, { x: isAlong ? edges : [], y: isDown ? edges : [] });
+      const pull = event.altKey ? none : guides.snap(attraction({ x, y }), moved, { x: isAlong ? edges : [], y: isDown ? edges : [] });
       const along = (axis: 'x' | 'y') => {
         const attracted = pull[axis];
         if (attracted !== null) return free[axis] + attracted;
@@ -124,7 +125,7 @@ export function pullPlan(stage: Stage<FloorPlan>, scene: PlanScene, from: Screen
   const [grid, least] = [(isRoom ? GRID : sizeGrid) * U, (isRoom ? MIN_ROOM : leastSize) * U];
   const start = view.toDrawing(from);
   const held = stage.hold([thing.id]);
-  const snapping = edgesFor(scene, [thing.id]);
+  const attraction = attractionOf(scene, [thing.id]);
   const directions = directionOf(side);
   const partOf = (direction: number): Part[] => (direction === 0 ? [] : [direction > 0 ? 1 : 0]);
   const moving = { x: partOf(directions.across), y: partOf(directions.down) };
@@ -134,7 +135,7 @@ export function pullPlan(stage: Stage<FloorPlan>, scene: PlanScene, from: Screen
       const at = view.toDrawing(event);
       const free = { x: at.x - start.x, y: at.y - start.y };
       guides.clear();
-      const snapped = event.altKey ? none : guides.snap(snapping, stretch(box, side, free, false), moving);
+      const snapped = event.altKey ? none : guides.snap(attraction(at), stretch(box, side, free, false), moving);
       const along = (axis: 'x' | 'y', direction: number, length: number) => {
         const edge = box[axis] + (direction > 0 ? length : 0);
         const attracted = snapped[axis];
@@ -155,14 +156,24 @@ export function pullPlan(stage: Stage<FloorPlan>, scene: PlanScene, from: Screen
 const none = { x: null, y: null };
 const edges: readonly Part[] = [0, 1];
 
-/** What attracts these: the edges of other rooms, and for what stands in rooms, the faces of their walls. */
-function edgesFor(scene: PlanScene, ids: readonly string[]): Snapping {
+/** What attracts these about a point: for a room the edges of all others, and for furniture the walls of the room that it is held over. */
+function attractionOf(scene: PlanScene, ids: readonly string[]): (at: Point) => Snapping {
   const isRoom = ids.some((id) => scene.roomOf(id));
-  const inset = isRoom ? 0 : halfWall;
-  const rooms = ids.some((id) => scene.labelOf(id)) ? [] : (scene.plan?.rooms.filter(({ id }) => !ids.includes(id)) ?? []);
+  const isLoose = ids.some((id) => scene.labelOf(id));
+  const [inset, reach] = isRoom ? [0, MAGNET] : [halfWall, GRID / 2];
   // Only corners: the middle of a room attracts nothing.
-  const cornersOf = ({ x, y, w, h }: Rect): Place[] =>
-    [x + inset, x + w - inset].flatMap((left) => [y + inset, y + h - inset].map((top) => ({ x: left, y: top })));
-  const corners = rooms.flatMap(cornersOf).map(({ x, y }) => ({ x: x * U, y: y * U, width: 0, height: 0 }));
-  return new Snapping(corners, MAGNET * U, []);
+  const cornersOf = ({ x, y, w, h }: Rect) =>
+    [x + inset, x + w - inset].flatMap((left) =>
+      [y + inset, y + h - inset].map((top) => ({ x: left * U, y: top * U, width: 0, height: 0 })),
+    );
+  let present: { readonly id: string | undefined; readonly snapping: Snapping } | undefined;
+  return (at) => {
+    const { plan } = scene;
+    const room = plan && !isRoom && !isLoose ? roomAt(plan, { x: at.x / U, y: at.y / U }) : undefined;
+    if (!present || present.id !== room?.id) {
+      const near = isRoom ? (plan?.rooms.filter(({ id }) => !ids.includes(id)) ?? []) : room ? [room] : [];
+      present = { id: room?.id, snapping: new Snapping(near.flatMap(cornersOf), reach * U, []) };
+    }
+    return present.snapping;
+  };
 }
