@@ -126,6 +126,11 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
     this.source.step(this.id, dir);
   }
 
+  /** Its own buttons then say what becomes of it. */
+  private get isNew(): boolean {
+    return this.source.opening?.footer !== undefined;
+  }
+
   private get item(): Item | undefined {
     return this.source.find(this.id)?.item;
   }
@@ -138,6 +143,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
     const { item, place } = shown;
     const { powerUp, comments: style } = this.source;
     const { isReadonly } = powerUp;
+    const isNew = this.isNew;
     const assignees = hasMembers() ? (item.assignees ?? []) : [];
     const talk = this.source.talk?.(item.id) ?? this.talkOf(item);
     const content = html`${this.source.picture ? this.source.picture(item) : this.cover(item)}
@@ -147,10 +153,10 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
       ${this.source.fields?.(item)}
       <section><h3 class="qz-heading">Description</h3>${this.description(item)}</section>
       ${style === false ? nothing : itemComments(item.comments ?? [], isReadonly ? undefined : talk, style)}`;
-    return html`<div class="item-dialog" tabindex="-1" autofocus @keydown=${this.press}>
+    return html`<div class="item-dialog" tabindex="-1" ?autofocus=${!isNew} @keydown=${this.press}>
       <div class="item-main">${keyed(item.id, content)}</div>
       ${isReadonly ? nothing : (this.source.panel?.(item) ?? this.sidebar(item))}
-      ${this.steps(shown)}
+      ${isNew ? nothing : this.steps(shown)}
     </div>`;
   }
 
@@ -164,6 +170,8 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
   private cover(item: Item): unknown {
     const folders = projectFolders();
     const play = () => {
+      // The pressed button goes, and the next key would write in the title.
+      document.querySelector<HTMLElement>('.item-dialog')?.focus();
       this.isPlaying = true;
       this.renderNow();
     };
@@ -180,7 +188,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
       write: (title: string) => this.source.update(id, { title: title.trim() }),
       stored: () => this.source.find(id)?.item.title ?? '',
     };
-    return html`<input class="item-title" aria-label="Title" placeholder=${this.source.prompts?.title ?? 'Heading'} .value=${settled(property, plain)} @focus=${edits(property, plain)} />`;
+    return html`<input class="item-title" aria-label="Title" ?autofocus=${this.isNew} placeholder=${this.source.prompts?.title ?? 'Heading'} .value=${settled(property, plain)} @focus=${edits(property, plain)} />`;
   }
 
   private dates(item: Item): ItemDate[] {

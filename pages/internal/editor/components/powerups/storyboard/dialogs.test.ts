@@ -88,10 +88,12 @@ test('the settings keep nobody without a name, and a new one only once it is add
   void storyboard.dialogs.nameEntry('characters');
   await button('Add character').click();
   await page.getByRole('alertdialog', { name: 'Please enter a character name' }).getByRole('button').click();
-  await dialog.getByRole('textbox', { name: 'Title' }).fill('Rex');
-  await userEvent.keyboard('{Tab}');
+  await userEvent.keyboard('{Escape}');
+  void storyboard.dialogs.nameEntry('characters');
+  await expect.element(dialog.getByRole('textbox', { name: 'Title' })).toHaveFocus();
+  await userEvent.keyboard('Rex');
   expect(names()).toEqual(['Ida', 'Theo']);
-  await button('Add character').click();
+  await userEvent.keyboard('{Enter}');
   await expect.poll(names).toEqual(['Ida', 'Theo', 'Rex']);
   void storyboard.dialogs.nameEntry('characters', 'theo');
   await dialog.getByRole('textbox', { name: 'Title' }).fill('');

@@ -69,7 +69,7 @@ function player(kind: FileKind, stored: string): TemplateResult {
   const address = addressNow(stored);
   if (kind === 'audio') return html`<audio src=${address} controls preload="none"></audio>`;
   if (kind === 'video') return html`<video src=${address} controls preload="metadata"></video>`;
-  return html`<a href=${address} target="_blank" rel="noopener">${icon('external-link')}Open</a>`;
+  return html`<a class="frame-file" href=${address} target="_blank" rel="noopener">${icon('external-link')}Open ${fileName(stored)}</a>`;
 }
 
 /** As the library calls it, where this window has listed that; else as the address does. */
