@@ -1,7 +1,7 @@
 import { isRecord } from '../plain-data.ts';
 import type { Changes } from './document.ts';
 import { type Drop, moveWithin, takeOut } from './lists.ts';
-import { type Comment, type CoverType, giveIds, type PlannedItem, recordsOf, tidyItem, tidyTexts } from './planning.ts';
+import { type Comment, giveIds, type PlannedItem, recordsOf, tidyItem, tidyTexts } from './planning.ts';
 import { choicesOf, type Field, type FieldType, fieldTypes, presetFields } from './storyboard/fields.ts';
 import { type FrameNumber, formatFrameNumber } from './storyboard/numbers.ts';
 
@@ -122,6 +122,7 @@ function readSettings(value: unknown): object {
     return records;
   };
   const [characters, customScenes, customFields] = ['characters', 'customScenes', 'customFields'].map(listOf);
+  for (const field of customFields ?? []) field.options = [field.options ?? []].flat().map(String);
   for (const entry of [...(characters ?? []), ...(customScenes ?? [])]) {
     tidyItem(entry);
     giveIds(recordsOf(entry.comments), 'comment');
@@ -134,35 +135,6 @@ function readSettings(value: unknown): object {
 export function renumberFrames({ scenes }: Storyboard): void {
   for (const { frames } of scenes) for (const [index, frame] of frames.entries()) frame.sequence = index + 1;
 }
-
-/** What several people change is merged in this form: without numbers, which follow from the order. Nothing for what is no storyboard. */
-export function storyboardForMerging(value: unknown): unknown {
-  try {
-    const board = readStoryboard(structuredClone(value ?? {}));
-    for (const { frame } of frameOrder(board)) frame.sequence = 0;
-    return board;
-  } catch {
-    return undefined;
-  }
-}
-
-/** Of two covers that somebody chose at the same moment, the type of one may have come to the file of the other. */
-export function mergedStoryboard(value: unknown): unknown {
-  const board = readStoryboard(structuredClone(value));
-  for (const { frame } of frameOrder(board))
-    if (frame.coverType && frame.coverFileID) frame.coverType = typeOfFile(frame.coverFileID) ?? frame.coverType;
-  return board;
-}
-
-/** Without those that pictures in motion and sounds share. */
-const fileEndings: Readonly<Record<CoverType, RegExp>> = {
-  image: /\.(jpe?g|png|gif|webp|svg|bmp|ico)$/i,
-  video: /\.(mp4|mov|avi|mkv|m4v)$/i,
-  audio: /\.(mp3|wav|m4a|aac|flac)$/i,
-};
-
-const typeOfFile = (id: string): CoverType | undefined =>
-  (Object.keys(fileEndings) as CoverType[]).find((type) => fileEndings[type].test(id));
 
 /** The one whose frames show, and that new ones go to. */
 export const getDefaultScene = ({ scenes }: Storyboard): Scene => scenes.find(({ isDefault }) => isDefault === true) ?? scenes[0];

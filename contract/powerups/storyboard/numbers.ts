@@ -24,7 +24,7 @@ const writers: Readonly<Record<string, (number: number) => string>> = {
 /** How the number of a frame reads. `scene` is the place of what it lies in, from 0. */
 export function formatFrameNumber({ format, prefix, startFrom }: FrameNumber, sequence: number, scene = 0): string {
   const write = Object.hasOwn(writers, format) ? writers[format] : String;
-  const text = format === 'scene-frame' ? `${scene + 1}.${sequence}` : write?.(sequence + (startFrom || 1) - 1);
+  const text = format === 'scene-frame' ? `${scene + 1}.${sequence}` : write?.(sequence + (Number(startFrom) || 1) - 1);
   return prefix ? `${prefix} ${text}` : `${text}`;
 }
 

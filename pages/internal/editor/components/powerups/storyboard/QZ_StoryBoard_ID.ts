@@ -1,5 +1,6 @@
 import './storyboard.css';
 import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
+import { mergedStoryboard, storyboardForMerging } from '../../../../../../contract/powerups/storyboard/merging.ts';
 import {
   type BoardSettings,
   changes,
@@ -9,10 +10,8 @@ import {
   type Frame,
   findFrame,
   frameOrder,
-  mergedStoryboard,
   readStoryboard,
   type Storyboard,
-  storyboardForMerging,
 } from '../../../../../../contract/powerups/storyboard.ts';
 import { addressNow } from '../../../../common/media/picture-address.ts';
 import { viewPictures } from '../../../../common/utils/loading.ts';
