@@ -119,7 +119,7 @@ export class PlanScene implements Scene<FloorPlan> {
     const plate = other === undefined && writing.id === undefined && this.roomOf(id) ? this.plateOf(id) : undefined;
     if (!plate) return nothing;
     const size = view.px(handleSize / 2);
-    return svg`<circle class="stage-handle plan-grip" data-name-of=${id} cx=${(plate.x - plate.w / 2) * U} cy=${plate.y * U} r=${size}><title>Move the name</title></circle>`;
+    return svg`<circle class="stage-handle plan-grip" data-name-of=${id} cx=${(plate.x - plate.w / 2) * U - size} cy=${plate.y * U} r=${size}><title>Move the name</title></circle>`;
   }
 
   press({ target }: PointerEvent, at: Point, stage: Stage<FloorPlan>): Press | undefined {
