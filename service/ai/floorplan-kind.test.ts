@@ -52,15 +52,16 @@ test('a change makes a room larger where it lies, takes another away and adds on
   Object.assign(kitchen ?? {}, { note: 'Gas', fill: '#123456' });
   if (kind?.changes?.as !== 'lines') throw new Error('Its changes are lines');
   const { lines } = kind.changes.read(present);
-  expect(lines.map(({ text }) => text)).toContain('Kitchen (kitchen): 10 m²');
+  expect(lines.map(({ text }) => text)).toContain('Kitchen: 10 m²');
   const changed = lines.flatMap((line) =>
-    line.text.startsWith('Balcony') ? [] : { ...line, text: line.text.replace('Kitchen (kitchen): 10', 'Kitchen (kitchen): 16') },
+    line.text.startsWith('Balcony') ? [] : { ...line, text: line.text.replace('Kitchen: 10', 'Kitchen: 16') },
   );
   const plan = planOf(kind.changes.write({ title: 'Home', lines: [...changed, { text: 'Study: 9 m²' }] }, present));
   expectWhole(plan);
   const after = plan.rooms.find(({ label }) => label === 'Kitchen');
   expect(after).toMatchObject({ id: kitchen?.id, note: 'Gas', fill: '#123456' });
   expect(((after?.w ?? 0) * (after?.h ?? 0)) / 4).toBeCloseTo(16, 0);
+  expect(plan.rooms.find(({ label }) => label === 'Study')?.type).toBe('office');
   expect(plan.rooms.map(({ label }) => label).sort()).toEqual(['Bath', 'Bed', 'Hall', 'Kitchen', 'Living', 'Study']);
   expect(bounds(plan)?.w).toBeGreaterThan(bounds(present)?.w ?? 0);
 });

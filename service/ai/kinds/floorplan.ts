@@ -1,5 +1,5 @@
 import { floorPlan } from '../../../contract/ai/floorplan.ts';
-import { changes, ROOM_TYPES, type Room, readFloorPlan, roomType } from '../../../contract/powerups/floor-plan.ts';
+import { changes, ROOM_TYPES, type Room, readFloorPlan } from '../../../contract/powerups/floor-plan.ts';
 import { addRoom, layOutRooms, type Wish } from '../floor-layout.ts';
 import { resizeRoom } from '../floor-resize.ts';
 import { kind, type Lines } from '../kind.ts';
@@ -20,16 +20,24 @@ function planIn(present: unknown) {
 }
 
 const areaOf = ({ w, h }: Room) => Math.round((w * h) / 4);
-const lineOf = (room: Room) => `${room.label} (${roomType(room.type).id}): ${areaOf(room)} m²`;
+const lineOf = (room: Room) => `${room.label}: ${areaOf(room)} m²`;
 
-/** "Kitchen (kitchen): 12 m²", of which a model may leave out all but the name. */
+/** "Kitchen: 12 m²", of which a model may leave out all but the name. With another name a room may be of another type. */
 function roomIn(text: string, room?: Room): Wish {
-  const [, label = text, type = room?.type ?? guessType(text), area = room ? areaOf(room) : 12] =
-    /^([^(:]*?) *(?:\((\w+)\))? *(?::? *([\d.]+) *m.*)?$/.exec(text) ?? [];
-  return { label: label.trim() || (room?.label ?? ''), type: roomType(type).id, area: Number(area) || 12 };
+  const [, name = '', area] = /^([^:]*)(?::\D*([\d.]+).*)?$/.exec(text) ?? [];
+  const label = name.trim() || (room?.label ?? '');
+  const type = (label !== room?.label && typeIn(label)) || (room?.type ?? 'other');
+  return { label, type, area: Number(area) || (room ? areaOf(room) : 12) };
 }
 
-const guessType = (text: string) => ROOM_TYPES.find(({ id }) => text.toLowerCase().includes(id))?.id ?? 'other';
+const typeWords: Readonly<Partial<Record<string, RegExp>>> = {
+  ...{ living: /living|lounge/i, kitchen: /kitchen/i, dining: /dining/i, kids: /kid|child|nursery/i, bedroom: /bed/i },
+  ...{ bathroom: /bath|toilet|wc|shower|restroom/i, hallway: /hall|corridor|entrance|lobby/i, office: /office|study|work/i },
+  ...{ meeting: /meeting|conference/i, storage: /stor|closet|pantry|archive/i, laundry: /laundry/i, garage: /garage/i },
+  outdoor: /balcon|garden|terrace|patio/i,
+};
+
+const typeIn = (label: string) => ROOM_TYPES.find(({ id }) => typeWords[id]?.test(label))?.id;
 
 function read(present: unknown): Lines {
   const { title, plan } = planIn(present);
