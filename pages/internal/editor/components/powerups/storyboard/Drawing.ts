@@ -54,6 +54,7 @@ export class Drawing {
   }
 
   close(): void {
+    restKeys();
     this.shownFor = '';
     this.redraw();
   }
@@ -91,6 +92,7 @@ export class Drawing {
     if (this.jobs.has(id) || isPromptTooLong(prompt) || !requireAI()) return;
     const job = new AbortController();
     this.jobs.set(id, job);
+    restKeys();
     this.redraw();
     try {
       const { aitype, field } = storyboardPictures[kind];
@@ -100,7 +102,7 @@ export class Drawing {
       if (!address) throw new Error('Failed to generate image. Please try again.');
       this.take(kind, id, address);
       listAnew();
-      if (this.shownFor === id) this.shownFor = '';
+      if (this.shownFor === id) this.close();
     } catch (error) {
       tellProblem(error);
     } finally {
@@ -154,3 +156,7 @@ export class Drawing {
     renderSoon(this.storyboard);
   }
 }
+
+/** What is pressed in the panel goes, and the next key would write in the title. */
+const restKeys = () =>
+  document.activeElement?.closest('.storyboard-drawing')?.closest<HTMLElement>('.item-dialog')?.focus({ preventScroll: true });

@@ -50,12 +50,11 @@ export class EntrySource implements ItemSource<EntryItem> {
   }
 
   find(id: string): Shown<EntryItem> | undefined {
-    const { draft, powerUp, list } = this;
+    const { draft, powerUp, entries } = this;
     if (draft) return powerUp.isOnCanvas && !powerUp.isReadonly ? { item: itemOf(draft), hasPrev: false, hasNext: false } : undefined;
-    const entries = this.entries;
     const index = entries.findIndex((entry) => entry.id === id);
     const entry = powerUp.isOnCanvas ? entries[index] : undefined;
-    return entry && { item: itemOf(entry), ...neighbours(entriesOf(powerUp.document as never, list), index) };
+    return entry && { item: itemOf(entry), ...neighbours(entries, index) };
   }
 
   update(id: string, { title, description }: Partial<PlannedItem>): void {
@@ -69,7 +68,7 @@ export class EntrySource implements ItemSource<EntryItem> {
 
   step(id: string, dir: -1 | 1): void {
     const next = this.entries[this.entries.findIndex((entry) => entry.id === id) + dir];
-    if (next && !this.draft) void this.dialogs.showEntry(this.list, next.id);
+    if (next && !this.draft) void this.dialogs.showEntry(this.list, next.id, this.needsName);
   }
 
   talk(id: string) {

@@ -68,7 +68,8 @@ export class OpenedDialogs {
     const source = this.entries[list];
     const { dialog } = source;
     const wasOpen = dialog.isOpen;
-    dialog.close();
+    if (wasOpen) dialog.close();
+    else source.begin(id, false);
     const imageID = await this.storyboard.pickCover('image');
     if (imageID) source.setPicture(id, lastingAddress(imageID));
     if (wasOpen && source.find(id)) await dialog.show(id);

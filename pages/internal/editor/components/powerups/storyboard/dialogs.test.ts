@@ -62,8 +62,13 @@ test('each picture goes to whom it was asked for, however late it comes', async 
   await dialog.getByRole('textbox', { name: 'Prompt' }).fill('A boy');
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => asked.length).toBe(2);
+  await expect.element(button('Cancel')).toBeVisible();
+  await userEvent.keyboard('x');
   asked[1]?.answer('boy');
   await expect.poll(() => settings().characters[1]?.image).toBe(address('boy'));
+  await expect.element(button('Generate with AI')).toBeVisible();
+  await userEvent.keyboard('x');
+  await expect.element(dialog.getByRole('textbox', { name: 'Title' })).toHaveValue('Theo');
   await userEvent.keyboard('{Escape}');
   void storyboard.dialogs.showFrame('a');
   await button('Generate with AI').click();
@@ -95,6 +100,13 @@ test('the settings keep nobody without a name, and a new one only once it is add
   expect(names()).toEqual(['Ida', 'Theo']);
   await userEvent.keyboard('{Enter}');
   await expect.poll(names).toEqual(['Ida', 'Theo', 'Rex']);
+
+  // What was given up before must not take the picture that is chosen on a card.
+  void storyboard.dialogs.nameEntry('characters');
+  await button('Cancel').click();
+  storyboard.pickCover = async () => 'portrait';
+  await storyboard.dialogs.pickEntryPicture('characters', 'theo');
+  expect(settings().characters[1]?.image).toContain('portrait');
   void storyboard.dialogs.nameEntry('characters', 'theo');
   await dialog.getByRole('textbox', { name: 'Title' }).fill('');
   await userEvent.keyboard('{Tab}');
