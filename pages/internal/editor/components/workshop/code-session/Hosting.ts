@@ -108,6 +108,11 @@ export class Hosting {
     else this.awaitReady('The connection to the agent was lost.');
   }
 
+  /** The room was lost for a while, and with it the way to an agent of the service. */
+  followService(): void {
+    if (this.isHere && this.live.mode === 'cloud') this.openEngine();
+  }
+
   /** Somebody else runs the agent now, or the component has gone: this one ends. */
   leave(): void {
     if (!this.isHere) return;

@@ -1,4 +1,5 @@
 import { html, nothing } from 'lit';
+import { ref } from 'lit/directives/ref.js';
 import type { AgentCommand, BoardItem } from '../../../../../../contract/powerups/code-session/record.ts';
 import type { MessageBox } from '../../../../subjects/mentions/MessageBox.ts';
 
@@ -47,7 +48,7 @@ export class PromptMenu {
           ? html`<span class="qz-clip">${each.text}</span><span class="qz-quiet qz-clip qz-grow">${each.item.type}</span>`
           : html`<span class="qz-clip">${each.lead}</span><span class="qz-quiet qz-clip qz-grow">${each.command.description}</span
               ><small class="qz-quiet">${commandKind(each.command)}</small>`;
-      return html`<div class="qz-row" role="option" aria-selected=${index === menu.idx} @click=${pick}>${words}</div>`;
+      return html`<div class="qz-row" role="option" aria-selected=${index === menu.idx} @click=${pick} ${ref((element) => index === menu.idx && this.show(element))}>${words}</div>`;
     };
     const footer = isOfCommands ? 'Enter to take it' : 'Enter to mention it, Shift+Enter to keep it for every prompt';
     return html`<div class="code-menu is-control" @mousedown=${keepFocus}>
@@ -55,6 +56,17 @@ export class PromptMenu {
       <div class="qz-scroll" role="listbox" aria-label=${isOfCommands ? 'Commands' : 'On this board'}>${menu.rows.map(row)}</div>
       <small class="qz-quiet">${footer}</small>
     </div>`;
+  }
+
+  /** With the least movement, and of the list alone. */
+  private show(row: Element | undefined): void {
+    const list = row?.parentElement;
+    this.showing.box().field.ariaActiveDescendantElement = row ?? null;
+    if (!(row instanceof HTMLElement) || !list) return;
+    requestAnimationFrame(() => {
+      const top = row.offsetTop - (row.offsetParent === list ? 0 : list.offsetTop);
+      list.scrollTop = Math.max(Math.min(list.scrollTop, top), top + row.offsetHeight - list.clientHeight);
+    });
   }
 
   /** False for a key that it does not take. */

@@ -48,6 +48,8 @@ interface Kept {
   readonly engine: CloudEngine;
   readonly setup: CloudSetup;
   readonly lifetime: AbortController;
+  /** It hears of the room and of the bridge. */
+  follows: boolean;
 }
 
 /** A coding agent at work. One of the team runs it, and all follow and steer. */
@@ -64,12 +66,14 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     return false;
   }
 
-  private get kept() {
+  private get kept(): Kept {
     const kept = sessions.get(this.cid) ?? this.begin();
-    if (kept.view.component !== this && this.isLive) {
+    if (!this.isLive) return kept;
+    if (kept.view.component !== this) {
       kept.view.component = this;
       kept.session.place = this;
     }
+    if (!kept.follows) this.follow(kept);
     return kept;
   }
 
@@ -87,16 +91,36 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
       start: (repo) => session.hosting.startCloud(repo),
       redraw: () => session.place.redraw(),
     });
-    const kept = { session, setup, engine: new CloudEngine(), view: new SessionView(this), lifetime: new AbortController() };
-    const { signal } = kept.lifetime;
+    const kept = {
+      session,
+      setup,
+      engine: new CloudEngine(),
+      view: new SessionView(this),
+      lifetime: new AbortController(),
+      follows: false,
+    };
     sessions.set(this.cid, kept);
-    if (!this.isLive) return kept;
+    return kept;
+  }
+
+  /** Once it stands on the open board: before, it may be a picture or a copy. */
+  private follow(kept: Kept): void {
+    kept.follows = true;
+    const { session, lifetime } = kept;
+    const { signal } = lifetime;
     session.readState();
-    qz_main.rtc?.events.addEventListener('presence', () => session.followPresence(), { signal });
+    let connection = qz_main.rtc?.socket?.id;
+    const followRoom = () => {
+      const { id } = qz_main.rtc?.socket ?? {};
+      // The service knows this window under another name now.
+      if (id !== connection) session.hosting.followService();
+      connection = id;
+      session.followPresence();
+    };
+    qz_main.rtc?.events.addEventListener('presence', followRoom, { signal });
     // What was said in the last seconds would be gone with the window.
     addEventListener('pagehide', () => session.saveNow(), { signal });
     void this.followBridge(signal);
-    return kept;
   }
 
   private async followBridge(signal: AbortSignal): Promise<void> {
@@ -118,6 +142,12 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     if (!session?.mode) return;
     const { claudeSessionId: _, host: _host, ...rest } = session;
     this.sessionData = storedForm({ ...rest, status: 'ended', queue: [] });
+  }
+
+  /** Far from the view it is not drawn, and the others wait for its agent all the same. */
+  override enter(layer: HTMLElement): void {
+    super.enter(layer);
+    setTimeout(() => this.isLive && this.kept);
   }
 
   /** Another page may only have taken its place. */
@@ -274,7 +304,7 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     const { items, status, host } = this.session.readState();
     const { readonly: isReadonly, isHost, engineHere, hostOnline } = this.context();
     if (isReadonly || items.length === 0 || engineHere) return nothing;
-    const start = (label: string) => html`<button class="qz-btn is-main" @click=${() => this.startLocal()}>${label}</button>`;
+    const start = (label: string) => html`<button class="qz-btn is-main" @click=${() => this.goOn()}>${label}</button>`;
     if (status === 'ended' || status === 'new') return html`<div class="code-notice">This session has ended. ${start('Start again')}</div>`;
     if (isHost) return html`<div class="code-notice">Your agent does not run in this window. ${start('Resume here')}</div>`;
     return hostOnline
@@ -298,6 +328,14 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
 
   startLocal(): Promise<void> {
     return this.session.hosting.startLocal();
+  }
+
+  /** Where the agent worked before. */
+  private goOn(): unknown {
+    const { hosting, isHost } = this.session;
+    const { mode, repo, status } = this.session.readState();
+    if (mode !== 'cloud' || !isHost || !repo) return this.startLocal();
+    return status === 'ended' ? hosting.startCloud(repo) : hosting.openEngine();
   }
 
   private async takeOver(): Promise<void> {

@@ -182,7 +182,10 @@ export class SharedSession {
     const { place } = this;
     if (!place.canEdit) return;
     if (this.hosting.isHere) this.hosting.handle(action, place.me, true);
-    else if (action.a === 'prompt') {
+    else if (!this.hostOnline) {
+      place.tell(`${this.live?.host?.name || 'The host'} is away, and so is the agent.`);
+      if (action.a === 'prompt') place.giveBack(action.text);
+    } else if (action.a === 'prompt') {
       const id = `q${crypto.randomUUID()}`;
       this.unheard.add(id);
       this.insist({ ...action, id }, mostTries);
@@ -217,14 +220,14 @@ export class SharedSession {
   applyPeerSignal(from: string, data: unknown, canEdit: boolean): void {
     if (!data) return;
     this.readState();
-    const { t, op, req, by, rid, seq, text } = Object(data);
+    const { t, op, req, by, rid, text } = Object(data);
     if (t === 'op' && canEdit) this.hear(from, Object(op));
     if (t === 'req' && canEdit && this.hosting.isHere) {
       const { name, color } = readParticipant({ color: usualColor, ...Object(by) });
       const sender = { key: keyOf(from), name: name || (from.split('@')[0] ?? ''), color };
       this.hosting.handle(Object(req), sender, from === this.place.username);
     }
-    if (t === 'sync' && rid && this.hosting.isHere) this.sendSnapshot(from, String(rid), Number(seq) || 0);
+    if (t === 'sync' && rid && this.hosting.isHere && this.staysHost(Object(data), canEdit)) this.sendSnapshot(from, String(rid));
     if (t === 'snap') this.applySnapshot(Object(data), from);
     if (t === 'notice') this.place.tell(String(text ?? '').slice(0, 300));
   }
@@ -302,7 +305,8 @@ export class SharedSession {
       this.hosting.resumeIfHost();
     };
     this.pending = { rid, parts: [], timer: setTimeout(end, SYNC_MS), ended, end };
-    this.broadcast({ t: 'sync', rid, seq: this.live?.seq ?? 0 });
+    const { seq = 0, taken, host } = this.live ?? {};
+    this.broadcast({ t: 'sync', rid, seq, ...(taken && { taken }), ...(host && { host }) });
     return ended;
   }
 
@@ -314,11 +318,32 @@ export class SharedSession {
     if (this.place.signal && !this.place.isPublic && !this.hosting.isHere) void this.sync();
   }
 
-  /** An earlier host may have counted further: what counts now has the higher number. */
-  private sendSnapshot(to: string, rid: string, seq: number): void {
+  /**
+   * Who asks may have followed another host, who has counted further: what counts now has the higher number. Where that host is still there,
+   * this window was only not told of them.
+   */
+  private staysHost({ seq, taken, host }: Record<string, unknown>, canEdit: boolean): boolean {
+    const { live, place } = this;
+    if (!live || !canEdit) return live !== undefined;
+    const isNear = (number: unknown): number is number => typeof number === 'number' && number < live.seq + mostMissed;
+    if (isNear(seq)) live.seq = Math.max(live.seq, Math.trunc(seq));
+    const other = { seq: Object(taken).seq, id: String(Object(taken).id) };
+    if (!isNear(other.seq) || !isLater(other, live.taken)) return true;
+    const { key } = readParticipant(host);
+    if (key !== place.me.key && place.online.some((username) => keyOf(username) === key)) {
+      this.yield();
+      this.askForAll();
+      return false;
+    }
+    live.seq = Math.max(live.seq, Math.trunc(other.seq)) + 1;
+    live.taken = { seq: live.seq, id: live.taken?.id ?? '' };
+    this.saveSoon();
+    return true;
+  }
+
+  private sendSnapshot(to: string, rid: string): void {
     const { live, place } = this;
     if (!live) return;
-    if (seq > live.seq && seq < live.seq + mostMissed) live.seq = Math.trunc(seq);
     const text = encodeURIComponent(JSON.stringify(live));
     const n = Math.ceil(text.length / CHUNK);
     for (let i = 0; i < n; i++) place.signal?.(to, { t: 'snap', rid, i, n, part: text.slice(i * CHUNK, (i + 1) * CHUNK) });
