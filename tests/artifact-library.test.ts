@@ -2,6 +2,7 @@ import type { Page } from 'playwright';
 import sharp, { type Sharp } from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_Artifact_ID } from '../pages/internal/editor/components/powerups/artifact/QZ_Artifact_ID.ts';
 import { startTestModel } from '../service/ai/startTestModel.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -31,9 +32,16 @@ async function openBoards(components: readonly string[], settings: Record<string
 const shot = (window: Page, name: string) => process.env.SHOTS && window.screenshot({ path: `${process.env.SHOTS}/${name}.png` });
 
 test('an artifact is published, found and put into another tile, and one undo brings the old one back with its votes', async () => {
-  const model = await startTestModel(({ messages }) =>
-    /card of a small application/.test(JSON.stringify(messages[0])) ? '{"description":"All pick a place.","tags":["lunch","vote"]}' : page,
+  let written = page;
+  const server = await startTestModel(({ messages }) =>
+    /card of a small application/.test(JSON.stringify(messages[0]))
+      ? '{"description":"All pick a place.","tags":["lunch","vote"]}'
+      : written,
   );
+  const say = (next: string) => {
+    written = next;
+  };
+  const model = { ...server, say, close: () => server.close() };
   onTestFinished(() => model.close());
   const { ada, grace } = await openBoards([tile('a', 40), tile('b', 500)], { QZ_AI: model.url });
   const inside = (window: Page, id: string) => window.frameLocator(`#${id} iframe`);
@@ -59,6 +67,20 @@ test('an artifact is published, found and put into another tile, and one undo br
   await grace.getByRole('button', { name: 'Add Lunch vote' }).click();
   const added = grace.frameLocator('.qzWFCompCls:not(#a, #b) iframe');
   await added.getByText('Votes: 0').waitFor();
+
+  // Changed by AI it is the board's own, and remembers where it came from.
+  await added.getByText('Votes: 0').waitFor();
+  model.say(page.replace("'Votes: '", "'Yes: '"));
+  const changed = await grace.evaluate(async () => {
+    const { editorController: editor, rtc } = qz_main;
+    const tile = editor?.page?.childComponents.data.find(({ cid }) => cid !== 'a' && cid !== 'b') as QZ_Artifact_ID;
+    const request = { ...tile.getModifyPrompt('say yes'), modify: true };
+    await rtc?.generateAIComp(request, tile.eid, tile.NAME);
+    return tile.getDataObj().pointer;
+  });
+  expect(changed).toMatchObject({ rev: 1, forkedFrom: expect.stringMatching(/^art_/) });
+  expect(changed).not.toHaveProperty('source');
+  await added.getByText('Yes: 0').waitFor();
 
   // Into the tile that holds one.
   await ada.locator('#a').dblclick();
@@ -130,4 +152,70 @@ test('a picture is edited over the board: cropped, turned over and grey as any p
   expect(Math.max(...made.map((value, index) => Math.abs(value - (expected[index] ?? 0))))).toBeLessThanOrEqual(1);
   await ada.keyboard.press('Control+z');
   await expect.poll(() => idIn(grace)).toBe(before);
+});
+
+/** Stands in for the player of the video site. */
+const player = `<!doctype html><script>
+let [pos, since, rate, isPlaying] = [0, performance.now(), 1, false];
+const now = () => pos + (isPlaying ? ((performance.now() - since) / 1000) * rate : 0);
+const set = (change) => { pos = now(); since = performance.now(); change(); };
+const say = (event, info) => parent.postMessage(JSON.stringify({ event, info }), '*');
+const commands = {
+  playVideo: () => set(() => { isPlaying = true; }),
+  pauseVideo: () => set(() => { isPlaying = false; }),
+  seekTo: ([to]) => set(() => { pos = to; }),
+  setPlaybackRate: ([next]) => set(() => { rate = next; }),
+};
+addEventListener('message', ({ data }) => {
+  const { event, func, args } = JSON.parse(data);
+  if (event === 'listening') say('onReady');
+  else commands[func]?.(args);
+});
+setInterval(() => say('infoDelivery', { currentTime: now(), playerState: isPlaying ? 1 : 2, duration: 600 }), 250);
+globalThis.told = () => ({ isPlaying, at: now() - (isPlaying ? (performance.timeOrigin + performance.now()) / 1000 : 0) });
+</script>`;
+
+test('an embedded video becomes a player in which all see the same moment, also where a clock is two minutes off', async () => {
+  const embed = `<component type="QZ_Embed" eid="e" cid="e" x="40" y="40" w="480" h="306"><settings>
+    <property name="embedURL" type="String">https://www.youtube.com/watch?v=aqz-KE-bpKQ&amp;t=42</property></settings></component>`;
+  const { ada, grace } = await openBoards([embed]);
+  for (const window of [ada, grace])
+    await window.context().route('https://www.youtube.com/**', (route) => route.fulfill({ contentType: 'text/html', body: player }));
+  await grace.addInitScript(() => {
+    const { now } = Date;
+    Date.now = () => now() + 120_000;
+  });
+  await grace.reload();
+  await grace.waitForFunction(() => qz_main.editorController?.pageloaded);
+  await ada.locator('#e').click();
+  await ada.getByRole('button', { name: 'Watch together' }).click();
+  await ada.locator('#e').waitFor({ state: 'detached' });
+  await ada.keyboard.press('Control+z');
+  await grace.locator('#e').waitFor();
+  await ada.keyboard.press('Control+Shift+z');
+  const place = () => ada.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ x, y }) => [x, y]));
+  await expect.poll(place).toEqual([[40, 40]]);
+  const told = async (window: Page) => {
+    const frame = window.frames().find((each) => each.url().includes('/embed/aqz-KE-bpKQ?enablejsapi'));
+    return frame?.evaluate(() => (globalThis as unknown as { told(): { isPlaying: boolean; at: number } }).told());
+  };
+  for (const window of [ada, grace]) await expect.poll(() => told(window)).toMatchObject({ isPlaying: false, at: 42 });
+  const deck = ada.frameLocator('iframe[aria-label=Artifact]');
+  const isTogether = async () => {
+    const [one, other] = await Promise.all([told(ada), told(grace)]);
+    return one?.isPlaying === true && other?.isPlaying === true && Math.abs(one.at - other.at) < 0.2;
+  };
+  await ada
+    .locator('.qzWFCompCls')
+    .first()
+    .dblclick({ position: { x: 100, y: 12 } });
+  await deck.getByRole('button', { name: 'Play' }).click();
+  await expect.poll(isTogether).toBe(true);
+  await shot(ada, 'crewdeck');
+  await deck.getByRole('button', { name: 'Pause' }).click();
+  for (const window of [ada, grace]) await expect.poll(async () => (await told(window))?.isPlaying).toBe(false);
+  await deck.getByRole('button', { name: 'Play' }).click();
+  await deck.getByRole('slider', { name: 'Place in the video' }).fill('300');
+  await expect.poll(isTogether).toBe(true);
+  expect(await grace.frameLocator('iframe[aria-label=Artifact]').getByText('Take the lead').count()).toBe(1);
 });

@@ -19,6 +19,12 @@ const screen = (title: string, button: string) => ({
   sections: [{ rows: [[{ widget: 'title', text: `This is ${title}`, items: [] }], [{ widget: 'button', text: button, items: [] }]] }],
 });
 
+/** An application that shows a prototype of the board in itself, and says what that tells it. */
+const helper = `<!doctype html><html><head><title>Tour</title><meta name="size" content="420x500"></head><body><button id="go">Tour</button><p></p><script>
+go.onclick = () => quazel.embed({ op: 'show', cid: 'a', rect: { x: 0, y: 60, w: 390, h: 400 }, interactive: true });
+quazel.on('embed', ({ ev, data }) => { if (ev === 'message' && data.cmd === 'screens') document.querySelector('p').textContent = data.screen; });
+</script></body></html>`;
+
 /** Answers what each step of a prototype asks. */
 export async function startModel(): Promise<Record<string, string>> {
   const model = await startTestModel(({ messages }) => {
@@ -38,6 +44,7 @@ export async function startModel(): Promise<Record<string, string>> {
       ].filter(([press]) => wish?.includes(`press: ${press}`));
       return JSON.stringify({ links: links.map(([press, opens]) => ({ press, opens })) });
     }
+    if (instructions?.includes('small applications')) return helper;
     return '<button class="changed" data-nav="classes">Join now</button>';
   });
   onTestFinished(() => model.close());
@@ -70,6 +77,29 @@ test('a prototype is made by AI and clicked through, and a change of one element
   await ada.locator('#a h2').click();
   await ada.keyboard.press('Control+z');
   for (const window of [ada, grace]) await inside(window).getByRole('button', { name: 'See all' }).waitFor();
+});
+
+test('an artifact plays a prototype of its board, and hears which screen shows', async () => {
+  const app = await startApplication({ settings: await startModel() });
+  const links = JSON.stringify([{ cid: 'a', edit: false, own: false, by: '', at: 1 }]).replaceAll('"', '&quot;');
+  const artifact = `<component type="QZ_Artifact_ID" eid="b" cid="b" x="460" y="40" w="420" h="530"><settings><property name="artifactLinks" type="String">${links}</property></settings></component>`;
+  const { editor: ada } = await openProject(app, [tile, artifact]);
+  for (const [id, ready] of [
+    ['a', 'See all'],
+    ['b', 'Tour'],
+  ] as const) {
+    await ada.locator(`#${id}`).getByRole('button', { name: 'Make one with AI' }).click();
+    await ada.keyboard.type('a tour');
+    await ada.keyboard.press('Enter');
+    await ada.frameLocator(`#${id} iframe`).getByRole('button', { name: ready }).waitFor();
+  }
+  await ada.locator('#b').dblclick({ position: { x: 200, y: 300 } });
+  const inArtifact = ada.frameLocator('#b iframe[aria-label=Artifact]');
+  await inArtifact.getByRole('button', { name: 'Tour' }).click();
+  await expect.poll(() => inArtifact.locator('p').textContent()).toBe('start');
+  const played = ada.frameLocator('#b .artifact-layer iframe');
+  await played.getByRole('button', { name: 'See all' }).dispatchEvent('click');
+  await expect.poll(() => inArtifact.locator('p').textContent()).toBe('classes');
 });
 
 test('a Reviewer and a visitor click through a prototype, and are never asked to make one', async () => {

@@ -4,6 +4,7 @@ import { z } from 'zod';
 import { name, sentence } from '../../../contract/ai/limits.ts';
 import type { RequestData } from '../../../contract/ai/requests.ts';
 import { type ScreenAnswer, screen as screenShape } from '../../../contract/ai/screen.ts';
+import { htmlEncode } from '../../../contract/markup.ts';
 import { inkOn } from '../../../contract/powerups/design.ts';
 import { DEVICES, type DeviceType } from '../../../contract/powerups/prototype.ts';
 import { id } from '../../../contract/shapes.ts';
@@ -116,7 +117,9 @@ async function make(asking: Asking, wanted: Wanted): Promise<WrittenArtifact> {
   const linked = [];
   for (const [index, screen] of screens.entries()) {
     tell(asking, 'Linking the screens…', (all.length + index / all.length) / (all.length + 1));
-    linked.push({ ...screen, html: await link(asking, screen, screens) });
+    const html = await link(asking, screen, screens);
+    // A form without its button would end the way.
+    linked.push({ ...screen, html: frames.length > 0 ? html : withWayOn(html, screens[(index + 1) % screens.length]) });
   }
   const look = brand && { accent: mainColorOf(brand), headingFont: brand.headingFont, bodyFont: brand.bodyFont };
   const page = pageOf(title, device, Object.fromEntries(Object.entries(look ?? {}).filter(([, value]) => value)), linked);
@@ -224,6 +227,14 @@ async function link(asking: Asking, screen: Screen, all: readonly Screen[]): Pro
     return target ? `data-nav="${target}"` : '';
   });
 }
+
+const withWayOn = (html: string, next: Screen | undefined): string =>
+  next && !html.includes('data-nav=')
+    ? html.replace(
+        /<\/section><\/main>$/,
+        `<div class="row"><button data-nav="${next.id}">${htmlEncode(next.title)}</button></div></section></main>`,
+      )
+    : html;
 
 const tell = (asking: Asking, caption: string, share: number): void => asking.tellProgress?.(0, { caption, share });
 

@@ -18,17 +18,13 @@ export class QZ_ImageCompSettings extends PropertiesPanel<QZ_ImageComp> {
   override controls() {
     const [image] = this.components;
     if (!image) return [];
-    const { editor, eid } = this;
+    const { eid } = this;
     const hasPicture = image.imageID !== '';
     const isRaster = !image.isBlank && !image.isSVG;
     // A vector picture has a picker for each of its colours instead.
     const hasFills = isRaster || (hasPicture && (image.colorEnabled || image.grayScale));
     const clear = () => change(this, (each) => Object.assign(each, { imageID: '', crop: '' }));
     const restore = () => change(this, (each) => Object.assign(each, { esize: each.naturalSize, crop: '' }));
-    const openEditor = async () => {
-      editor.disableCropMode();
-      await (await editor.use('imageController'))?.openImageEditor(image.imageID, image);
-    };
     const fills = (colorEnabled: boolean) => change(this, (each) => Object.assign(each, { colorEnabled }, colorEnabled && { crop: '' }));
     return [
       hasPicture && button('Replace', `qzReplaceImage_${eid}`, (event) => pick(this, event)),
@@ -39,7 +35,7 @@ export class QZ_ImageCompSettings extends PropertiesPanel<QZ_ImageComp> {
         html`<div class="qz-line is-wide">
           ${image.shape && !image.isCropped() ? '' : framingButtons(this)}
           ${image.isCropped() ? tool('Reset crop', 'arrow-back-up', () => change(this, (each) => each.resetCrop())) : ''}
-          ${isRaster ? [tool('Original size', 'arrows-maximize', restore), tool('Edit image', 'photo-edit', openEditor)] : ''}
+          ${isRaster ? [tool('Original size', 'arrows-maximize', restore), tool('Edit image', 'photo-edit', () => edit(this))] : ''}
           ${image.specialShape ? '' : toggleButton('Keep proportions', this.property('maintainSize'), 'aspect-ratio', { id: `aspectToggleBtn_${eid}` })}
         </div>`,
       image.panning && html`<div class="qz-line is-wide">${panButtons(image, image.panning)}</div>`,
@@ -95,6 +91,7 @@ export class QZ_ImageCompQuickSettings extends GeneratingToolbar<QZ_ImageComp> {
     return [
       tool(hasPicture ? 'Replace image' : 'Pick Image', 'photo', (event) => pick(this, event)),
       hasPicture && framingButtons(this),
+      hasPicture && !image.isSVG && !image.shape && this.components.length === 1 && tool('Edit image', 'photo-edit', () => edit(this)),
       ['First colour', 'Second colour'].map((label, index) => colorOfVector(this, label, index)),
       toggleButton('Keep proportions', follow('maintainSize'), 'aspect-ratio', { id: `qzMaintainSize_${eid}` }),
       hasPicture && toggleButton('Sticker', follow('sticker'), 'sticker', { id: `qzSticker_${eid}` }),
@@ -116,6 +113,11 @@ export class QZ_ImageCompQuickSettings extends GeneratingToolbar<QZ_ImageComp> {
 function isOfUse({ title }: AnyPart, { components }: Holder): boolean {
   if (title === 'Border') return components.some(({ imageID }) => !imageID);
   return !['Font', 'Write with AI'].includes(title) || components.some(({ showAltText }) => showAltText);
+}
+
+async function edit({ editor, components: [image] }: Holder): Promise<void> {
+  editor.disableCropMode();
+  if (image) await (await editor.use('imageController'))?.openImageEditor(image.imageID, image);
 }
 
 /** An edit that ends cropping and panning first. */

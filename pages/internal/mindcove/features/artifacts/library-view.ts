@@ -2,11 +2,13 @@ import './library.css';
 import { html, nothing } from 'lit';
 import { type ArtifactEntry, artifactCategories } from '../../../../../contract/artifact-library.ts';
 import { type IconName, icon } from '../../../common/icons.ts';
+import { offersAI } from '../../../common/utils/ai.ts';
 import { canViewPictures, viewPictures } from '../../../common/utils/loading.ts';
 import { searchField } from '../../../common/widgets/controls.ts';
 import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
 import type { Placeable } from '../../../editor/canvas/input/start-placing.ts';
 import type { QZ_Artifact_ID } from '../../../editor/components/powerups/artifact/QZ_Artifact_ID.ts';
+import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
 import type { Query, QZ_ArtifactLibrary } from './QZ_ArtifactLibrary.ts';
 
 interface Row {
@@ -32,12 +34,28 @@ const team: Row = { label: 'Your team', icon: 'users', text: 'Artifacts your tea
 export function libraryMenu(library: QZ_ArtifactLibrary, done: () => void, drag: Drag): unknown {
   const search = { value: library.typed, write: (text: string) => library.search(text) };
   const { pickerComp: tile } = library;
-  return html`<div class="board-search">${searchField('Search artifacts', search)}</div>
+  const addFirst = (event: KeyboardEvent) => {
+    const [first] = library.items;
+    if (event.key !== 'Enter' || event.isComposing || !first || library.isLoading) return;
+    event.preventDefault();
+    done();
+    void library.install(first.id);
+  };
+  return html`<div class="board-search" @keydown=${addFirst}>${searchField('Search artifacts', search)}</div>
     <nav class="qz-scroll" aria-label="Categories">${libraryRows(library)}</nav>
     <div class="qz-scroll board-found" @scroll=${library.followScroll}>
       ${tile ? html`<p class="qz-quiet" role="status">Choose what “${tile.getFrameTitle()}” becomes.</p>` : nothing}
       ${libraryCards(library, done, drag)}
+      ${tile || !offersAI() ? nothing : html`<button class="qz-btn artifact-own" @click=${() => makeOwn(library, done)}>${icon('sparkles')}Make your own</button>`}
     </div>`;
+}
+
+/** What nobody has published yet, by the words that were searched for. */
+function makeOwn(library: QZ_ArtifactLibrary, done: () => void): void {
+  done();
+  const words = library.searchText;
+  const ask = (tile: QZ_Component) => (tile as QZ_Artifact_ID).openGeneratePrompt(words);
+  void library.editor.addIdeaComp('QZ_Artifact_ID', ask);
 }
 
 type Drag = (press: PointerEvent, load: () => Promise<Placeable | null>) => void;
@@ -98,6 +116,9 @@ function moreOf(library: QZ_ArtifactLibrary, entry: ArtifactEntry): unknown {
 /** All that have a picture, from this one on. */
 function look(library: QZ_ArtifactLibrary, entry: ArtifactEntry): void {
   const shown = library.items.filter(({ largeThumbnailUrl }) => largeThumbnailUrl);
-  const pictures = shown.map(({ largeThumbnailUrl: src, name }) => ({ src, href: src, name }));
+  const pictures = shown.map(({ id, largeThumbnailUrl: src, thumbnailUrl: fallback, name, description: sub }) => ({
+    ...{ src, fallback, href: src, name, sub },
+    action: { label: 'Add to board', run: () => void library.install(id) },
+  }));
   void viewPictures(pictures, shown.indexOf(entry));
 }
