@@ -56,7 +56,7 @@ test('a change makes a room larger where it lies, takes another away and adds on
   const changed = lines.flatMap((line) =>
     line.text.startsWith('Balcony') ? [] : { ...line, text: line.text.replace('Kitchen: 10', 'Kitchen: 16') },
   );
-  const plan = planOf(kind.changes.write({ title: 'Home', lines: [...changed, { text: 'Study: 9 m²' }] }, present));
+  const plan = planOf(kind.changes.write({ title: 'Home', lines: [...changed, { text: 'Study | 9 m²' }] }, present));
   expectWhole(plan);
   const after = plan.rooms.find(({ label }) => label === 'Kitchen');
   expect(after).toMatchObject({ id: kitchen?.id, note: 'Gas', fill: '#123456' });
@@ -64,4 +64,17 @@ test('a change makes a room larger where it lies, takes another away and adds on
   expect(plan.rooms.find(({ label }) => label === 'Study')?.type).toBe('office');
   expect(plan.rooms.map(({ label }) => label).sort()).toEqual(['Bath', 'Bed', 'Hall', 'Kitchen', 'Living', 'Study']);
   expect(bounds(plan)?.w).toBeGreaterThan(bounds(present)?.w ?? 0);
+});
+
+test('a change of the wrong line reaches the room that it names', () => {
+  const present = { title: 'Home', ...write(...flat) };
+  if (kind?.changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const { lines } = kind.changes.read(present);
+  const changed = lines.map((line) => (line.text.startsWith('Balcony') ? { ...line, text: 'Kitchen: 16 m²' } : line));
+  const plan = planOf(kind.changes.write({ title: 'Home', lines: changed }, present));
+  expect(plan.rooms.map(({ label }) => label)).toEqual(present.rooms.map(({ label }) => label));
+  const { w = 0, h = 0 } = plan.rooms.find(({ label }) => label === 'Kitchen') ?? {};
+  expect((w * h) / 4).toBeCloseTo(16, 0);
+  // Nothing comes apart: the living room beside it is as deep as it is now.
+  expect(plan.rooms.find(({ label }) => label === 'Living')?.h).toBe(h);
 });

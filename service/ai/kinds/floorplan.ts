@@ -24,8 +24,8 @@ const lineOf = (room: Room) => `${room.label}: ${areaOf(room)} m²`;
 
 /** "Kitchen: 12 m²", of which a model may leave out all but the name. With another name a room may be of another type. */
 function roomIn(text: string, room?: Room): Wish {
-  const [, name = '', area] = /^([^:]*)(?::\D*([\d.]+).*)?$/.exec(text) ?? [];
-  const label = name.trim() || (room?.label ?? '');
+  const [size, area] = /\W*([\d.]+) *m.*$/.exec(text) ?? [];
+  const label = text.replace(size ?? '', '').trim() || (room?.label ?? '');
   const type = (label !== room?.label && typeIn(label)) || (room?.type ?? 'other');
   return { label, type, area: Number(area) || (room ? areaOf(room) : 12) };
 }
@@ -48,9 +48,14 @@ function write({ title, lines }: Lines, present: unknown): Record<string, unknow
   const { plan } = planIn(present);
   const stays = new Set(lines.map(({ of }) => of));
   changes.delete(plan, { ids: plan.rooms.flatMap(({ id }) => (stays.has(id) ? [] : id)) });
+  const before = [...plan.rooms];
+  // A room that grows may take others along.
+  const told = new Map(before.map((room) => [room.id, lineOf(room)]));
   for (const { of, text } of lines) {
-    const room = plan.rooms.find(({ id }) => id === of);
-    if (room && text === lineOf(room)) continue;
+    const known = before.find(({ id }) => id === of);
+    if (known && text === told.get(known.id)) continue;
+    // A small model miscounts: what it calls by the name of another room is about that.
+    const room = known && (before.find(({ label }) => label === roomIn(text, known).label) ?? known);
     const { label, type, area } = roomIn(text, room);
     if (!room) {
       addRoom(plan, { label, type, area });
