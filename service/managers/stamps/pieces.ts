@@ -16,6 +16,20 @@ export function drawn(stamp: Stamp, draw: (width: number, height: number) => str
   return { stamp, draw: () => svg(width, height, draw(width, height)) };
 }
 
+/** Its size is in centimeters, and more words by which it is found are between commas. */
+type Furniture = readonly [key: string, label: string, width: number, height: number, aliases: string, draw: Draw];
+export type Draw = (width: number, height: number) => string;
+
+/** The stamps of a category. What leans on a wall has it above. */
+export const furnish = (cat: string, stamps: readonly Furniture[]): DrawnStamp[] =>
+  stamps.map(([key, label, width, height, aliases, draw]) =>
+    drawn(
+      { ...{ key, label, aliases: aliases.split(', '), cat }, w: width / centimetres, h: height / centimetres, file: `stamps/${key}.svg` },
+      // Its outline lies within.
+      (across, down) => put(draw(across - 2, down - 2), 1, 1),
+    ),
+  );
+
 /** What a part is made of; each with the colour that it has outside a plan. */
 const materials = {
   body: 'var(--fp-item-body, #ffffff)',
@@ -26,11 +40,34 @@ const materials = {
 } as const;
 export type Material = keyof typeof materials;
 
+/** A tenth of a millimeter. */
+const fine = (length: number) => Math.round(length * 100) / 100;
+
 const stroke = 'stroke="currentColor" stroke-width="2"';
 
 export function rect(x: number, y: number, width: number, height: number, material: Material, radius = 0): string {
   const round = radius ? ` rx="${radius}"` : '';
-  return `<rect x="${x}" y="${y}" width="${width}" height="${height}"${round} fill="${materials[material]}" ${stroke}/>`;
+  const box = `x="${fine(x)}" y="${fine(y)}" width="${fine(width)}" height="${fine(height)}"`;
+  return `<rect ${box}${round} fill="${materials[material]}" ${stroke}/>`;
+}
+
+export const oval = (x: number, y: number, across: number, down: number, material: Material): string =>
+  `<ellipse cx="${fine(x)}" cy="${fine(y)}" rx="${fine(across)}" ry="${fine(down)}" fill="${materials[material]}" ${stroke}/>`;
+
+export const disc = (x: number, y: number, radius: number, material: Material): string => oval(x, y, radius, radius, material);
+
+/** A closed path. */
+export const shape = (path: string, material: Material): string =>
+  `<path d="${path}Z" fill="${materials[material]}" ${stroke} stroke-linejoin="round"/>`;
+
+/** Puts what was drawn about 0, 0 in its place. */
+export const put = (content: string, x: number, y: number, angle = 0): string =>
+  `<g transform="translate(${fine(x)} ${fine(y)})${angle ? ` rotate(${fine(angle)})` : ''}">${content}</g>`;
+
+/** So many, side by side from `from` to `to`: `draw` has the start and the length of each. */
+export function row(count: number, from: number, to: number, draw: (at: number, length: number) => string): string {
+  const length = (to - from) / count;
+  return Array.from({ length: count }, (_, index) => draw(from + index * length, length)).join('');
 }
 
 /** A soft one says where something moves. */

@@ -11,7 +11,7 @@ test('anybody gets the catalogue of stamps, and the artwork of each', async () =
   expect(new Set(assets.map(({ key }) => key)).size).toBe(assets.length);
   for (const { cat, file } of assets) {
     expect(categories.map(({ id }) => id)).toContain(cat);
-    expect(await (await get(file)).text()).toMatch(/^<svg[^>]*viewBox[\s\S]*<(path|rect)/);
+    expect(await (await get(file)).text()).toMatch(/^<svg[^>]*viewBox[\s\S]*<(path|rect|ellipse)/);
   }
   expect((await get('stamps/nothing.svg')).status).toBe(404);
 });
