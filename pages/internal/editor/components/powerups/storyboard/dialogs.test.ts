@@ -53,6 +53,9 @@ test('each picture goes to whom it was asked for, however late it comes', async 
   await expect.element(dialog.getByRole('textbox', { name: 'Prompt' })).toHaveValue('A portrait of Ida. A postwoman');
   await dialog.getByRole('combobox', { name: 'Image model' }).selectOptions('brush');
   await button('Generate').click();
+  await expect.element(button('Cancel')).toBeVisible();
+  await userEvent.keyboard('x');
+  await expect.element(dialog.getByRole('textbox', { name: 'Title' })).toHaveValue('Ida');
   await button('Next character').click();
   await button('Generate with AI').click();
   await dialog.getByRole('textbox', { name: 'Prompt' }).fill(' ');
@@ -62,13 +65,8 @@ test('each picture goes to whom it was asked for, however late it comes', async 
   await dialog.getByRole('textbox', { name: 'Prompt' }).fill('A boy');
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => asked.length).toBe(2);
-  await expect.element(button('Cancel')).toBeVisible();
-  await userEvent.keyboard('x');
   asked[1]?.answer('boy');
   await expect.poll(() => settings().characters[1]?.image).toBe(address('boy'));
-  await expect.element(button('Generate with AI')).toBeVisible();
-  await userEvent.keyboard('x');
-  await expect.element(dialog.getByRole('textbox', { name: 'Title' })).toHaveValue('Theo');
   await userEvent.keyboard('{Escape}');
   void storyboard.dialogs.showFrame('a');
   await button('Generate with AI').click();
