@@ -23,8 +23,8 @@ export const readAssets = (json: string): Assets => ({ images: [], fonts: [], ar
 
 const picture = /(<property name="imageID"[^>]*>)([\w-][\w.-]*)(?=<)/g;
 const otherFile = /(<property name="fileID"[^>]*>)([\w-][\w.-]*)(?=<)/g;
-/** In the URI-encoded document of a power-up, by its id or by its address. */
-const encoded = /(%22(?:coverFileID|src|poster)%22%3A%22(?:http(?:(?!%22)[^<])*%2Fimages%2F)?)([\w-][\w.-]*)(?=%22)/g;
+/** In the URI-encoded document of a power-up, by its id or by its address, which may begin below the service's own. */
+const encoded = /(%22(?:coverFileID|src|poster)%22%3A%22(?:(?:http|%2F)(?:(?!%22)[^<])*%2Fimages%2F)?)([\w-][\w.-]*)(?=%22)/g;
 /** The marker of a plan, whose document is not encoded. */
 const marker = /((?:&quot;|")icon(?:&quot;|"):(?:&quot;|")(?:http[^<&"]*\/images\/)?)([\w-][\w.-]*)(?=&quot;|")/g;
 /** Board widgets name a picture by its address. */
@@ -128,7 +128,7 @@ export async function giveAssets(
 export function withOwnPictures(data: string, { images }: Assets): string {
   const written = (write: (address: string) => string) => (all: string, before: string, id: string) => {
     const image = images.find((each) => each.id === id);
-    return image ? before.replace(/http.*/, '') + write(`${image.folder.replace(/^app\//, '')}/images/${id}`) : all;
+    return image ? before.replace(/(?:http|%2F).*/, '') + write(`${image.folder.replace(/^app\//, '')}/images/${id}`) : all;
   };
   return data.replace(picture, written(String)).replace(encoded, written(encodeURIComponent)).replace(marker, written(String));
 }

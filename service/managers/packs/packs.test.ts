@@ -101,6 +101,7 @@ const planWith = (icon: string) => JSON.stringify({ shapes: [{ type: 'marker', i
 test.each([
   ['design names by its id', 'src', designWith('logo')],
   ['design names by its address', 'src', designWith(address)],
+  ['video names below the address of the service', 'src', designWith(new URL(address).pathname)],
   ['plan names by its id', 'icon', planWith('logo')],
   ['plan names by its address', 'icon', planWith(address)],
 ])('a paste and a pack bring the picture that a %s', async (_, field, document) => {

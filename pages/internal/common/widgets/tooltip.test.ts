@@ -17,6 +17,9 @@ test('titles and icon buttons show one after the other, and the titles stay whol
   startTooltips(lifetime.signal);
   await userEvent.hover(element('button'));
   await expect.poll(shown).toBe('Draw');
+  element('button').ariaLabel = 'Stop';
+  await expect.poll(shown).toBe('Stop');
+  element('button').ariaLabel = 'Draw';
   await userEvent.hover(element('b'));
   await expect.poll(shown).toBe('Edited today');
   expect({ title: element('p').title, description: element('p').getAttribute('aria-describedby') }).toEqual({

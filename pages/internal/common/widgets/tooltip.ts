@@ -20,8 +20,13 @@ export function startTooltips(lifetime: AbortSignal): void {
   let timer = 0;
   let lastShown = -delay;
 
+  const textOf = () => owner?.dataset.tooltip || title || owner?.ariaLabel;
+  // A button that plays becomes one that pauses.
+  const renaming = new MutationObserver(() => Object.assign(tooltip, { textContent: textOf() }));
+
   const hide = () => {
     clearTimeout(timer);
+    renaming.disconnect();
     if (tooltip.isConnected) lastShown = performance.now();
     tooltip.remove();
     if (owner && title && !owner.title) owner.title = title;
@@ -29,11 +34,12 @@ export function startTooltips(lifetime: AbortSignal): void {
     owner = undefined;
   };
   const show = () => {
-    const text = owner?.dataset.tooltip || title || owner?.ariaLabel;
+    const text = textOf();
     if (!owner?.isConnected || !text) return;
     tooltip.textContent = text;
     floatingParent().append(tooltip);
     tooltip.showPopover({ source: owner });
+    renaming.observe(owner, { attributeFilter: ['aria-label', 'data-tooltip'] });
     if (text !== owner.ariaLabel && !owner.hasAttribute('aria-describedby')) owner.setAttribute('aria-describedby', tooltip.id);
   };
   const follow = (event: Event) => {

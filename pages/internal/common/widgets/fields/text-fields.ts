@@ -55,15 +55,16 @@ const indent = (event: KeyboardEvent) => {
 
 /** Enter begins a new line; the text is written when the user leaves it. */
 export function textArea(label: string, property: Property<string>, options: AreaOptions = {}): TemplateResult {
-  const { id, rows = 3, disabled = false, maxLength, error, codeFont } = options;
+  const { id, rows = 3, disabled = false, maxLength, error, codeFont, isBare = false } = options;
   return html`<label class="qz-label ${widthClass(options)}"
-    >${label}<textarea
+    >${isBare ? nothing : label}<textarea
       class="qz-field qz-scroll ${codeFont === undefined ? '' : 'is-code'}"
       style=${codeFont === undefined ? nothing : `font-family: ${codeFont}`}
       wrap=${codeFont === undefined ? nothing : 'off'}
       spellcheck=${codeFont === undefined ? nothing : 'false'}
       @keydown=${codeFont === undefined ? nothing : indent}
       id=${id ?? nothing}
+      aria-label=${isBare ? label : nothing}
       rows=${rows}
       placeholder=${placeholderOf(property, options)}
       maxlength=${maxLength ?? nothing}

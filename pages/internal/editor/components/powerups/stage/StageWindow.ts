@@ -6,6 +6,7 @@ import { toolButton } from '../../../../common/widgets/controls.ts';
 import { isMenuKey, type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
 import { checkSelection } from '../../../../stage/boxes.ts';
 import { groupNotifier } from '../../../../stage/group-notifier.ts';
+import { isGestureUnderWay } from '../../../../stage/run-gesture.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { type Follower, followers } from '../../../model/render-queue.ts';
@@ -13,7 +14,7 @@ import { DockedBar } from './DockedBar.ts';
 import { LayersPanel } from './LayersPanel.ts';
 import { alignItems, stageItems } from './menus.ts';
 import { placeSection } from './place-section.ts';
-import { placeOfStrip, popupBand, spotForLayers, spotForProperties } from './placing.ts';
+import { placeOfStrip, popupBand, spotForLayers, spotForProperties, wayAbove } from './placing.ts';
 import { SelectionBar } from './SelectionBar.ts';
 import { StagePanel } from './StagePanel.ts';
 import { StyleBar } from './StyleBar.ts';
@@ -71,6 +72,8 @@ export class StageWindow {
   private readonly groupNote: HTMLElement;
   private readonly panels = new Map<PanelName, StagePanel>();
   private strip: HTMLElement | undefined;
+  /** Where it began when we last looked. */
+  private stripTop = Number.POSITIVE_INFINITY;
   /** What was selected when the properties were last drawn. */
   private described = '';
   /** Where the component and the canvas lay when the panels were last placed. */
@@ -208,7 +211,20 @@ export class StageWindow {
     strip.classList.add('qz-float', 'stage-strip');
     strip.dataset.stage = '';
     this.editor.canvas.floats.append(strip);
+    this.stripTop = Number.POSITIVE_INFINITY;
     this.follow();
+    requestAnimationFrame(() => this.strip === strip && this.uncover());
+  }
+
+  /** A component that the strip comes to lie on moves up, as far as its beginning stays in sight. */
+  private uncover(): void {
+    const { editor, component, band, stripTop } = this;
+    if (isGestureUnderWay()) return;
+    const top = band.y + band.height;
+    const isCovered = top < stripTop && component.y + component.height <= stripTop;
+    this.stripTop = top;
+    const way = isCovered && !editor.focusMode ? wayAbove(component, band) : 0;
+    if (way > 0) editor.canvas.holder.scrollBy({ top: way, behavior: 'instant' });
   }
 
   private properties(): unknown {
@@ -274,6 +290,7 @@ export class StageWindow {
       const place = JSON.stringify([panels.length > 0 && this.component, this.band, this.room, ...panels]);
       if (place !== this.place) {
         this.placePanels();
+        if (this.strip) this.uncover();
         this.stage.redraw();
       }
       this.place = place;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { clampSpot, placeOfStrip, spotForLayers, spotForProperties } from './placing.ts';
+import { clampSpot, placeOfStrip, spotForLayers, spotForProperties, wayAbove } from './placing.ts';
 
 const band = { x: 100, y: 50, width: 1000, height: 600 };
 const component = (x: number, width = 300) => ({ x, y: 100, width, height: 200 });
@@ -43,3 +43,12 @@ test.each([
     { left: 980, width: 1040, bottom: 1530, mostHeight: 360 },
   ],
 ])('a strip above the toolbar has its room in the band %o', (room, place) => expect(placeOfStrip(room)).toEqual(place));
+
+test.each([
+  ['all of it in sight', { y: 100, height: 400 }, 0],
+  ['its foot beneath the strip', { y: 300, height: 400 }, 58],
+  ['larger than what is free', { y: 90, height: 900 }, 32],
+  ['its beginning above the band', { y: 20, height: 900 }, 0],
+])('a component with %s moves up by as much as shows it', (_case, place, way) =>
+  expect(wayAbove({ x: 0, width: 300, ...place }, band)).toBe(way),
+);

@@ -28,6 +28,10 @@ export function placeOfStrip(band: Readonly<Box>): { left: number; bottom: numbe
   return { left: Math.round(band.x + (band.width - width) / 2), bottom, width, mostHeight };
 }
 
+/** How far a component has to move up until all of it lies above the foot of the band, or its beginning at the top of it. */
+export const wayAbove = ({ y, height }: Readonly<Box>, band: Readonly<Box>): number =>
+  Math.round(Math.max(0, Math.min(y + height - (band.y + band.height - margin), y - band.y - margin)));
+
 /** The nearest place at which all of it lies in the band; where it is too large, its beginning does. */
 export function clampSpot({ x, y }: Point, { width, height }: Readonly<Box>, band: Readonly<Box>): Point {
   const within = (at: number, length: number, from: number, room: number) =>
