@@ -20,14 +20,15 @@ const unseen = Object.assign(new Image(), { src: 'data:image/gif;base64,R0lGODlh
 
 /** Pictures of the library come to the page. */
 export const placingOperations = {
-  /** Stores files and places them in a row. An empty box under the pointer takes the first, and a design all pictures. */
+  /** Stores files and places them in a row; answers how many. An empty box under the pointer takes the first, and a design all pictures. */
   async handleEditorPageFileDrop(
     files: readonly File[],
     at: Point,
     target: QZ_Component | null = null,
     kinds?: readonly FileKind[],
-  ): Promise<void> {
+  ): Promise<number> {
     const { page } = this.editor;
+    let count = 0;
     let x = at.x - this.dropOffset;
     for (const answer of this.addFiles(files, kinds)) {
       const stored = await answer;
@@ -35,7 +36,9 @@ export const placingOperations = {
       if (!stored || page !== this.editor.page || this.fillEmptyBox(target, stored.image, { x, y: at.y })) continue;
       const placed = await this.placeEntry(stored.image, { x, y: at.y - this.dropOffset }, stored);
       x += (placed?.width ?? 0) + gap;
+      if (placed) count++;
     }
+    return count;
   },
 
   async dropEntry(entry: string, at: Point, target: QZ_Component | null): Promise<void> {
@@ -73,9 +76,10 @@ export const placingOperations = {
     return this.addUploadedMediaComponent({ ...image, ...(stored && { size: stored.file.size }) }, at);
   },
 
-  /** For a file that a component has made. */
-  placeFileBeside(file: File, { x, y, width }: QZ_Component): Promise<void> {
-    return this.handleEditorPageFileDrop([file], { x: x + width + 2 * gap + this.dropOffset, y: y + this.dropOffset }, null, ['file']);
+  /** For a file that a component has made. Answers whether it is there. */
+  async placeFileBeside(file: File, { x, y, width }: QZ_Component): Promise<boolean> {
+    const at = { x: x + width + 2 * gap + this.dropOffset, y: y + this.dropOffset };
+    return (await this.handleEditorPageFileDrop([file], at, null, ['file'])) > 0;
   },
 
   placeImage(image: QZ_Image, { x, y }: Point, pointScale = 1): Promise<QZ_Component | null> {

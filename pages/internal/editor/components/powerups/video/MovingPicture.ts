@@ -6,9 +6,9 @@ import { fontLoads } from '../design/drawing/text/measure.ts';
 import { worldReady } from '../design/drawing/world.ts';
 import { Needs } from '../design/Needs.ts';
 import { captionText } from './motion/captions.ts';
-import type { Screens } from './motion/draw-recording.ts';
 import { drawOver, drawShown, type Frame, frameAt, type ShownScene, sizeOf } from './motion/frame.ts';
 import type { Look, Moving } from './motion/parts.ts';
+import type { SceneOptions } from './motion/scene.ts';
 
 let count = 0;
 
@@ -18,7 +18,9 @@ const ahead = 0.7;
 /** A video at a time. Its scenes are drawn once; a frame only moves what is there, and writes what is typed or counted. */
 export class MovingPicture {
   readonly svg: SVGSVGElement = svgElement('svg');
-  private readonly prefix = `mp${++count}-`;
+  readonly prefix: string = `mp${++count}-`;
+  /** The nodes that a frame moves, and those that it writes anew. */
+  readonly live = { moved: new WeakSet<Element>(), written: new WeakSet<Element>() };
   /** By their places in the video, and what lies over all of them. */
   private readonly layers = new Map<number | 'over', Layer>();
   /** What it was drawn of. */
@@ -30,7 +32,7 @@ export class MovingPicture {
   /** `arrived` hears of letters and icons that were missing: it is to be shown again. */
   constructor(
     private readonly arrived: () => void = () => {},
-    private readonly screens: Screens = {},
+    private readonly options: Omit<SceneOptions, 'prefix'> = {},
   ) {
     this.svg.classList.add('design-page');
   }
@@ -50,8 +52,8 @@ export class MovingPicture {
       layer.group.remove();
       this.layers.delete(key);
     }
-    const { prefix, screens } = this;
-    for (const scene of shown) this.draw(scene.i, isNew, () => drawShown(document, scene, { prefix, ...screens }));
+    const { prefix, options } = this;
+    for (const scene of shown) this.draw(scene.i, isNew, () => drawShown(document, scene, { prefix, ...options }));
     this.draw('over', isNew, () => drawOver(document, frame, prefix));
     for (const layer of this.layers.values()) layer.show(frame);
     return frame;
@@ -71,7 +73,7 @@ export class MovingPicture {
   private draw(key: number | 'over', isNew: boolean, draw: () => Moving<Frame>): void {
     const known = this.layers.get(key);
     if (known && !isNew) return;
-    const layer = known ?? new Layer();
+    const layer = known ?? new Layer(this.live);
     layer.draw(draw());
     if (known) return;
     this.layers.set(key, layer);
@@ -96,6 +98,8 @@ class Layer {
   private parts: { readonly node: Element; readonly look: (frame: Frame) => Look; set: Record<string, string> }[] = [];
   private writings: { readonly node: Element; readonly key: (frame: Frame) => string; write(frame: Frame): string; written: string }[] = [];
 
+  constructor(private readonly live: MovingPicture['live']) {}
+
   draw({ markup, parts, writings }: Moving<Frame>): void {
     morphInto(this.group, markup);
     const nodes = new Map(Array.from(this.group.querySelectorAll('[id]'), (node) => [node.id, node]));
@@ -105,6 +109,8 @@ class Layer {
       ...{ node: nodeOf(id), key, written: '?' },
       write: (frame) => draw(frame, `${id}-`),
     }));
+    for (const { node } of this.parts) this.live.moved.add(node);
+    for (const { node } of this.writings) this.live.written.add(node);
   }
 
   show(frame: Frame): void {

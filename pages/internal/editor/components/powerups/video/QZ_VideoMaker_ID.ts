@@ -11,6 +11,7 @@ import type { Stage } from '../../../../stage/Stage.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { withProperties } from '../../base/kind.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
+import { viewerTools } from '../base/viewer-tools.ts';
 import { Design } from '../design/Design.ts';
 import type { Section } from '../stage/Sections.ts';
 import { badge, showTime } from './badge.ts';
@@ -181,6 +182,20 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     this.stage?.redraw();
     const { editor } = this;
     if (editor?.selectedItems?.includes(this)) editor.updateQuickSettings();
+  }
+
+  // What leaves it
+
+  get exports(): Record<string, () => unknown> {
+    return { 'Export video…': () => this.openExportDialog() };
+  }
+
+  override async openExportDialog(): Promise<void> {
+    await (await import('./files/of-video.ts')).exportVideo(this);
+  }
+
+  protected override titleTools(): unknown {
+    return viewerTools(this, !this.page, () => this.openExportDialog());
   }
 
   // What the window shows around it

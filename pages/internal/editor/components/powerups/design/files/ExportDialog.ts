@@ -141,9 +141,7 @@ export class ExportDialog {
   }
 
   private tell(status: string, missing: number): void {
-    const lost =
-      missing === 1 ? 'One picture could not be loaded and is missing.' : `${missing} pictures could not be loaded and are missing.`;
-    this.show({ isBusy: false, status, problem: missing > 0 ? lost : '' });
+    this.show({ isBusy: false, status, problem: missing > 0 ? missingText(missing) : '' });
     setTimeout(() => {
       if (this.status !== status) return;
       this.status = '';
@@ -151,6 +149,9 @@ export class ExportDialog {
     }, statusTime);
   }
 }
+
+export const missingText = (pictures: number): string =>
+  pictures === 1 ? 'One picture could not be loaded and is missing.' : `${pictures} pictures could not be loaded and are missing.`;
 
 /** The clipboard is asked at once, as the browser allows it only right after a click. Rejects with "clipboard". */
 async function copyImage(picture: Promise<Blob>): Promise<void> {

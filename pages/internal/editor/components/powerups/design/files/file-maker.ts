@@ -46,7 +46,7 @@ export async function images({ bgImg, els }: DesignPage): Promise<{ map: Map<str
 }
 
 /** The set of icons and the outlines of countries, where the page has some. */
-async function loadAssets({ els }: DesignPage): Promise<void> {
+export async function loadAssets({ els }: Pick<DesignPage, 'els'>): Promise<void> {
   const has = (type: string) => els.some((element) => element.type === type);
   const loading = Promise.allSettled([has('icon') && getIcons(), has('map') && getWorld()]);
   await Promise.race([loading, new Promise((resolve) => setTimeout(resolve, patience))]);

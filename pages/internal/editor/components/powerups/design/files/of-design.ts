@@ -1,6 +1,7 @@
 import { QZ_Permission } from '../../../../../common/QZ_Permission.ts';
 import { QZ_UserSession } from '../../../../../common/QZ_UserSession.ts';
 import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
+import type { Design } from '../Design.ts';
 import type { QZ_Design_ID } from '../QZ_Design_ID.ts';
 import { ExportDialog } from './ExportDialog.ts';
 import { fileName } from './file-maker.ts';
@@ -18,15 +19,16 @@ const placed: readonly string[] = [
 ];
 
 /** What is put on the board goes through the library, which not everybody may add to. */
-export const canPlaceFile = ({ isReadonly, editor }: QZ_Design_ID): boolean =>
+export const canPlaceFile = ({ isReadonly, editor }: Design): boolean =>
   !isReadonly && !QZ_Permission.deny(editor.projectObj, 'canUploadImage');
 
-export async function placeExportFile(design: QZ_Design_ID, file: MadeFile | undefined): Promise<void> {
-  if (!canPlaceFile(design) || !(file?.blob instanceof Blob)) return;
+/** Answers whether it is there. The user has been told why not. */
+export async function placeExportFile(design: Design, file: MadeFile | undefined): Promise<boolean> {
+  if (!canPlaceFile(design) || !(file?.blob instanceof Blob)) return false;
   const type = file.mime || file.blob.type;
-  if (!placed.includes(type)) return;
+  if (!placed.includes(type)) return false;
   const library = await design.editor.use('imageController');
-  await library?.placeFileBeside(new File([file.blob], fileName(file.name || 'export'), { type }), design);
+  return (await library?.placeFileBeside(new File([file.blob], fileName(file.name || 'export'), { type }), design)) ?? false;
 }
 
 /** Also for who may only look, as far as the owner lets anything be exported. */

@@ -1,4 +1,4 @@
-import { cleanEl, type DesignDocument, type DesignElement } from '../../../../../../../contract/powerups/design.ts';
+import { cleanEl, type DesignDocument, type DesignElement, type Rect } from '../../../../../../../contract/powerups/design.ts';
 import { join, type Markup, none, tag, words as written } from '../../design/drawing/markup.ts';
 import { familyOf } from '../../design/drawing/text/fonts.ts';
 import { measure } from '../../design/drawing/text/measure.ts';
@@ -53,6 +53,9 @@ export function captionText({ pages, video }: Pick<DesignDocument, 'pages' | 'vi
   const element = text && cleanEl({ type: 'text', ...faceOf(video.capStyle ?? ''), text: text + text.toUpperCase() });
   return element ? [element] : [];
 }
+
+/** Where captions stand, whatever their look. */
+export const captionBox = (W: number, H: number): Rect => ({ x: 0, y: H * 0.65, w: W, h: H * 0.35 });
 
 /** At the foot of the frame, in the look that the video says. */
 export function drawCaption({ words, said }: CaptionLine, W: number, H: number, style = 'band'): Markup {

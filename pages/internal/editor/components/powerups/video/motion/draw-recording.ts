@@ -11,8 +11,8 @@ import { type Clip, CURSOR_PATH, camera, cameraMatrix, clipTime, cursor, type Ev
 
 /** What shows recordings as they play, and not only their first pictures. */
 export interface Screens {
-  /** Leaves a `<video>` in its place, with the id of the element in `data-clip`. */
-  readonly hasVideos?: boolean;
+  /** Leaves a `<video>` in its place, with the id of the element in `data-clip`. An empty one is for who reads the file otherwise. */
+  readonly hasVideos?: boolean | 'empty';
   /** By the addresses that elements name in `events`. */
   readonly tracks?: ReadonlyMap<string, EventTrack>;
 }
@@ -26,7 +26,7 @@ export function drawRecording(clip: Clip, drawing: Drawing, pen: Pen<SceneMoment
     const draw = ({ lt }: SceneMoment) => pointerAt(clip, track, lt);
     return pen.written(`${id}-p`, draw, draw);
   };
-  const live = join([plays ? videoOf(clip, drawing) : none, track ? pointer(track) : none]);
+  const live = join([plays ? videoOf(clip, drawing, hasVideos === 'empty') : none, track ? pointer(track) : none]);
   const content = join([
     // A sign to play it would show until the video is there.
     elSvg(clip, plays ? { ...drawing, placeholders: false } : drawing),
@@ -42,11 +42,11 @@ export function drawRecording(clip: Clip, drawing: Drawing, pen: Pen<SceneMoment
   return tag('g', { 'clip-path': `url(#${box})` }, pen.group(`${id}-n`, near, content));
 }
 
-function videoOf(clip: Clip, drawing: Drawing): Markup {
+function videoOf(clip: Clip, drawing: Drawing, isEmpty: boolean): Markup {
   const { x, y, w: width, h: height } = clipLayout(clip).video;
   const window = `url(#${idOf(drawing, clip, 'cc')})`;
   const src = mediaAddress(clip.src ?? '');
-  const file = { src, crossorigin: crossOriginOf(src) ?? undefined, preload: 'auto', muted: '' };
+  const file = isEmpty ? {} : { src, crossorigin: crossOriginOf(src) ?? undefined, preload: 'auto', muted: '' };
   return tag(
     'foreignObject',
     { x, y, width, height, 'clip-path': window },

@@ -26,6 +26,9 @@ export interface SceneMoment {
   readonly cam?: CameraPose | 'none' | undefined;
 }
 
+/** The id of the group with all of an element, for the prefix of its pen. */
+export const placedId = (prefix: string, id: string): string => `${prefix}${id}-o`;
+
 /** An element in its place, and all that moves it. */
 export function drawMoving(
   element: DesignElement,

@@ -1,0 +1,151 @@
+import type { DesignDocument, DesignElement, Rect } from '../../../../../../../contract/powerups/design.ts';
+import { fetchFile } from '../../../../../common/media/picture-address.ts';
+import { drawnBox } from '../../design/drawing/outlines.ts';
+import { arranged } from '../../design/drawing/page.ts';
+import { images, loadAssets } from '../../design/files/file-maker.ts';
+import { fontCss } from '../../design/files/font-css.ts';
+import { MovingPicture } from '../MovingPicture.ts';
+import { mediaAddress } from '../media-address.ts';
+import { captionBox, captionText } from '../motion/captions.ts';
+import { motionPad, placedId } from '../motion/element.ts';
+import { sizeOf } from '../motion/frame.ts';
+import { type Clip, cleanEvents, clipTime, type EventTrack } from '../motion/recordings.ts';
+import { Painter } from './Painter.ts';
+import type { Recording } from './recording.ts';
+
+/** What all scenes are drawn with, in files that can load nothing. */
+export interface Embedded {
+  readonly fontCss: string;
+  readonly previews: ReadonlyMap<string, string>;
+  /** The addresses of pictures that could not be had, and are left out. */
+  readonly missing: readonly string[];
+}
+
+export async function embed(document: DesignDocument): Promise<Embedded> {
+  const els = document.pages.flatMap((page) => page.els);
+  const [css, pictures] = await Promise.all([
+    fontCss({ els: [...els.filter(({ hidden }) => !hidden), ...captionText(document)] }),
+    Promise.all(document.pages.map(images)),
+    loadAssets({ els }),
+  ]);
+  return {
+    fontCss: css,
+    previews: new Map(pictures.flatMap(({ map }) => [...map])),
+    missing: [...new Set(pictures.flatMap(({ missing }) => missing))],
+  };
+}
+
+/** Draws a video at any time into canvases, for one export. */
+export class QZ_VideoRaster {
+  missing: readonly string[] = [];
+  /** How many recordings could not be read. */
+  clipErrors = 0;
+  fontCss = '';
+  private readonly document: DesignDocument;
+  private readonly recordings = new Map<string, Recording>();
+  private picture: MovingPicture | undefined;
+  private painter: Painter | undefined;
+
+  /** `scale` is how many pixels a unit of the scenes has. */
+  constructor(
+    document: DesignDocument,
+    private readonly options: { readonly scale: number; readonly noClips?: boolean },
+  ) {
+    // Texts are as high as this window writes them.
+    this.document = { ...document, pages: document.pages.map(arranged) };
+  }
+
+  async prepare(progress: (share: number) => void = () => {}): Promise<void> {
+    const { document, options } = this;
+    const clips = options.noClips ? [] : document.pages.flatMap(({ els }) => els.filter(isPlayed));
+    const { fontCss, previews, missing } = await embed(document);
+    progress(0.5);
+    const tracks = new Map<string, EventTrack>();
+    let done = 0;
+    for (const clip of clips) {
+      await this.open(clip, tracks);
+      progress(0.5 + (0.5 * ++done) / clips.length);
+    }
+    Object.assign(this, { missing, fontCss });
+    const hasVideos = clips.length > 0 && 'empty';
+    this.picture = new MovingPicture(undefined, { previews, placeholders: false, hasVideos, tracks });
+    const { prefix } = this.picture;
+    const boxes = new Map(
+      document.pages.flatMap(({ els }, i) => els.map((element) => [placedId(`${prefix}${i}-m`, element.id), boxOf(element)] as const)),
+    );
+    const { w, h } = sizeOf(document);
+    boxes.set(`${prefix}-oc`, captionBox(w, h));
+    this.painter = new Painter({
+      ...{ picture: this.picture, scale: options.scale, fontCss, boxOf: (id) => boxes.get(id) },
+      drawRecording: (id, pen, place) => this.drawRecording(id, pen, place),
+    });
+    progress(1);
+  }
+
+  /** Draws the video at a time over all of the canvas. */
+  async frame(canvas: OffscreenCanvas, t: number): Promise<void> {
+    const { document, picture, painter, recordings } = this;
+    const pen = canvas.getContext('2d');
+    if (!picture || !painter || !pen) throw new Error('draw');
+    const { scenes } = picture.show(document, t);
+    for (const { i, moment } of scenes) {
+      for (const clip of document.pages[i]?.els.filter(isPlayed) ?? []) await recordings.get(clip.id)?.seek(clipTime(clip, moment.lt));
+    }
+    await painter.paint(pen, { x: 0, y: 0, ...sizeOf(document) });
+  }
+
+  release(): void {
+    this.painter?.release();
+    for (const recording of this.recordings.values()) void recording.end();
+    this.recordings.clear();
+  }
+
+  private async open({ id, src, events }: Clip, tracks: Map<string, EventTrack>): Promise<void> {
+    try {
+      const { Recording } = await import('./recording.ts');
+      this.recordings.set(id, await Recording.open(src ?? ''));
+    } catch (error) {
+      console.warn(error);
+      this.clipErrors++;
+    }
+    const track = events && (await fetchTrack(events));
+    if (track) tracks.set(events, track);
+  }
+
+  private drawRecording(id: string, pen: OffscreenCanvasRenderingContext2D, { x, y, w, h }: Rect): void {
+    const sample = this.recordings.get(id)?.sample;
+    if (!sample) return;
+    const fit = Math.min(w / sample.displayWidth, h / sample.displayHeight);
+    const [width, height] = [sample.displayWidth * fit, sample.displayHeight * fit];
+    sample.draw(pen, x + (w - width) / 2, y + (h - height) / 2, width, height);
+  }
+}
+
+const isPlayed = (element: DesignElement): element is Clip => element.type === 'clip' && !element.hidden && Boolean(element.src);
+
+async function fetchTrack(address: string): Promise<EventTrack | undefined> {
+  try {
+    const answer = await fetchFile(mediaAddress(address));
+    return answer.ok ? cleanEvents(await answer.json()) : undefined;
+  } catch (error) {
+    console.warn(error);
+    return undefined;
+  }
+}
+
+/** Where all of an element is drawn in its scene, also while it comes in. */
+export function boxOf(element: DesignElement): Rect {
+  const { x, y, w, h, rot = 0, shadow } = element;
+  const pad = motionPad(element);
+  const turn = (rot * Math.PI) / 180;
+  const [cos, sin] = [Math.abs(Math.cos(turn)), Math.abs(Math.sin(turn))];
+  const [across, down] = [w + 2 * pad.x, h + 2 * pad.y];
+  const drawn = (drawnBox(element).w - w) / 2 + (shadow ? Math.max(Math.abs(shadow.x), Math.abs(shadow.y)) + shadow.blur * 1.5 : 0);
+  const margin = Math.max(Math.max(w, h) * 0.12 + 40, drawn);
+  const [halfWidth, halfHeight] = [(across * cos + down * sin) / 2 + margin, (across * sin + down * cos) / 2 + margin];
+  const [left, top] = [x + w / 2 - halfWidth, y + h / 2 - halfHeight].map((value) => Math.floor(rounded(value)));
+  return { x: left as number, y: top as number, w: Math.ceil(rounded(2 * halfWidth)), h: Math.ceil(rounded(2 * halfHeight)) };
+}
+
+/** Without the last digits, in which sines are off. */
+const rounded = (value: number) => Math.round(value * 1e6) / 1e6;

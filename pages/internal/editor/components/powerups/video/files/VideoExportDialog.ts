@@ -1,0 +1,182 @@
+import '../../design/files/files.css';
+import { html, nothing, type TemplateResult } from 'lit';
+import type { DesignDocument } from '../../../../../../../contract/powerups/design.ts';
+import { formatMediaTime } from '../../../../../common/utils/amounts.ts';
+import { downloadWithNotice } from '../../../../../common/utils/download.ts';
+import { choice, switchBox } from '../../../../../common/widgets/controls.ts';
+import { type Dialog, openDialog } from '../../../../../common/widgets/dialog.ts';
+import { progressBar } from '../../../../../common/widgets/progress.ts';
+import { missingText } from '../../design/files/ExportDialog.ts';
+import { fileBase } from '../../design/files/file-maker.ts';
+import { sizeText } from '../../design/formats.ts';
+import { total } from '../motion/scenes.ts';
+import { type Format, limitError, outSize, pickConfig } from './encoding.ts';
+import type { Made } from './make-file.ts';
+
+const formats = { mp4: 'MP4', webm: 'WebM', gif: 'GIF', png: 'Poster', svg: 'Moving SVG' } as const;
+const qualities = { '480': '480', '720': '720', '1080': '1080', '1440': '1440', '2160': '2160' } as const;
+const filmRates = { '24': '24', '25': '25', '30': '30', '60': '60' } as const;
+/** Browsers show frames that are shorter than 20 ms for 100. */
+const gifRates = { '10': '10', '15': '15', '30': '30' } as const;
+
+/** The largest file that goes onto a board. */
+export const PLACE_MAX: number = 50 * 2 ** 20;
+
+interface Values {
+  readonly format?: Format;
+  readonly quality?: keyof typeof qualities;
+  readonly filmRate?: keyof typeof filmRates;
+  readonly gifRate?: keyof typeof gifRates;
+  readonly loops?: boolean;
+  readonly status?: string;
+  readonly share?: number | undefined;
+  readonly problem?: string;
+}
+
+interface Given {
+  readonly title: string;
+  readonly document: DesignDocument;
+  /** Puts a file onto the board, beside the video, and answers whether it is there. Missing for who may not. */
+  readonly place?: ((file: File) => Promise<boolean>) | undefined;
+}
+
+/** Makes a file of a video, all of it in this window. */
+export class VideoExportDialog {
+  private format: Format = 'mp4';
+  private quality: keyof typeof qualities = '1080';
+  private filmRate: keyof typeof filmRates;
+  private gifRate: keyof typeof gifRates = '15';
+  private loops = true;
+  private status = '';
+  private share: number | undefined;
+  private problem = '';
+  /** Whether this browser can make an MP4. */
+  private hasMp4 = true;
+  /** While a file is made. */
+  private running: AbortController | undefined;
+  private dialog: Dialog<void> | undefined;
+
+  constructor(private readonly given: Given) {
+    this.filmRate = `${given.document.video?.fps ?? 30}`;
+  }
+
+  async open(): Promise<void> {
+    void this.checkSupport();
+    await openDialog({
+      ...{ title: 'Export video', width: 600 },
+      body: (dialog) => {
+        this.dialog = dialog;
+        return this.body();
+      },
+      footer: () => this.footer(),
+      // The first Escape only ends what is under way.
+      mayLeave: () => {
+        if (!this.running) return true;
+        this.cancel();
+        return false;
+      },
+    });
+    this.running?.abort();
+  }
+
+  private async checkSupport(): Promise<void> {
+    this.hasMp4 = (await pickConfig('mp4', 1280, 720, 30)) !== undefined;
+    if (!this.hasMp4) this.show({ ...(this.format === 'mp4' && { format: 'webm' }) });
+  }
+
+  private body(): TemplateResult {
+    const { format, quality, filmRate, gifRate, loops, status, share, problem, given, running, hasMp4 } = this;
+    const { document } = given;
+    const { w, h } = outSize(document, format, Number(quality));
+    const set = (values: Values) => this.show({ status: '', problem: '', ...values });
+    const { mp4, ...others } = formats;
+    const isFilm = format === 'mp4' || format === 'webm';
+    const row = (name: string, content: unknown) => html`<div class="design-file-row"><span>${name}</span>${content}</div>`;
+    const rate = 'Frames a second';
+    const length = format === 'png' ? '' : `, ${formatMediaTime(total(document))}`;
+    return html`<div class="design-file video-file" ?inert=${running !== undefined}>
+        ${choice('Format', { value: format, write: (format) => set({ format }) }, hasMp4 ? formats : (others as typeof formats))}
+        ${hasMp4 ? nothing : html`<p class="qz-quiet">This browser can't make MP4 files. WebM plays in all browsers.</p>`}
+        ${isFilm ? row('Lines', choice('Lines', { value: quality, write: (quality) => set({ quality }) }, qualities)) : nothing}
+        ${isFilm ? row(rate, choice(rate, { value: filmRate, write: (filmRate) => set({ filmRate }) }, filmRates)) : nothing}
+        ${format === 'gif' ? row(rate, choice(rate, { value: gifRate, write: (gifRate) => set({ gifRate }) }, gifRates)) : nothing}
+        ${format === 'svg' ? switchBox('Play again and again', { value: loops, write: (loops) => set({ loops }) }) : nothing}
+        <p class="qz-quiet">${sizeText({ w, h })} px${length}</p>
+      </div>
+      <div class="design-file-state video-file-state">
+        <p role="status">${status}</p>
+        ${share === undefined ? nothing : progressBar('Export', share)}
+        ${problem ? html`<p class="qz-error" role="alert">${problem}</p>` : nothing}
+      </div>`;
+  }
+
+  private footer(): TemplateResult {
+    if (this.running) return html`<button class="qz-btn" @click=${() => this.cancel()}>Cancel</button>`;
+    return html`${this.given.place ? html`<button class="qz-btn" @click=${() => this.run(true)}>Put on the board</button>` : nothing}
+      <button class="qz-btn is-main" @click=${() => this.run()}>Export</button>`;
+  }
+
+  private show(values: Values): void {
+    Object.assign(this, values);
+    this.dialog?.redraw();
+  }
+
+  private cancel(): void {
+    this.running?.abort();
+    this.running = undefined;
+    this.show({ status: 'Export cancelled', share: undefined });
+  }
+
+  private async run(isPlaced = false): Promise<void> {
+    const { format, quality, filmRate, gifRate, loops, given } = this;
+    const { document, title } = given;
+    const problem = limitError(document, format);
+    if (this.running || problem) {
+      this.show({ status: '', problem });
+      return;
+    }
+    const running = new AbortController();
+    const { signal } = running;
+    this.running = running;
+    const show = (values: Values) => !signal.aborted && this.show(values);
+    show({ status: '', problem: '', share: 0 });
+    try {
+      const { makeFile } = await import('./make-file.ts');
+      const fps = Number(format === 'gif' ? gifRate : filmRate);
+      const tell = (status: string, share?: number) => show({ status, share });
+      const made = await makeFile({ document, title, format, quality: Number(quality), fps, loops, signal, tell });
+      signal.throwIfAborted();
+      const name = `${fileBase(title || 'video')}.${format}`;
+      show({ status: await this.hand(made, name, isPlaced), share: undefined });
+    } catch (error) {
+      if (signal.aborted) return;
+      console.warn(error);
+      const isRecording = (error as Error).name === 'RecordingError';
+      const problem = isRecording
+        ? "A screen recording in this video could not be read for export. Re-add it from the board's files and try again."
+        : 'The export stopped before it finished. Try again, or pick a lower quality.';
+      show({ status: '', share: undefined, problem });
+    } finally {
+      if (this.running === running) this.running = undefined;
+      this.dialog?.redraw();
+    }
+  }
+
+  /** Answers what has become of it. */
+  private async hand({ file, missing, note }: Made, name: string, isPlaced: boolean): Promise<string> {
+    const remark = [missing > 0 && missingText(missing).slice(0, -1), note].flatMap((text) => (text ? `. ${text}` : '')).join('');
+    const size = file.size / 2 ** 20;
+    if (!isPlaced) {
+      downloadWithNotice(file, name);
+      return `Saved ${name} (${size.toFixed(1)} MB)${remark}`;
+    }
+    if (file.size > PLACE_MAX) {
+      this.show({
+        problem: `This file is ${Math.round(size)} MB, over the board's 50 MB limit. Export it instead, or pick a lower quality.`,
+      });
+      return '';
+    }
+    const isThere = await this.given.place?.(new File([file], name, { type: file.type }));
+    return isThere ? `Placed ${name} on the board${remark}` : '';
+  }
+}
