@@ -192,6 +192,12 @@ export const changes = {
     renumberFrames(board);
     return id;
   },
+  /** Frames of elsewhere, behind the others. Each gets an id of its own. */
+  addframes(board: Storyboard, { frames }: { frames: readonly object[] }): void {
+    const scene = getDefaultScene(board);
+    scene.frames = scene.frames.concat(withNewIds(frames));
+    renumberFrames(board);
+  },
   /** With only the fields that are to change. */
   updateframe(board: Storyboard, { frameId, frame }: OfFrame & { frame: Partial<Frame> }): void {
     const { id, sequence, metadata, ...fields } = frame;
@@ -288,6 +294,14 @@ export const changes = {
     Object.assign(board, readStoryboard(structuredClone({ scenes, settings: merged })));
   },
 } satisfies Changes<Storyboard>;
+
+/** As frames that several windows can tell apart, even if two people bring in the same ones at once. */
+export const withNewIds = (frames: readonly object[]): Frame[] =>
+  frames.map((frame) => {
+    const own: Record<string, unknown> = { ...frame, id: `frame_${crypto.randomUUID()}` };
+    tidyFrame(own);
+    return own as unknown as Frame;
+  });
 
 const fieldsOf = ({ settings }: Storyboard): Field[] => settings.storyboardSettings.customFields;
 

@@ -12,10 +12,11 @@ import {
   frameOrder,
   readStoryboard,
   type Storyboard,
+  withNewIds,
 } from '../../../../../../contract/powerups/storyboard.ts';
 import { addressNow } from '../../../../common/media/picture-address.ts';
 import { viewPictures } from '../../../../common/utils/loading.ts';
-import { confirm } from '../../../../common/widgets/questions.ts';
+import { alert, confirm } from '../../../../common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { tones, withProperties } from '../../base/kind.ts';
@@ -23,8 +24,9 @@ import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';
 import { itemLists, Planning } from '../planning/Planning.ts';
 import { Search } from '../planning/Search.ts';
-import { Dialogs } from './dialogs.ts';
+import { Dialogs, type ImportedBoard } from './dialogs.ts';
 import { drawBoard } from './draw-board.ts';
+import { quickFormats } from './exports/formats.ts';
 import { filesOf, inStore, withCoverUrls } from './files.ts';
 import type { SettingsScreen } from './SettingsScreen.ts';
 import type { Section } from './sections.ts';
@@ -202,8 +204,45 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
 
   async openFrame(id: string): Promise<void> {
     this.selectFrames([id]);
+    await this.whileOpen(this.dialogs.showFrame(id));
+  }
+
+  private async whileOpen<Answer>(dialog: Promise<Answer>): Promise<Answer> {
     this.openDialogs++;
-    await this.dialogs.showFrame(id).finally(() => this.openDialogs--);
+    return dialog.finally(() => this.openDialogs--);
+  }
+
+  /** Asks for a script, and takes the frames in it as one step. */
+  async openImportDialog(): Promise<void> {
+    if (this.isReadonly) return;
+    const imported = await this.whileOpen(this.dialogs.importScript());
+    if (!imported) return;
+    if (this.isReadonly || !this.isOnCanvas) await alert('This storyboard can no longer be changed.');
+    else this.importScript(imported);
+  }
+
+  /** Its frames come behind those that are there, or in place of the whole board. */
+  private importScript({ storyboardData, replace }: ImportedBoard): void {
+    const scenes = storyboardData.scenes.map((scene) => ({ ...scene, frames: withNewIds(scene.frames) }));
+    const frames = scenes.flatMap(({ frames }) => frames);
+    if (replace) this.change('replaceboard', { data: { ...storyboardData, scenes } });
+    else this.change('addframes', { frames });
+    this.closeSettings();
+    this.search.clear();
+    this.setViewMode('frames');
+    this.redrawNow();
+    if (frames[0]) scrollTo(this.elementOf(frames[0].id));
+  }
+
+  get exports(): Record<string, () => void> {
+    return { CSV: () => this.exportStoryboard('csv'), JSON: () => this.exportStoryboard('json') };
+  }
+
+  /** As "csv" or "json". */
+  exportStoryboard(format: string): void {
+    const isEmpty = this.document?.scenes[0].frames.length === 0;
+    if (isEmpty) void alert('No data to export');
+    else void this.exportAs(format, quickFormats);
   }
 
   /** Also from within a frame, whose dialog has closed by then. */

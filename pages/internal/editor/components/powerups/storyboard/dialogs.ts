@@ -2,6 +2,14 @@ import type { CoverType } from '../../../../../../contract/powerups/planning.ts'
 import type { EntryList } from '../../../../../../contract/powerups/storyboard.ts';
 import type { OpenedDialogs } from './OpenedDialogs.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
+import type { toStoryboardData } from './scripts/read-script.ts';
+
+/** A storyboard made of a script. */
+export interface ImportedBoard {
+  readonly storyboardData: ReturnType<typeof toStoryboardData>;
+  /** In place of all that is there. */
+  readonly replace: boolean;
+}
 
 /** What opens over a storyboard. It loads when it is first needed. */
 export class Dialogs {
@@ -28,6 +36,17 @@ export class Dialogs {
 
   async pickEntryPicture(list: EntryList, id: string): Promise<void> {
     await (await this.load()).pickEntryPicture(list, id);
+  }
+
+  async importScript(): Promise<ImportedBoard | undefined> {
+    const [{ ImportDialog }, { toStoryboardData }] = await Promise.all([
+      import('./scripts/ImportDialog.ts'),
+      import('./scripts/read-script.ts'),
+    ]);
+    const imported = await new ImportDialog().open();
+    if (!imported) return undefined;
+    const { script, replace } = imported;
+    return { storyboardData: toStoryboardData(script.frames, { boardTitle: script.title }), replace };
   }
 
   private async load(): Promise<OpenedDialogs> {

@@ -37,6 +37,7 @@ export class QZ_StoryBoard_IDQuickSettings extends IllustratedToolbar<QZ_StoryBo
     return [
       toggleButton('Dark theme', theme, 'moon'),
       other ? '' : menuTool('Storyboard settings', 'settings', items),
+      other || !storyboard ? '' : toolButton('Import script', 'file-import', () => void storyboard.openImportDialog()),
       ...this.frameSection(),
     ];
   }

@@ -1,0 +1,46 @@
+/** What one makes a frame of, as the import hands it over. It has no id yet. */
+export interface ImportFrame {
+  id: null;
+  /** From 1. */
+  sequence: number;
+  title: string;
+  description: string;
+  /** What it was made of. */
+  type: string;
+  sceneNumber?: string | null;
+  /** The first who speaks in it, and what they say. */
+  character?: string | null;
+  dialogue?: string | null;
+  action?: string;
+  metadata?: Record<string, string>;
+}
+
+/** What a reader makes of a text. */
+export interface Script {
+  title: string;
+  frames: ImportFrame[];
+  metadata: Record<string, unknown>;
+  /** What has kept it from reading more. */
+  warnings: string[];
+  /** Of a screenplay. */
+  tokens?: readonly object[];
+  /** What its writers have noted in a screenplay. */
+  notes?: string[];
+}
+
+/** How much of a screenplay makes a frame. */
+export const frameModes = { scene: 'Each scene', action: 'Each paragraph of action', dialogue: 'Each speech' } as const;
+export type FrameMode = keyof typeof frameModes;
+
+export interface ScriptOptions {
+  readonly frameMode?: FrameMode;
+  /** It tells the format too. */
+  readonly filename?: string;
+}
+
+export type ReadScript = (text: string, options?: ScriptOptions) => Script;
+
+export const withoutReturns = (text: string): string => text.replace(/\r\n?/g, '\n');
+
+/** How the heading of a scene begins in every screenplay. */
+export const sceneHeading = /^(?:INT\.?\/EXT|INT|EXT|EST|I\/E)[.\s]/i;
