@@ -106,10 +106,19 @@ function doorsAndWindows(rooms: readonly Room[]): Pick<FloorPlan, 'rooms' | 'ite
   for (const { room, walls } of free) {
     if (isOutside(room) || isDark(room)) continue;
     const wall = walls.filter((wall) => wall !== entrance).sort((one, other) => other.to - other.from - (one.to - one.from))[0];
-    const length = wall ? wall.to - wall.from : 0;
-    if (wall) items.push(opening(length > 7 ? 'window-double' : length > 4 ? 'window-single' : 'window-small', wall, room, true));
+    if (wall) items.push(...windows(wall, room));
   }
   return { rooms: [...rooms], items };
+}
+
+/** One in each part of a long wall. */
+function windows(wall: Wall, room: Room): Item[] {
+  const whole = wall.to - wall.from;
+  const count = Math.max(1, Math.floor(whole / 8));
+  const length = whole / count;
+  const asset = length > 7 ? 'window-double' : length > 4 ? 'window-single' : 'window-small';
+  const partOf = (index: number) => ({ ...wall, from: wall.from + index * length, to: wall.from + (index + 1) * length });
+  return Array.from({ length: count }, (_, index) => opening(asset, partOf(index), room, true));
 }
 
 /** Long enough for a door. */
