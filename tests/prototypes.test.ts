@@ -20,7 +20,9 @@ const screen = (title: string, button: string) => ({
 });
 
 /** An application that shows a prototype of the board in itself, and says what that tells it. */
-const helper = `<!doctype html><html><head><title>Tour</title><meta name="size" content="420x500"></head><body><button id="go">Tour</button><p></p><script>
+const helper = `<!doctype html><html><head><title>Tour</title><meta name="size" content="420x500"></head><body><button id="go">Tour</button><button id="film">Film</button><p></p><script>
+film.onclick = () => quazel.board.video({ cid: 'a', taps: [{ x: 195, y: 100, w: 300 }], quality: 480 })
+  .then((answer) => 'Filmed ' + answer.ok, (error) => error.message).then((text) => { document.querySelector('p').textContent = text; });
 go.onclick = () => quazel.embed({ op: 'show', cid: 'a', rect: { x: 0, y: 60, w: 390, h: 400 }, interactive: true });
 quazel.on('embed', ({ ev, data }) => { if (ev === 'message' && data.cmd === 'screens') document.querySelector('p').textContent = data.screen; });
 </script></body></html>`;
@@ -79,11 +81,11 @@ test('a prototype is made by AI and clicked through, and a change of one element
   for (const window of [ada, grace]) await inside(window).getByRole('button', { name: 'See all' }).waitFor();
 });
 
-test('an artifact plays a prototype of its board, and hears which screen shows', async () => {
+test('an artifact plays a prototype of its board, hears which screen shows, and has a video of it', async () => {
   const app = await startApplication({ settings: await startModel() });
   const links = JSON.stringify([{ cid: 'a', edit: false, own: false, by: '', at: 1 }]).replaceAll('"', '&quot;');
   const artifact = `<component type="QZ_Artifact_ID" eid="b" cid="b" x="460" y="40" w="420" h="530"><settings><property name="artifactLinks" type="String">${links}</property></settings></component>`;
-  const { editor: ada } = await openProject(app, [tile, artifact]);
+  const { editor: ada } = await openProject(app, [tile, artifact], 'mindcove');
   for (const [id, ready] of [
     ['a', 'See all'],
     ['b', 'Tour'],
@@ -100,6 +102,32 @@ test('an artifact plays a prototype of its board, and hears which screen shows',
   const played = ada.frameLocator('#b .artifact-layer iframe');
   await played.getByRole('button', { name: 'See all' }).dispatchEvent('click');
   await expect.poll(() => inArtifact.locator('p').textContent()).toBe('classes');
+
+  // The video has both screens.
+  await inArtifact.getByRole('button', { name: 'Film' }).click();
+  await ada.getByRole('button', { name: 'Allow' }).click();
+  await expect.poll(() => inArtifact.locator('p').textContent(), { timeout: 30_000 }).toBe('Filmed true');
+  const film = await ada.evaluate(async () => {
+    const player = qz_main.editorController?.page?.childComponents.data.find(({ NAME }) => NAME === 'QZ_VideoPlayer_ID');
+    const video = Object.assign(document.createElement('video'), {
+      crossOrigin: 'use-credentials',
+      muted: true,
+      src: Reflect.get(player ?? {}, 'address'),
+    });
+    await new Promise((resolve, reject) => Object.assign(video, { onloadeddata: resolve, onerror: () => reject(video.error?.message) }));
+    const canvas = document.createElement('canvas');
+    const { videoWidth: width, videoHeight: height, duration } = video;
+    Object.assign(canvas, { width, height });
+    const pictures = [];
+    for (const at of [0.3, duration - 0.2]) {
+      await new Promise((resolve) => Object.assign(video, { onseeked: resolve, currentTime: at }));
+      canvas.getContext('2d')?.drawImage(video, 0, 0);
+      pictures.push(canvas.toDataURL());
+    }
+    return { width, height, duration, isOther: pictures[0] !== pictures[1] };
+  });
+  expect(film).toMatchObject({ height: 480, isOther: true });
+  expect(film.duration).toBeGreaterThan(2);
 });
 
 test('a Reviewer and a visitor click through a prototype, and are never asked to make one', async () => {

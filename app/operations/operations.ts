@@ -4,6 +4,7 @@ import type { Asker, Implementation } from './asker.ts';
 import { automationOperations } from './automations.ts';
 import { dialogOperations } from './dialogs.ts';
 import { fileOperations } from './files.ts';
+import { filmingOperations } from './filming.ts';
 import { loginOperations } from './login.ts';
 import { measuringOperations } from './measuring.ts';
 import { pictureOperations } from './pictures.ts';
@@ -16,6 +17,7 @@ const operations: Implementation<MainOperations> = {
   ...automationOperations,
   ...dialogOperations,
   ...fileOperations,
+  ...filmingOperations,
   ...loginOperations,
   ...measuringOperations,
   ...pictureOperations,

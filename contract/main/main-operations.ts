@@ -1,6 +1,7 @@
 import type { AutomationOperations } from './automations.ts';
 import type { DialogOperations, DialogPageOperations } from './dialogs.ts';
 import type { FileOperations } from './files.ts';
+import type { FilmingOperations } from './filming.ts';
 import type { LoginOperations } from './login.ts';
 import type { MeasuringOperations } from './measuring.ts';
 import type { PictureOperations } from './pictures.ts';
@@ -19,6 +20,7 @@ export interface MainOperations
     DialogOperations,
     DialogPageOperations,
     FileOperations,
+    FilmingOperations,
     LoginOperations,
     MeasuringOperations,
     PictureOperations,

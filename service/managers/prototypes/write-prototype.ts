@@ -21,7 +21,18 @@ import { Refusal } from '../../Refusal.ts';
 import { drawPicture } from '../ai/pictures.ts';
 import { Artifacts, type ArtifactVersion, type WrittenArtifact } from '../artifacts/Artifacts.ts';
 import { brandOf } from '../brand-kits/brand-of.ts';
-import { find, isPressable, replace, type Screen, screensIn, withAttributes, withoutNumbers, withScreen, wordsIn } from './markup.ts';
+import {
+  find,
+  isPressable,
+  replace,
+  type Screen,
+  screensIn,
+  withAttributes,
+  withNumbers,
+  withoutNumbers,
+  withScreen,
+  wordsIn,
+} from './markup.ts';
 import { pageOf, screenOf } from './page.ts';
 
 const frame = z.object({
@@ -311,9 +322,15 @@ async function changeAll(asking: Asking, before: ArtifactVersion, words: string)
     const { accent, ground } = await fill(asking, colors, 'prototype-colors', words);
     page = page.replace(/:root \{[^}]*\}/, () => `:root { --accent: ${accent}; --on-accent: ${inkOn(accent)}; --ground: ${ground}; }`);
   }
-  const meant = isLook ? [] : screens.filter(({ title }) => change.includes(title));
+  // Who wants a new screen has the others stay, whatever a small model says of them.
+  const meant = isLook || added.length > 0 ? [] : screens.filter(({ title }) => change.includes(title));
   for (const { id: screen } of meant) page = await rewrite(asking, page, { screen }, words);
-  for (const each of isLook ? [] : added) ({ page } = await add(asking, before, page, each));
+  for (const each of isLook ? [] : added) {
+    const made = await add(asking, before, page, each);
+    // The menus lead there.
+    const entry = `<a data-nav="${made.id}">${htmlEncode(each.title)}</a>`;
+    page = withNumbers(made.page.replaceAll('</nav>', () => `${entry}</nav>`));
+  }
   if (page === before.page) throw new Refusal('The AI has found nothing to change. Say it in other words.');
   return page;
 }

@@ -104,7 +104,7 @@ export const uploadingOperations = {
 
   /** For many pictures that come with something else, whose progress and failures the caller tells: it rejects. */
   async storeBeside(file: File): Promise<Stored> {
-    const refusal = refusalOf(file, !this.hasLimits);
+    const refusal = refusalOf(file, !this.hasLimits, this.kinds);
     if (refusal) throw new Error(refusal);
     this.storedBeside++;
     try {

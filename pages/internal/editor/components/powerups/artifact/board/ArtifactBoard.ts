@@ -15,6 +15,7 @@ import { Budget } from '../Budget.ts';
 import { BoardEvents } from './BoardEvents.ts';
 import type { BoardOwner } from './BoardOwner.ts';
 import { referenceTo } from './clean.ts';
+import { video } from './filming.ts';
 import { create, remove, update } from './items.ts';
 import { typeOf } from './kinds.ts';
 import { can, type Link, readLinks, withLinks } from './links.ts';
@@ -22,7 +23,7 @@ import { Permissions } from './Permissions.ts';
 import { pick } from './picking.ts';
 import { render, upload } from './pictures.ts';
 import { Refused } from './Refused.ts';
-import { play, selection, video, watchSelection } from './seeing.ts';
+import { play, selection, watchSelection } from './seeing.ts';
 import { chat, comment, comments } from './speaking.ts';
 
 /** Items of one answer, of one event and of one update. */
@@ -62,6 +63,8 @@ export class QZ_ArtifactBoard {
   picker: Promise<unknown> | null = null;
   /** The picture of an item is being made. */
   rendering = false;
+  /** A prototype is being recorded. */
+  filming = false;
 
   private known: { readonly text: string; readonly links: readonly Link[] } = { text: '', links: [] };
 

@@ -35,20 +35,13 @@ export const watchSelection: Operation<'watchSelection'> = async (board, given, 
   return { on };
 };
 
-export const play: Operation<'play'> = (board, { cid, test }) => {
-  const { url, width, height, device } = playInfo(board.mustLink(cid)[1], test === true);
-  const whole = (length: unknown) => (typeof length === 'number' && Number.isFinite(length) ? Math.round(length) : 0);
-  return { url, width: whole(width), height: whole(height), device: String(device ?? '') };
-};
+export const play: Operation<'play'> = (board, { cid, test }) => playInfo(board.mustLink(cid)[1], test === true);
 
-/** Nothing here records videos of what is played. */
-export const video: Operation<'video'> = (board, { cid }) => {
-  playInfo(board.mustLink(cid)[1], true);
-  throw new Refused('not-available');
-};
-
-function playInfo(component: QZ_Component & Playable, test: boolean) {
+/** What plays an item somewhere else needs. */
+export function playInfo(component: QZ_Component & Playable, test: boolean) {
   const info = component.getPlayInfo?.({ test });
   if (typeof info?.url !== 'string' || info.url === '') throw new Refused('not-playable');
-  return { ...info, url: info.url };
+  const { url, width, height, device } = info;
+  const whole = (length: unknown) => (typeof length === 'number' && Number.isFinite(length) ? Math.round(length) : 0);
+  return { url, width: whole(width), height: whole(height), device: String(device ?? '') };
 }

@@ -1,0 +1,86 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Film, FilmingOperations, FilmOrder } from '../../contract/main/filming.ts';
+import type { AppWindow } from '../shell/app-window.ts';
+import type { Shell } from '../shell/shell.ts';
+import type { Implementation } from './asker.ts';
+
+/** So long the first and the last screen can be read, in milliseconds. */
+const rest = 1200;
+/** Between two pictures, at least. */
+const pause = 60;
+/** A recording that takes longer hangs, or nobody would watch it. */
+const longest = 120_000;
+
+export const filmingOperations: Implementation<FilmingOperations> = {
+  filmPrototype: ({ shell }, order) => film(shell, order),
+};
+
+async function film(shell: Shell, order: FilmOrder): Promise<Film> {
+  const { pathname, protocol } = new URL(order.url);
+  // The service leads these to a host of their own, where they have no rights of the user's.
+  if (!/^https?:$/.test(protocol) || !pathname.startsWith('/prototype/')) throw new Error('This is no prototype.');
+  const window = await shell.openWindow('measure.html', { hidden: true });
+  const ending = setTimeout(() => void window.destroy().catch(console.error), longest);
+  try {
+    await window.whenTrue(`document.readyState === 'complete'`);
+    await window.evaluate(`(${show})(${JSON.stringify(order)})`);
+    return await record(window, order);
+  } finally {
+    clearTimeout(ending);
+    if (!window.isClosed) await window.destroy().catch(console.error);
+  }
+}
+
+/** Runs in the hidden window, and ends when the prototype shows. */
+function show({ url, width, height, start }: FilmOrder): Promise<void> {
+  const frame = document.createElement('iframe');
+  frame.setAttribute('sandbox', 'allow-scripts allow-forms allow-same-origin');
+  frame.style.cssText = `position: fixed; inset: 0 auto auto 0; width: ${width}px; height: ${height}px; border: 0; background: white`;
+  frame.src = url;
+  document.body.replaceChildren(frame);
+  return new Promise((resolve, reject) => {
+    addEventListener('message', ({ source, data }) => {
+      if (source !== frame.contentWindow || !String(data).includes('"ready"')) return;
+      if (start) frame.contentWindow?.postMessage(JSON.stringify({ id: 'qz_prototype', cmd: 'navigate', to: start }), '*');
+      setTimeout(resolve, 300);
+    });
+    setTimeout(() => reject(new Error('The prototype does not answer.')), 20_000);
+  });
+}
+
+async function record(window: AppWindow, { width, height, taps, scale }: FilmOrder): Promise<Film> {
+  const begin = performance.now();
+  const now = () => (performance.now() - begin) / 1000;
+  const pictures: { at: number; jpeg: string }[] = [];
+  const pressed: number[] = [];
+  const clip = { x: 0, y: 0, width, height, scale };
+  let isOver = false;
+  const press = async () => {
+    await wait(rest);
+    for (const { x, y, after } of taps) {
+      await wait(after);
+      pressed.push(now());
+      const at = { x, y, button: 'left', clickCount: 1 };
+      await window.session.send('Input.dispatchMouseEvent', { ...at, type: 'mousePressed' });
+      await window.session.send('Input.dispatchMouseEvent', { ...at, type: 'mouseReleased' });
+    }
+    await wait(rest);
+    isOver = true;
+  };
+  const pressing = press().finally(() => {
+    isOver = true;
+  });
+  while (!isOver) {
+    const at = now();
+    const { data } = await window.session.send('Page.captureScreenshot', {
+      format: 'jpeg',
+      quality: 90,
+      clip,
+      captureBeyondViewport: true,
+    });
+    if (data !== pictures.at(-1)?.jpeg) pictures.push({ at, jpeg: data });
+    await wait(pause);
+  }
+  await pressing;
+  return { pictures, seconds: now(), pressed };
+}

@@ -1,0 +1,128 @@
+import { clamp } from '../../../../../../../contract/clamp.ts';
+import type { Film } from '../../../../../../../contract/main/filming.ts';
+import { isRecord } from '../../../../../../../contract/plain-data.ts';
+import { isInApplication, shell } from '../../../../../common/shell.ts';
+import type { QZ_Component } from '../../../../model/QZ_Component.ts';
+import type { Operation, QZ_ArtifactBoard } from './ArtifactBoard.ts';
+import { cleanText } from './clean.ts';
+import { Refused } from './Refused.ts';
+import { playInfo } from './seeing.ts';
+
+const mostTaps = 60;
+/** Of one tap without a time of its own, in milliseconds. */
+const usualPause = 900;
+/** Width by height of the video. */
+const ratios: Readonly<Record<string, number>> = { '16:9': 16 / 9, '9:16': 9 / 16, '4:3': 4 / 3, '1:1': 1 };
+
+type Given = Readonly<Record<string, unknown>>;
+type Play = ReturnType<typeof playInfo>;
+
+/** What a recording is asked for, whatever the application sends. */
+export function videoArgs({ device, taps, start, pointer, ratio, bg, zoom, quality, title }: Given, play: Play) {
+  const short = (value: unknown, most: number) => (typeof value === 'string' ? value.slice(0, most) : '');
+  const whole = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? Math.round(value) : 0);
+  return {
+    play,
+    isWide: isRecord(device) && device.land === true,
+    taps: (Array.isArray(taps) ? taps.slice(0, mostTaps) : []).map((tap) => {
+      const { x, y, w } = Object(tap) as Given;
+      return { x: whole(x), y: whole(y), w: whole(w) };
+    }),
+    ...{ start: short(start, 64), pointer: short(pointer, 10), ratio: short(ratio, 10), bg: short(bg, 10) },
+    ...{ zoom: zoom !== false, quality: whole(quality) || 1080, title: cleanText(title, 80) },
+  };
+}
+
+/** Records a prototype while it is clicked through, and puts the video beside the application. */
+export const video: Operation<'video'> = async (board, given, gesture) => {
+  const [, item] = board.mustLink(given.cid);
+  const args = videoArgs(given, playInfo(item, true));
+  const library = await board.editor.use('imageController');
+  // A window of the application films it, and the library has to take videos.
+  if (!isInApplication || qz_main.FILEMODE || !library?.kinds.includes('video')) throw new Refused('not-available');
+  if (board.filming) throw new Refused('busy');
+  await board.permit('video', gesture);
+  board.filming = true;
+  try {
+    const { width: w, height: h, url } = args.play;
+    const [width, height] = args.isWide ? [Math.max(w, h), Math.min(w, h)] : [w, h];
+    const tall = clamp(args.quality, 240, 1440);
+    const taps = args.taps.map((tap) => ({ x: tap.x, y: tap.y, after: clamp(tap.w || usualPause, 200, 10_000) }));
+    const film = await shell.filmPrototype({ url, width, height, start: args.start, taps, scale: clamp(tall / height, 0.5, 2) });
+    const content = await encode(film, { ...args, width, height, tall, taps });
+    board.mustWrite();
+    return await show(board, content, args.title || board.labelOf(item));
+  } finally {
+    board.filming = false;
+  }
+};
+
+interface Look extends Pick<ReturnType<typeof videoArgs>, 'pointer' | 'ratio' | 'bg'> {
+  readonly width: number;
+  readonly height: number;
+  readonly tall: number;
+  readonly taps: readonly { readonly x: number; readonly y: number }[];
+}
+
+const even = (length: number) => 2 * Math.round(length / 2);
+const perSecond = 25;
+
+/** Each picture in the middle of its ground, with a dot where it is pressed. */
+export async function encode({ pictures, seconds, pressed }: Film, look: Look): Promise<Blob> {
+  const { BufferTarget, CanvasSource, getFirstEncodableVideoCodec, Mp4OutputFormat, Output } = await import('mediabunny');
+  const { width, height, tall, taps } = look;
+  const margin = look.ratio in ratios ? 0.06 * tall : 0;
+  const scale = (tall - 2 * margin) / height;
+  const size = { width: even(ratios[look.ratio] ? tall * (ratios[look.ratio] ?? 1) : width * scale), height: even(tall) };
+  const canvas = new OffscreenCanvas(size.width, size.height);
+  const paper = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+  const codec = await getFirstEncodableVideoCodec(['avc', 'vp9', 'av1'], size);
+  if (!codec) throw new Refused('not-available');
+  const [target, source] = [new BufferTarget(), new CanvasSource(canvas, { codec, bitrate: 4e6 })];
+  const output = new Output({ format: new Mp4OutputFormat(), target });
+  output.addVideoTrack(source);
+  await output.start();
+  const fitting = Math.min(scale, (size.width - 2 * margin) / width);
+  const [left, top] = [(size.width - width * fitting) / 2, (size.height - height * fitting) / 2];
+  let shown = -1;
+  let picture: ImageBitmap | undefined;
+  for (let frame = 0; frame < Math.max(1, Math.round(seconds * perSecond)); frame++) {
+    const at = frame / perSecond;
+    const index = Math.max(
+      0,
+      pictures.findLastIndex((each) => each.at <= at),
+    );
+    const jpeg = index === shown ? undefined : pictures[index]?.jpeg;
+    if (jpeg) picture = await createImageBitmap(new Blob([Uint8Array.fromBase64(jpeg)], { type: 'image/jpeg' }));
+    shown = index;
+    paper.fillStyle = /^#[0-9a-f]{6}$/i.test(look.bg) ? look.bg : '#e9eeec';
+    paper.fillRect(0, 0, size.width, size.height);
+    if (picture) paper.drawImage(picture, left, top, width * fitting, height * fitting);
+    if (look.pointer !== 'none')
+      for (const [tap, second] of pressed.entries()) {
+        const { x = 0, y = 0 } = taps[tap] ?? {};
+        if (Math.abs(at - second) > 0.25) continue;
+        paper.fillStyle = '#1f292566';
+        paper.beginPath();
+        paper.arc(left + x * fitting, top + y * fitting, 16 * fitting, 0, 2 * Math.PI);
+        paper.fill();
+      }
+    await source.add(at, 1 / perSecond);
+  }
+  await output.finalize();
+  return new Blob([target.buffer as ArrayBuffer], { type: 'video/mp4' });
+}
+
+async function show(board: QZ_ArtifactBoard, content: Blob, title: string): Promise<{ ok: true; cid: string }> {
+  const { comp, editor } = board;
+  const library = await editor.use('imageController');
+  if (!library) throw new Refused('not-available');
+  const name = title.replaceAll(/[^\w .()-]/g, '').trim() || 'Prototype';
+  const { image } = await library.storeBeside(new File([content], `${name}.mp4`, { type: 'video/mp4' }));
+  const values = { fileID: image.id, videotype: 'upload' };
+  const at = [Math.round(comp.x + comp.width + 40), Math.round(comp.y)] as const;
+  const made: QZ_Component | null = await editor.invokeComponent('QZ_VideoPlayer_ID', 'new', ...at, { values, noselectcomp: true });
+  if (!made) throw new Refused('failed');
+  board.addLinks([made], true, true);
+  return { ok: true, cid: made.cid };
+}
