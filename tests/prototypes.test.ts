@@ -79,6 +79,18 @@ test('a prototype is made by AI and clicked through, and a change of one element
   await ada.locator('#a h2').click();
   await ada.keyboard.press('Control+z');
   for (const window of [ada, grace]) await inside(window).getByRole('button', { name: 'See all' }).waitFor();
+
+  // Another device is one step, too.
+  const deviceOf = (window: Page) =>
+    window.evaluate(() => {
+      const prototype = qz_main.editorController?.getComponentByCId('a') as QZ_PrototypeLite_ID | undefined;
+      return { device: prototype?.device, deviceType: prototype?.deviceType, ...prototype?.esize };
+    });
+  const before = await deviceOf(grace);
+  await ada.evaluate(() => (qz_main.editorController?.getComponentByCId('a') as QZ_PrototypeLite_ID | undefined)?.setDevice('tablet'));
+  await expect.poll(() => deviceOf(grace)).toEqual({ device: 'tablet', deviceType: 'tablet', width: 820, height: 1208 });
+  await ada.keyboard.press('Control+z');
+  for (const window of [ada, grace]) await expect.poll(() => deviceOf(window)).toEqual(before);
 });
 
 test('an artifact plays a prototype of its board, hears which screen shows, and has a video of it', async () => {

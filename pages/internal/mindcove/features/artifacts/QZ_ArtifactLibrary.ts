@@ -129,7 +129,8 @@ export class QZ_ArtifactLibrary extends PagedListing<ArtifactEntry> {
     editor.placeComponent(tile, at);
     this.count(entry);
     if (onPlaced) onPlaced(tile);
-    else editor.flyToComp(tile);
+    // What was dropped lies where the user looks.
+    else if (x === undefined) editor.flyToComp(tile);
   }
 
   private async loadInto(tile: QZ_Artifact_ID, entry: ArtifactEntry): Promise<void> {
