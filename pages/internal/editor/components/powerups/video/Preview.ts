@@ -59,11 +59,11 @@ export class Preview {
     const scene = scenes(document)[document.pages.findIndex((page) => page.id === id)];
     this.document = document;
     this.t = scene && at ? scene.t0 + Math.min(at.lt, scene.dur) : Math.min(before, this.total);
-    if (this.stopAt !== undefined) this.stopAt += this.t - before;
+    if (this.stopAt !== undefined && scene) this.stopAt = scene.t0 + scene.dur;
     if (this.isOn) this.draw();
   }
 
-  /** From the playhead to the end, or until a time, where the scene that is edited shows again. */
+  /** From the playhead to the end, or until that of its scene, where the scene that is edited shows again. */
   play(until?: number): void {
     if (this.playing || !this.document?.pages.length) return;
     if (this.t >= this.total - 0.02) this.t = 0;

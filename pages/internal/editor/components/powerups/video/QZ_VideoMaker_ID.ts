@@ -9,12 +9,13 @@ import type { Point } from '../../../../common/utils/geometry.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { type Follower, followers } from '../../../model/render-queue.ts';
 import { withProperties } from '../../base/kind.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
 import { Design } from '../design/Design.ts';
 import type { Section } from '../stage/Sections.ts';
-import { badge, showTime } from './badge.ts';
+import { badge, fitBadge, showTime } from './badge.ts';
 import { scenes } from './motion/scenes.ts';
 import { Preview } from './Preview.ts';
 import type { Timeline } from './Timeline.ts';
@@ -39,8 +40,6 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
   override readonly presets = VIDEO_PRESETS;
   override readonly pageTitle = 'Scene';
   protected override readonly libraryProvider = 'videomaker';
-  /** Its badge keeps its size on the screen. */
-  protected override readonly hasPictures = true;
   /** The AI writes no videos yet. */
   readonly generating = undefined;
   /** Sections of the properties, as soon as the user works inside. */
@@ -55,6 +54,9 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     },
     turnTo: (scene) => this.goPage(scene),
   });
+
+  /** With each step of the zoom. */
+  private readonly zoomFollower: Follower = { followed: [], renderNow: () => fitBadge(this) };
 
   constructor() {
     super();
@@ -257,7 +259,13 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     return prompt;
   }
 
+  override enter(layer: HTMLElement): void {
+    followers.add(this.zoomFollower);
+    super.enter(layer);
+  }
+
   override leaveLayer(): void {
+    followers.delete(this.zoomFollower);
     this.player.end();
     super.leaveLayer();
   }

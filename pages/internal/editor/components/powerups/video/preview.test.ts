@@ -26,6 +26,14 @@ test('a scene plays once, and is edited again afterwards', async () => {
   expect([moved.mock.calls.length > 5, turnTo.mock.lastCall]).toEqual([true, ['b']]);
 });
 
+test('a scene that others shorten while it plays ends with itself', async () => {
+  open();
+  player.playScene(0);
+  player.show(readVideo({ pages: [scene('x', 2), scene('a', 0.5), scene('b', 3)] }));
+  await expect.poll(() => player.playing).toBe(false);
+  expect([player.t, player.scene]).toEqual([expect.closeTo(2.499), 1]);
+});
+
 test('at the end the last frame stays, and playing begins anew', async () => {
   const { turnTo } = open();
   player.seek(99);
