@@ -39,7 +39,7 @@ export default defineConfig({
             'lit/async-directive.js',
             'marked',
             'ical.js',
-            'mediabunny',
+            ...['mediabunny', '@mediabunny/aac-encoder', 'modern-gif'],
             'lit/directives/class-map.js',
             'linebreak',
             ...['@borgar/fx', '@formulajs/formulajs', 'write-excel-file/universal'],

@@ -1,37 +1,44 @@
+import { clamp } from '../../../../../../../contract/clamp.ts';
 import type { GifFrame } from './gif-worker.ts';
 
-/** Writes a GIF frame by frame, in a worker. */
+/** Writes a GIF frame by frame, a few of them at once. */
 export class GifWriter {
-  private readonly worker = new Worker(new URL('./gif-worker.ts', import.meta.url), { type: 'module' });
-  private readonly frames: Blob[] = [];
+  private readonly workers = Array.from(
+    { length: clamp(Math.floor(navigator.hardwareConcurrency / 2), 1, 4) },
+    () => new Worker(new URL('./gif-worker.ts', import.meta.url), { type: 'module' }),
+  );
+  private readonly frames: Promise<Blob>[] = [];
 
   constructor(
     private readonly width: number,
     private readonly height: number,
   ) {}
 
-  /** In milliseconds. */
+  /** Resolves when there is room for the next one. The frame shows for so many milliseconds. */
   async add({ data }: ImageData, delay: number): Promise<void> {
-    const { worker, width, height } = this;
+    const { workers, frames, width, height } = this;
+    const worker = workers[frames.length % workers.length] as Worker;
+    await frames.at(-workers.length);
     const frame: GifFrame = { width, height, delay, data: data as Uint8ClampedArray<ArrayBuffer> };
-    this.frames.push(
-      await new Promise<Blob>((resolve, reject) => {
-        worker.onmessage = ({ data }: MessageEvent<Blob>) => resolve(data);
-        worker.onerror = ({ message }) => reject(new Error(message));
-        worker.postMessage(frame, [frame.data.buffer]);
-      }),
-    );
+    const written = new Promise<Blob>((resolve, reject) => {
+      worker.onmessage = ({ data }: MessageEvent<Blob>) => resolve(data);
+      worker.onerror = ({ message }) => reject(new Error(message));
+      worker.postMessage(frame, [frame.data.buffer]);
+    });
+    // Whoever waits for it hears of a failure.
+    written.catch(() => {});
+    frames.push(written);
   }
 
   /** It plays on and on. */
-  finish(): Blob {
+  async finish(): Promise<Blob> {
     const size = [this.width, this.height].flatMap((length) => [length & 255, length >> 8]);
     const head = new Uint8Array([...bytes('GIF89a'), ...size, 0x70, 0, 0, 0x21, 0xff, 11, ...bytes('NETSCAPE2.0'), 3, 1, 0, 0, 0]);
-    return new Blob([head, ...this.frames, new Uint8Array([0x3b])], { type: 'image/gif' });
+    return new Blob([head, ...(await Promise.all(this.frames)), new Uint8Array([0x3b])], { type: 'image/gif' });
   }
 
   end(): void {
-    this.worker.terminate();
+    for (const worker of this.workers) worker.terminate();
   }
 }
 

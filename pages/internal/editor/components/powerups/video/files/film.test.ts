@@ -1,20 +1,178 @@
-import { beforeAll, expect, test } from 'vitest';
-import { differencesFrom, h, loadNeeds, video, w } from '../motion/every-motion.ts';
-import { QZ_VideoRaster } from './QZ_VideoRaster.ts';
+import { BufferTarget, CanvasSource, Output, WebMOutputFormat } from 'mediabunny';
+import pixelmatch from 'pixelmatch';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { commands } from 'vitest/browser';
+import { cleanEl, type DesignDocument, type DesignElement } from '../../../../../../../contract/powerups/design.ts';
+import { readVideo } from '../../../../../../../contract/powerups/video.ts';
+import { dataAddress } from '../../../../../common/media/data-file.ts';
+import { raster } from '../../design/files/file-maker.ts';
+import { fontCss } from '../../design/files/font-css.ts';
+import { MovingPicture } from '../MovingPicture.ts';
+import { captionText } from '../motion/captions.ts';
+import { h, loadNeeds, video, w } from '../motion/every-motion.ts';
+import { total } from '../motion/scenes.ts';
+import { avcCodecs, type Format, gifDelay, limitError, outSize } from './encoding.ts';
+import { makeFile, posterTime } from './make-file.ts';
+import { boxOf, QZ_VideoRaster } from './QZ_VideoRaster.ts';
 
-beforeAll(loadNeeds);
+const scene = (fields: object) => ({ w: 1920, h: 1080, dur: 2, els: [], ...fields });
+const documentOf = (...pages: object[]) => readVideo({ pages });
 
-test('a frame of a film looks as the preview does at that time', async () => {
-  const raster = new QZ_VideoRaster(video, { scale: 1 });
-  await raster.prepare();
-  const canvas = Object.assign(document.createElement('canvas'), { width: w, height: h });
-  const frame = new OffscreenCanvas(w, h);
-  const different = await differencesFrom(canvas, 0.008, async (time) => {
-    await raster.frame(frame, time);
-    const pen = canvas.getContext('2d') as CanvasRenderingContext2D;
-    pen.clearRect(0, 0, w, h);
-    pen.drawImage(frame, 0, 0);
-  });
-  raster.release();
+const make = (document: DesignDocument, format: Format, fields: Partial<Parameters<typeof makeFile>[0]> = {}) => {
+  const { signal } = new AbortController();
+  return makeFile({ document, title: 'Kites', format, quality: h, fps: 30, loops: true, signal, tell: () => {}, ...fields });
+};
+
+/** What a program of this machine says of the file, or makes of it. */
+const ask = async (program: string, options: string[], file: Blob) =>
+  Uint8Array.fromBase64(await commands.filter(program, options, (await dataAddress(file)).replace(/^.*,/, '')));
+const textOf = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
+
+/** What the preview shows. */
+async function previewer(): Promise<(time: number) => Promise<Uint8ClampedArray>> {
+  await loadNeeds();
+  const css = await fontCss({ els: [...video.pages.flatMap(({ els }) => els), ...captionText(video)] });
+  const picture = new MovingPicture();
+  return async (time) => {
+    picture.show(video, time);
+    const svg = new XMLSerializer().serializeToString(picture.svg).replace('>', ` width="${w}" height="${h}"><style>${css}</style>`);
+    const pen = new OffscreenCanvas(w, h).getContext('2d') as OffscreenCanvasRenderingContext2D;
+    pen.drawImage(await createImageBitmap(await raster(svg, w, h, 'image/png')), 0, 0);
+    return pen.getImageData(0, 0, w, h).data;
+  };
+}
+
+let previewAt: Awaited<ReturnType<typeof previewer>>;
+beforeAll(async () => {
+  previewAt = await previewer();
+});
+
+test.each([
+  ['mp4', 30],
+  ['webm', 25],
+] as const)('another program reads each frame of an %s at its time, as the preview shows it', async (format, fps) => {
+  const { file, note } = await make(video, format, { fps });
+  // Nobody can fetch the voice.
+  expect(note).toBe("Some sounds couldn't be read and were left out.");
+  const list = textOf(
+    await ask('ffprobe', ['-v', 'error', '-show_entries', 'frame=best_effort_timestamp_time', '-of', 'csv=p=0', '-'], file),
+  );
+  const times = list.split('\n').flatMap((line) => (line ? Number.parseFloat(line) : []));
+  expect(times).toHaveLength(Math.round(total(video) * fps));
+  expect(times.every((time, index) => Math.abs(time - index / fps) < 0.002)).toBe(true);
+
+  const picked = [...new Set(Array.from({ length: 20 }, () => Math.floor(Math.random() * times.length)))].sort((one, other) => one - other);
+  const select = picked.map((index) => `eq(n,${index})`).join('+');
+  const raw = ['-fps_mode', 'passthrough', '-pix_fmt', 'rgba', '-f', 'rawvideo', '-'];
+  const frames = await ask('ffmpeg', ['-v', 'error', '-i', '-', '-vf', `select='${select}'`, ...raw], file);
+  const different: Record<string, number> = {};
+  for (const [at, index] of picked.entries()) {
+    const frame = frames.subarray(at * w * h * 4, (at + 1) * w * h * 4);
+    const share = pixelmatch(frame, await previewAt(index / fps), undefined, w, h, { threshold: 0.2 }) / (w * h);
+    if (share > 0.015) different[index / fps] = Math.round(share * 1e4) / 100;
+  }
   expect(different).toEqual({});
+});
+
+test('a GIF is as long as its video, however its frames are counted', async () => {
+  const { file } = await make(documentOf(scene({})), 'gif', { fps: 15 });
+  const told = textOf(await ask('gifsicle', ['-I', '-'], file));
+  const delays = Array.from(told.matchAll(/delay ([\d.]+)s/g), ([, delay]) => Math.round(Number(delay) * 1000));
+  expect([delays.slice(0, 6), delays.length, told.includes('loop forever')]).toEqual([[70, 60, 70, 70, 60, 70], 30, true]);
+  expect([0, 1, 2].map((index) => gifDelay(index, 30))).toEqual([30, 40, 30]);
+});
+
+/** A film of one second, each of whose frames is lighter than the one before. */
+async function recording(): Promise<Blob> {
+  const canvas = new OffscreenCanvas(320, 180);
+  const pen = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+  const target = new BufferTarget();
+  const output = new Output({ format: new WebMOutputFormat(), target });
+  const source = new CanvasSource(canvas, { codec: 'vp8', bitrate: 1e6 });
+  output.addVideoTrack(source);
+  await output.start();
+  for (let index = 0; index < 30; index++) {
+    pen.fillStyle = `rgb(${index * 8} ${index * 8} ${index * 8})`;
+    pen.fillRect(0, 0, 320, 180);
+    await source.add(index / 30, 1 / 30);
+  }
+  await output.finalize();
+  return new Blob([target.buffer as ArrayBuffer], { type: 'video/webm' });
+}
+
+const clip = { id: 'clip', type: 'clip', src: '/rec.webm', x: 0, y: 0, w: 640, h: 360, vdur: 1 };
+
+test('a film has exactly the frame of a recording that shows at its time', async () => {
+  const file = await recording();
+  const fetched = vi.spyOn(globalThis, 'fetch');
+  onTestFinished(() => fetched.mockRestore());
+  fetched.mockImplementation(async () => new Response(file));
+  const raster = new QZ_VideoRaster(documentOf(scene({ w: 640, h: 360, els: [clip] })), { scale: 1 });
+  await raster.prepare();
+  const canvas = new OffscreenCanvas(640, 360);
+  for (const frame of [3, 4, 17, 16, 29, 0]) {
+    await raster.frame(canvas, (frame + 0.5) / 30);
+    const [shade = 0] = canvas.getContext('2d')?.getImageData(320, 200, 1, 1).data ?? [];
+    expect(Math.round(shade / 8)).toBe(frame);
+  }
+  raster.release();
+
+  fetched.mockImplementation(async () => new Response('', { status: 403 }));
+  await expect(make(documentOf(scene({ els: [clip] })), 'png')).rejects.toMatchObject({ name: 'RecordingError' });
+});
+
+test('a cancelled export ends at once, and its file is gone', async () => {
+  const end = new AbortController();
+  const frames: string[] = [];
+  const tell = (status: string) => {
+    frames.push(status);
+    if (status.startsWith('Drawing frame 3 ')) end.abort();
+  };
+  await expect(make(documentOf(scene({})), 'mp4', { signal: end.signal, tell })).rejects.toThrow();
+  expect(frames.at(-1)).toBe('Drawing frame 3 of 60');
+  const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('films');
+  expect((await folder.keys().next()).done).toBe(true);
+});
+
+test.each([
+  [1280, 720, 30, '1F'],
+  [1920, 1080, 30, '28'],
+  [1920, 1080, 60, '2A'],
+  [2560, 1440, 30, '32'],
+  [3840, 2160, 30, '33'],
+  [3840, 2160, 60, '34'],
+  [4096, 4096, 30, '34'],
+])('H.264 of %i × %i at %i frames a second has the level %s', (width, height, fps, level) => {
+  expect(avcCodecs(width, height, fps)).toEqual([`avc1.6400${level}`, `avc1.4D00${level}`, `avc1.42E0${level}`]);
+});
+
+test.each([
+  ['mp4', 720, 1080, 1920, 720, 1280],
+  ['webm', 1080, 1920, 1080, 1920, 1080],
+  ['mp4', 720, 1281, 720, 1282, 720],
+  ['gif', 720, 1920, 1080, 640, 360],
+  ['gif', 720, 500, 500, 500, 500],
+  ['png', 720, 1920, 1080, 1920, 1080],
+] as const)('an %s with %i lines of a video of %i × %i has %i × %i pixels', (format, quality, width, height, ...size) => {
+  const { w, h } = outSize(documentOf(scene({ w: width, h: height })), format, quality);
+  expect([w, h]).toEqual(size);
+});
+
+test('a GIF is short, above all with a recording', () => {
+  const long = (dur: number, els: object[] = []) => limitError(documentOf(scene({ dur, els })), 'gif');
+  expect(long(16)).toBe('');
+  expect(long(16, [clip])).toBe('A GIF holds up to 15 seconds when it has a screen recording. Export MP4 instead, or shorten the video.');
+  expect(long(31)).toBe('A GIF holds up to 30 seconds. Export MP4 instead, or shorten the video.');
+  expect(limitError(documentOf(), 'mp4')).toBe('Add a scene first.');
+});
+
+test('a poster has all of the first scene', () => {
+  const box = (dur: number) => ({ type: 'shape', anim: { in: { fx: 'fade', at: 0.5, dur } } });
+  const times = [scene({}), scene({ els: [box(0.5)] }), scene({ els: [box(3)] })].map((first) => posterTime(documentOf(first)));
+  expect(times).toEqual([0.05, 1.05, 1.95].map((time) => expect.closeTo(time, 5)));
+});
+
+test('what is drawn has room around its element', () => {
+  const element = cleanEl({ type: 'shape', x: 10, y: 20, w: 100, h: 50 }) as DesignElement;
+  expect(boxOf(element)).toEqual({ x: -42, y: -32, w: 204, h: 154 });
 });

@@ -75,7 +75,7 @@ async function makeGif({ document, fps, size, draw, drawn, signal }: Drawn): Pro
       await otherWork();
       signal.throwIfAborted();
     }
-    return writer.finish();
+    return await writer.finish();
   } finally {
     writer.end();
   }

@@ -1,18 +1,45 @@
+import pixelmatch from 'pixelmatch';
 import { beforeAll, expect, test } from 'vitest';
+import { page as screen } from 'vitest/browser';
+import { MovingPicture } from '../MovingPicture.ts';
 import { animatedSvg } from './animated.ts';
-import { differencesFrom, loadNeeds, video } from './every-motion.ts';
+import { h, loadNeeds, video, w } from './every-motion.ts';
+import { total } from './scenes.ts';
 
 beforeAll(loadNeeds);
 
+/** What the two halves of an element show. The window of a test may be drawn smaller than it is. */
+async function halvesOf(element: HTMLElement): Promise<[ImageData, ImageData]> {
+  const base64 = await screen.screenshot({ element, save: false });
+  const picture = Object.assign(new Image(), { src: `data:image/png;base64,${base64}` });
+  await picture.decode();
+  const [width, height] = [picture.width / 2, picture.height];
+  const pen = new OffscreenCanvas(2 * width, height).getContext('2d') as OffscreenCanvasRenderingContext2D;
+  pen.drawImage(picture, 0, 0);
+  return [pen.getImageData(0, 0, width, height), pen.getImageData(width, 0, width, height)];
+}
+
 test('an SVG that plays by itself looks as the preview does at any time', async () => {
   const holder = document.createElement('div');
+  holder.style.cssText = `position:fixed;inset:0 auto auto 0;display:flex;width:${2 * w}px;height:${h}px;background:#fff`;
   holder.innerHTML = animatedSvg(video, { prefix: 'own' });
-  const svg = holder.firstElementChild as SVGSVGElement;
-  const different = await differencesFrom(svg, 0.008, (time) => {
-    for (const animation of svg.getAnimations({ subtree: true })) {
-      animation.pause();
-      animation.currentTime = time * 1000;
-    }
-  });
+  const picture = new MovingPicture();
+  Object.assign(picture.svg.style, { width: `${w}px`, height: `${h}px` });
+  holder.append(picture.svg);
+  document.body.append(holder);
+  const animations = holder.getAnimations({ subtree: true });
+  for (const animation of animations) animation.pause();
+
+  const different: Record<string, number> = {};
+  const length = total(video);
+  for (let index = 0; index < 57; index++) {
+    const time = ((index + Math.random()) * length) / 57;
+    for (const animation of animations) animation.currentTime = time * 1000;
+    picture.show(video, time);
+    const [own, other] = await halvesOf(holder);
+    const share = pixelmatch(own.data, other.data, undefined, own.width, own.height, { threshold: 0.15 }) / (own.width * own.height);
+    if (share > 0.008) different[time.toFixed(3)] = Math.round(share * 1e4) / 100;
+  }
+  holder.remove();
   expect(different).toEqual({});
 });

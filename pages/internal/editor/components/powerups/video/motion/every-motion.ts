@@ -1,11 +1,8 @@
-import pixelmatch from 'pixelmatch';
-import { page as screen } from 'vitest/browser';
 import { ANIM, type DesignDocument } from '../../../../../../../contract/powerups/design.ts';
 import { readVideo } from '../../../../../../../contract/powerups/video.ts';
 import { getIcons } from '../../design/drawing/icons.ts';
 import { fontSpecs, whenFonts } from '../../design/drawing/text/fonts.ts';
-import { MovingPicture } from '../MovingPicture.ts';
-import { total } from './scenes.ts';
+import { captionText } from './captions.ts';
 
 export const [w, h]: readonly [number, number] = [480, 270];
 
@@ -27,46 +24,21 @@ const moving = ANIM.enter.map((fx, index) => {
 
 /** Only for tests: all that can move, in every way. */
 export const video: DesignDocument = readVideo({
+  video: { fps: 30, captions: true, capStyle: 'highlight' },
   pages: ANIM.trans.map((fx, index) => ({
     ...{ id: `s${index}`, w, h, dur: 1.9, bg: ['#ffffff', '#0d1017', '#fde68a'][index % 3], trans: { fx, dur: 0.7 } },
+    vo: {
+      src: 'https://a.example/voice.mp3',
+      dur: 1.5,
+      text: 'Up it goes',
+      words: ['Up', 'it', 'goes'].map((word, at) => [at / 2, at / 2 + 0.4, word]),
+    },
     cam: { fx: ['push-in', 'push-out', 'pan-left', 'pan-right'][index % 4], amt: 2 },
     els: [...moving.slice(index * 2, index * 2 + 2), { ...things[1], id: 'a', x: 20 + index * 35, y: 160, w: 60 + index * 3, h: 60 }],
   })),
 });
 
 export async function loadNeeds(): Promise<void> {
-  await Promise.all([getIcons(), whenFonts(fontSpecs({ els: video.pages.flatMap(({ els }) => els) }), 5000)]);
-}
-
-/** What the two halves of an element show. The window of a test may be drawn smaller than it is. */
-async function halvesOf(element: HTMLElement): Promise<[ImageData, ImageData]> {
-  const base64 = await screen.screenshot({ element, save: false });
-  const picture = Object.assign(new Image(), { src: `data:image/png;base64,${base64}` });
-  await picture.decode();
-  const [width, height] = [picture.width / 2, picture.height];
-  const pen = new OffscreenCanvas(2 * width, height).getContext('2d') as OffscreenCanvasRenderingContext2D;
-  pen.drawImage(picture, 0, 0);
-  return [pen.getImageData(0, 0, width, height), pen.getImageData(width, 0, width, height)];
-}
-
-/** Shows the video beside the preview at random times. Answers the times at which they differ, with the percentage of the pixels that do. */
-export async function differencesFrom(own: Element, limit: number, seek: (time: number) => unknown): Promise<Record<string, number>> {
-  const holder = document.createElement('div');
-  holder.style.cssText = `position:fixed;inset:0 auto auto 0;display:flex;width:${2 * w}px;height:${h}px;background:#fff`;
-  const picture = new MovingPicture();
-  Object.assign(picture.svg.style, { width: `${w}px`, height: `${h}px` });
-  holder.append(own, picture.svg);
-  document.body.append(holder);
-  const different: Record<string, number> = {};
-  const length = total(video);
-  for (let index = 0; index < 57; index++) {
-    const time = ((index + Math.random()) * length) / 57;
-    await seek(time);
-    picture.show(video, time);
-    const [one, other] = await halvesOf(holder);
-    const share = pixelmatch(one.data, other.data, undefined, one.width, one.height, { threshold: 0.15 }) / (one.width * one.height);
-    if (share > limit) different[time.toFixed(3)] = Math.round(share * 1e4) / 100;
-  }
-  holder.remove();
-  return different;
+  const els = [...video.pages.flatMap((page) => page.els), ...captionText(video)];
+  await Promise.all([getIcons(), whenFonts(fontSpecs({ els }), 5000)]);
 }
