@@ -123,6 +123,8 @@ class Edit<Value> {
       addEventListener('keydown', () => field.focus({ preventScroll: true }), { once: true });
     } else if (event.key === 'Enter' && field instanceof HTMLInputElement) {
       this.commit();
+      // What was written has led to a question, which the same key would answer.
+      if (document.activeElement instanceof HTMLButtonElement) event.preventDefault();
       focusCanvas(this.field);
     } else if (event.key === 'Escape' && this.isUnsettled) {
       event.stopPropagation();

@@ -89,6 +89,8 @@ export interface ItemSource<Item extends PlannedItem> {
   panel?(item: Item): unknown;
   /** In the place of a cover, where the item has a picture of another sort. */
   picture?(item: Item): unknown;
+  /** The item still has the name that it was made with: what the user types takes its place. */
+  readonly isUnnamed?: boolean;
   /** What the dialog is called otherwise, and its buttons. */
   readonly opening?: { readonly title?: string; readonly footer?: () => unknown };
 }
@@ -131,6 +133,10 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
     return this.source.opening?.footer !== undefined;
   }
 
+  private get startsInTitle(): boolean {
+    return this.isNew || this.source.isUnnamed === true;
+  }
+
   private get item(): Item | undefined {
     return this.source.find(this.id)?.item;
   }
@@ -153,7 +159,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
       ${this.source.fields?.(item)}
       <section><h3 class="qz-heading">Description</h3>${this.description(item)}</section>
       ${style === false ? nothing : itemComments(item.comments ?? [], isReadonly ? undefined : talk, style)}`;
-    return html`<div class="item-dialog" tabindex="-1" ?autofocus=${!isNew} @keydown=${this.press}>
+    return html`<div class="item-dialog" tabindex="-1" ?autofocus=${!this.startsInTitle} @keydown=${this.press}>
       <div class="item-main">${keyed(item.id, content)}</div>
       ${isReadonly ? nothing : (this.source.panel?.(item) ?? this.sidebar(item))}
       ${isNew ? nothing : this.steps(shown)}
@@ -188,7 +194,12 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
       write: (title: string) => this.source.update(id, { title: title.trim() }),
       stored: () => this.source.find(id)?.item.title ?? '',
     };
-    return html`<input class="item-title" aria-label="Title" ?autofocus=${this.isNew} placeholder=${this.source.prompts?.title ?? 'Heading'} .value=${settled(property, plain)} @focus=${edits(property, plain)} />`;
+    const edit = edits(property, plain);
+    const start = (event: Event) => {
+      edit(event);
+      if (this.source.isUnnamed) (event.currentTarget as HTMLInputElement).select();
+    };
+    return html`<input class="item-title" aria-label="Title" ?autofocus=${this.startsInTitle} placeholder=${this.source.prompts?.title ?? 'Heading'} .value=${settled(property, plain)} @focus=${start} />`;
   }
 
   private dates(item: Item): ItemDate[] {

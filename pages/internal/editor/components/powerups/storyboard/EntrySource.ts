@@ -15,6 +15,13 @@ interface EntryItem extends PlannedItem {
   image?: string;
 }
 
+export interface EntryOpening {
+  /** From the settings. */
+  readonly needsName?: boolean;
+  /** It was only just added, as "Character 3". */
+  readonly isUnnamed?: boolean;
+}
+
 /** What the dialog on a character or a named scene shows and does. */
 export class EntrySource implements ItemSource<EntryItem> {
   readonly noun: string;
@@ -25,6 +32,7 @@ export class EntrySource implements ItemSource<EntryItem> {
   private draft: Entry | undefined;
   /** The settings keep no entry without a name. */
   private needsName = false;
+  isUnnamed = false;
 
   constructor(
     readonly powerUp: QZ_StoryBoard_ID,
@@ -38,8 +46,8 @@ export class EntrySource implements ItemSource<EntryItem> {
   }
 
   /** For the next dialog. Answers the id to show: without one, that of a new entry. */
-  begin(id: string | undefined, needsName: boolean): string {
-    this.needsName = needsName;
+  begin(id: string | undefined, { needsName = false, isUnnamed = false }: EntryOpening = {}): string {
+    Object.assign(this, { needsName, isUnnamed });
     this.draft = id ? undefined : { id: 'draft', name: '', description: '', image: '' };
     return id ?? 'draft';
   }
@@ -58,6 +66,7 @@ export class EntrySource implements ItemSource<EntryItem> {
   }
 
   update(id: string, { title, description }: Partial<PlannedItem>): void {
+    if (title !== undefined) this.isUnnamed = false;
     if (title === '' && this.needsName && !this.draft) this.askForName();
     else this.write(id, { ...(title !== undefined && { name: title }), ...(description !== undefined && { description }) });
   }
@@ -68,7 +77,7 @@ export class EntrySource implements ItemSource<EntryItem> {
 
   step(id: string, dir: -1 | 1): void {
     const next = this.entries[this.entries.findIndex((entry) => entry.id === id) + dir];
-    if (next && !this.draft) void this.dialogs.showEntry(this.list, next.id, this.needsName);
+    if (next && !this.draft) void this.dialogs.showEntry(this.list, next.id, { needsName: this.needsName });
   }
 
   talk(id: string) {

@@ -8,7 +8,7 @@ import { lastingAddress } from '../../../../common/media/picture-address.ts';
 import { ItemDialog } from '../planning/ItemDialog.ts';
 import { Drawing } from './Drawing.ts';
 import type { FileKind } from './draw-fields.ts';
-import { EntrySource } from './EntrySource.ts';
+import { type EntryOpening, EntrySource } from './EntrySource.ts';
 import { frameSource } from './frame-source.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 
@@ -32,9 +32,9 @@ export class OpenedDialogs {
   }
 
   /** Without an id it makes a new one, once that has a name. */
-  showEntry(list: EntryList, id?: string, needsName = false): Promise<void> {
+  showEntry(list: EntryList, id?: string, opening?: EntryOpening): Promise<void> {
     const source = this.entries[list];
-    return source.dialog.show(source.begin(id, needsName));
+    return source.dialog.show(source.begin(id, opening));
   }
 
   /** From within a frame. */
@@ -69,7 +69,7 @@ export class OpenedDialogs {
     const { dialog } = source;
     const wasOpen = dialog.isOpen;
     if (wasOpen) dialog.close();
-    else source.begin(id, false);
+    else source.begin(id);
     const imageID = await this.storyboard.pickCover('image');
     if (imageID) source.setPicture(id, lastingAddress(imageID));
     if (wasOpen && source.find(id)) await dialog.show(id);

@@ -102,9 +102,10 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
 
   override pressKey(event: KeyboardEvent): void {
     this.search.pressKey(event);
-    if (this.openDialogs > 0 || !this.selectedIds.length || (event.key !== 'Delete' && event.key !== 'Backspace')) return;
+    const ids = this.selectedFrames.map(({ id }) => id);
+    if (this.openDialogs > 0 || !ids.length || (event.key !== 'Delete' && event.key !== 'Backspace')) return;
     event.preventDefault();
-    this.deleteFrames(this.selectedIds);
+    this.deleteFrames(ids);
   }
 
   override escape(): boolean {
@@ -168,9 +169,11 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
     return this.document?.settings;
   }
 
+  /** Only those that show: a dialog may have led into another scene, or to what the search hides. */
   get selectedFrames(): Frame[] {
     const { document, selectedIds } = this;
-    return document ? selectedIds.flatMap((id) => findFrame(document, id)?.frame ?? []) : [];
+    const shown = selectedIds.filter((id) => this.elementOf(id)?.hidden === false);
+    return document ? shown.flatMap((id) => findFrame(document, id)?.frame ?? []) : [];
   }
 
   /** The panels then offer what can be done with them. */
@@ -249,7 +252,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   addEntry(list: EntryList): void {
     const id = this.change('addentry', { list });
     this.setViewMode(list);
-    if (id) void this.dialogs.showEntry(list, id);
+    if (id) void this.dialogs.showEntry(list, id, { isUnnamed: true });
   }
 
   async deleteEntry(list: EntryList, id: string): Promise<void> {

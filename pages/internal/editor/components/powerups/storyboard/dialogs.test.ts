@@ -106,10 +106,20 @@ test('the settings keep nobody without a name, and a new one only once it is add
   await storyboard.dialogs.pickEntryPicture('characters', 'theo');
   expect(settings().characters[1]?.image).toContain('portrait');
   void storyboard.dialogs.nameEntry('characters', 'theo');
-  await dialog.getByRole('textbox', { name: 'Title' }).fill('');
-  await userEvent.keyboard('{Tab}');
-  await page.getByRole('alertdialog', { name: 'Please enter a character name' }).getByRole('button').click();
-  await expect.element(dialog.getByRole('textbox', { name: 'Title' })).toHaveValue('Theo');
+  for (const key of ['{Tab}', '{Enter}']) {
+    await dialog.getByRole('textbox', { name: 'Title' }).fill('');
+    await userEvent.keyboard(key);
+    await page.getByRole('alertdialog', { name: 'Please enter a character name' }).getByRole('button').click();
+    await expect.element(dialog.getByRole('textbox', { name: 'Title' })).toHaveValue('Theo');
+  }
+});
+
+test('who is added gets the name that one types at once', async () => {
+  const { storyboard, settings } = await open();
+  storyboard.addEntry('characters');
+  await expect.element(dialog.getByRole('textbox', { name: 'Title' })).toHaveFocus();
+  await userEvent.keyboard('Rex{Enter}');
+  await expect.poll(() => settings().characters.map(({ name }) => name)).toEqual(['Ida', 'Theo', 'Rex']);
 });
 
 test('fields hold what their types say, and a sound plays', async () => {

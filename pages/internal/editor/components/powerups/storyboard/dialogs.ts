@@ -1,5 +1,6 @@
 import type { CoverType } from '../../../../../../contract/powerups/planning.ts';
 import type { EntryList } from '../../../../../../contract/powerups/storyboard.ts';
+import type { EntryOpening } from './EntrySource.ts';
 import type { OpenedDialogs } from './OpenedDialogs.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 import type { toStoryboardData } from './scripts/read-script.ts';
@@ -21,13 +22,13 @@ export class Dialogs {
     await (await this.load()).showFrame(id);
   }
 
-  async showEntry(list: EntryList, id: string): Promise<void> {
-    await (await this.load()).showEntry(list, id);
+  async showEntry(list: EntryList, id: string, opening?: EntryOpening): Promise<void> {
+    await (await this.load()).showEntry(list, id, opening);
   }
 
   /** From the settings; without an id it makes a new one. */
   async nameEntry(list: EntryList, id?: string): Promise<void> {
-    await (await this.load()).showEntry(list, id, true);
+    await (await this.load()).showEntry(list, id, { needsName: true });
   }
 
   async pickFrameCover(coverType: CoverType, frameId: string): Promise<void> {

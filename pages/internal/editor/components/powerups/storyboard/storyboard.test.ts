@@ -104,6 +104,21 @@ test('the selected frames are deleted in one step', async () => {
   expect(editor.page?.undo).toHaveLength(1);
 });
 
+test('a key deletes no frame that does not show', async () => {
+  const { scenes } = sample('ab');
+  const { storyboard, ids, shown } = await open({ scenes: [...scenes, { id: 'other', frames: [{ id: 'c', title: 'Elsewhere' }] }] });
+  storyboard.openEditor();
+  await expect.poll(shown).toHaveLength(2);
+  void storyboard.openFrame('b');
+  await page.getByRole('button', { name: 'Next frame' }).click();
+  await expect.element(page.getByRole('textbox', { name: 'Title' })).toHaveValue('Elsewhere');
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => document.querySelector('dialog')).toBeNull();
+  storyboard.ground.focus();
+  await userEvent.keyboard('{Delete}');
+  expect(ids()).toBe('abc');
+});
+
 test('a key that comes before the dialog of a frame deletes nothing', async () => {
   const { storyboard, all, ids } = await open(sample('abc'));
   storyboard.openEditor();
