@@ -21,6 +21,8 @@ export interface Kind<Answer = unknown> {
   readonly asked: readonly string[];
   /** It binds the model, and checks what comes back. */
   readonly answers: z.ZodType<Answer>;
+  /** What the model reads before the words, where it writes a new one. */
+  told?(wanted: Wanted): string;
   /** The fields that the component reads, which are fixed. */
   reply(answer: Answer, wanted: Wanted): Record<string, unknown>;
   /** What takes longer, such as finding pictures for what was written. */

@@ -64,7 +64,7 @@ async function replyOf(model: Model, name: string, kind: Kind, request: KindRequ
   }
   const { answer } = changing
     ? await changeWhole(model, name, request, { whole: changing.read(present, request), without: changing.without })
-    : await model.fill(kind.answers, await wordsFor(name, request, ''));
+    : await model.fill(kind.answers, await wordsFor(name, { ...request, words: wordsWith(kind.told?.(request), request) }, ''));
   return kind.reply(answer, request);
 }
 
@@ -95,6 +95,8 @@ async function changeWhole(
     .refine((given) => !isOneOf(given, older), 'This result belongs to an earlier question. Answer the last one.');
   return { answer: changed((await model.fill(shape, { ...asked, examples })).answer) };
 }
+
+const wordsWith = (told: string | undefined, { words }: Asked) => (told ? `${told}\n\n${words}` : words);
 
 interface Whole {
   readonly whole: unknown;

@@ -36,6 +36,14 @@ test('frames of a new story name who is in them and where they are', () => {
   expect(read(kind?.reply({ ...letter, scenes: [only] }, { asked: '', data: {} })).customScenes).toEqual([]);
 });
 
+test('whoever is known already looks the same in a new story', () => {
+  const data = { prompt: 'a letter', cast: [{ name: 'ida', looks: 'A young pilot.' }] };
+  const wanted = { asked: '', data };
+  const { characters } = read(kind?.reply(letter, wanted));
+  expect(characters).toMatchObject([{ description: 'A young pilot.' }, { description: 'A boy with glasses.' }]);
+  expect([kind?.told?.(wanted), kind?.told?.({ asked: '', data: {} })]).toEqual([expect.stringContaining('ida: A young pilot.'), '']);
+});
+
 test('a changed story keeps covers, comments and other scenes, and knows characters from frames', () => {
   if (kind?.changes?.as !== 'lines') throw new Error('Its changes are lines');
   const present = {

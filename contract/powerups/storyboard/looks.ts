@@ -1,4 +1,5 @@
-import { type Frame, findEntry, readStoryboard, type Storyboard } from '../storyboard.ts';
+import type { KnownCast } from '../../ai/storyboard.ts';
+import { entriesOf, type Frame, findEntry, readStoryboard, type Storyboard } from '../storyboard.ts';
 import { artStyles } from './fields.ts';
 
 /** What the AI draws for a storyboard, each with the `aitype` that asks for it and the field of the answer that holds its address. */
@@ -15,6 +16,14 @@ export function castOf(board: Storyboard, { characterId, customSceneId }: Frame)
   const entries = [findEntry(board, 'characters', characterId), findEntry(board, 'customScenes', customSceneId)];
   return entries.flatMap((entry) => (entry?.description ? `${entry.name}: ${entry.description}` : [])).join('\n');
 }
+
+export const isSameName = (one = '', other = ''): boolean => one.trim().toLowerCase() === other.trim().toLowerCase();
+
+/** Everybody and every place that has a name. */
+export const wholeCast = (board: Storyboard): KnownCast =>
+  [...entriesOf(board, 'characters'), ...entriesOf(board, 'customScenes')].flatMap(({ name, description: looks = '' }) =>
+    name ? { name, looks } : [],
+  );
 
 /** The brand guide in words; empty while nobody has written one. */
 export function styleOf({ settings }: Storyboard): string {

@@ -1,4 +1,5 @@
-import { storyboard } from '../../../contract/ai/storyboard.ts';
+import { type KnownCast, knownCast, storyboard } from '../../../contract/ai/storyboard.ts';
+import { isSameName } from '../../../contract/powerups/storyboard/looks.ts';
 import {
   changes,
   type Entry,
@@ -26,16 +27,24 @@ interface Known {
 export default kind({
   asked: ['QZ_StoryBoard_ID'],
   answers: storyboard,
+  told({ data }) {
+    const lines = knownCast.parse(data.cast).map(({ name, looks }) => `${name}: ${inOneLine(looks).slice(0, 100)}`);
+    return lines.length > 0 ? `These are known already, and keep their names where they take part:\n${lines.join('\n')}` : '';
+  },
   /** Whoever takes it keeps their own settings. */
   reply({ title, characters, scenes }, { data }) {
     const board = readStoryboard({});
     const seen = new Set<string>();
     // A small model that knows no end tells the same again.
     const isNew = ({ shows }: { shows: string }) => seen.size < seen.add(shows).size;
+    const cast = knownCast.parse(data.cast);
+    /** Whoever is known looks as before, also in the pictures that are drawn next. */
+    const looksOf = ({ name, looks }: KnownCast[0]) => cast.find((known) => isSameName(known.name, name))?.looks || looks;
     const aiPromptUsed = String(data.userPrompt ?? data.prompt ?? '');
-    for (const { name, looks } of characters) changes.addentry(board, { list: 'characters', entry: { name, description: looks } });
-    for (const { name, looks, frames } of scenes) {
-      const entry = { name, description: looks };
+    for (const character of characters)
+      changes.addentry(board, { list: 'characters', entry: { name: character.name, description: looksOf(character) } });
+    for (const { frames, ...scene } of scenes) {
+      const entry = { name: scene.name, description: looksOf(scene) };
       // The only scene is the whole story.
       const customSceneId = scenes.length > 1 ? changes.addentry(board, { list: 'customScenes', entry }) : undefined;
       for (const { title, shows: description } of frames.filter(isNew))

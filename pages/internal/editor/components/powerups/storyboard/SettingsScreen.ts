@@ -127,7 +127,11 @@ export class SettingsScreen {
     const prefix = { value: frameNumber.prefix, write: (prefix: string) => storyboard.change('setframenumber', { prefix }) };
     const start = {
       value: String(frameNumber.startFrom || 1),
-      write: (text: string) => storyboard.change('setframenumber', { startFrom: Number.parseInt(text, 10) || 1 }),
+      write(text: string) {
+        storyboard.change('setframenumber', { startFrom: Number.parseInt(text, 10) || 1 });
+        // The field then says what was understood, also where that is as before.
+        storyboard.redraw();
+      },
     };
     const example = [1, 2, 3].map((sequence) => formatFrameNumber(frameNumber, sequence)).join(', ');
     return html`${choice('Number format', { value: format as keyof typeof numberFormats, write }, numberFormats)}

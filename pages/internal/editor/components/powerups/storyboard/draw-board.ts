@@ -3,6 +3,7 @@ import { keyed } from 'lit/directives/keyed.js';
 import type { Storyboard } from '../../../../../../contract/powerups/storyboard.ts';
 import { icon } from '../../../../common/icons.ts';
 import { choice, toolButton } from '../../../../common/widgets/fields/choices.ts';
+import { longestSide } from '../../../model/page-size.ts';
 import { drawEntries } from './draw-entries.ts';
 import { drawFrames } from './draw-frames.ts';
 import type { QZ_StoryBoard_ID, ViewMode } from './QZ_StoryBoard_ID.ts';
@@ -14,7 +15,9 @@ export function drawBoard(storyboard: QZ_StoryBoard_ID, board: Storyboard): Temp
   const view = () => (viewMode === 'frames' ? drawFrames(storyboard, board) : drawEntries(storyboard, board, viewMode));
   const content = settingsScreen?.draw(board) ?? html`<div class="storyboard-scroll qz-scroll">${keyed(viewMode, view())}</div>`;
   const deselect = ({ target }: Event) => (target as Element).closest('.storyboard-card, button, input') ?? storyboard.selectFrames([]);
-  const look = settingsScreen ? 'is-in-settings' : isFitted && viewMode === 'frames' ? 'is-fitted' : '';
+  // Hundreds of frames are higher than a component can be, and scroll.
+  const isWhole = isFitted && viewMode === 'frames' && storyboard.height < longestSide;
+  const look = settingsScreen ? 'is-in-settings' : isWhole ? 'is-fitted' : '';
   return html`<div class="storyboard ${look}" data-theme=${theme} @click=${deselect}>
     <header class="powerup-head">${settingsScreen ? settingsHead(storyboard) : head(storyboard, board)}</header>
     ${content}

@@ -1,4 +1,4 @@
-import { styleOf } from '../../../../../../contract/powerups/storyboard/looks.ts';
+import { styleOf, wholeCast } from '../../../../../../contract/powerups/storyboard/looks.ts';
 import { choice, toggleButton, toolButton } from '../../base/kind.ts';
 import { IllustratedToolbar, menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
@@ -24,8 +24,9 @@ export class QZ_StoryBoard_IDQuickSettings extends IllustratedToolbar<QZ_StoryBo
   }
 
   protected override requestFields(userPrompt: string, isConversion: boolean): object {
-    const board = isConversion || !this.hasGuide ? undefined : this.components[0]?.document;
-    return { ...super.requestFields(userPrompt, isConversion), ...(board && { pictureStyle: styleOf(board) }) };
+    const board = isConversion ? undefined : this.components[0]?.document;
+    const known = board && { cast: wholeCast(board), ...(this.hasGuide && { pictureStyle: styleOf(board) }) };
+    return { ...super.requestFields(userPrompt, isConversion), ...known };
   }
 
   override controls() {

@@ -1,3 +1,4 @@
+import { isSameName } from '../../../../../../contract/powerups/storyboard/looks.ts';
 import {
   changes,
   type EntryList,
@@ -20,7 +21,7 @@ export function takeStory(board: Storyboard, story: Readonly<Record<string, unkn
   const ids = new Map<string, string>();
   for (const [list, before] of known) {
     const added = entriesOf(board, list).filter(({ id, name }) => {
-      const same = before.find((entry) => entry.name?.toLowerCase() === name?.toLowerCase());
+      const same = before.find((entry) => isSameName(entry.name, name));
       if (same) ids.set(id, same.id);
       return !same;
     });

@@ -77,6 +77,7 @@ test('the settings stand in place of the board, and a color that is dragged is o
   await userEvent.keyboard('{Enter}');
   await inside.getByRole('textbox', { name: 'Start from' }).fill('none');
   await userEvent.keyboard('{Enter}');
+  await expect.element(inside.getByRole('textbox', { name: 'Start from' })).toHaveValue('1');
   await inside.getByRole('switch', { name: 'Characters' }).click();
   expect(storyboard.settings?.storyboardSettings.frameNumber).toEqual({ format: 'padded', prefix: 'Shot', startFrom: 1 });
   const steps = editor.page?.undo.length ?? 0;
