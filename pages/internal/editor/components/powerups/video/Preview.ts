@@ -83,10 +83,10 @@ export class Preview {
     document.addEventListener('visibilitychange', this.pauseUnseen);
   }
 
-  /** One scene, once. */
+  /** One scene, once. One beyond the end of the video never plays. */
   playScene(index: number): void {
     const scene = scenes(this.document)[index];
-    if (!scene) return;
+    if (!scene?.dur) return;
     this.halt();
     this.t = scene.t0;
     this.play(scene.t0 + scene.dur);
