@@ -18,6 +18,12 @@ import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 import { Thumbs } from './Thumbs.ts';
 import { sceneItems } from './tools.ts';
 
+/** "1:05.2": scenes and motions are a matter of tenths. */
+const exactTime = (seconds: number) => {
+  const tenths = Math.floor(seconds * 10 + 1e-6);
+  return `${formatMediaTime(tenths / 10)}.${tenths % 10}`;
+};
+
 /** The scenes of a video in a row, as wide as they are long, and what moves in the one that shows. Who only looks can play and find places. */
 export class Timeline {
   readonly element = Object.assign(document.createElement('section'), { className: 'video-timeline', ariaLabel: 'Timeline' });
@@ -68,7 +74,7 @@ export class Timeline {
     element.style.setProperty('--at', String(length ? t / length : 0));
     element.style.setProperty('--in-scene', String(inScene));
     element.classList.toggle('is-elsewhere', inScene < 0 || inScene > 1);
-    const text = `${formatMediaTime(t)} / ${formatMediaTime(length)}`;
+    const text = `${exactTime(t)} / ${exactTime(length)}`;
     const shown = element.querySelector('.video-time');
     if (!shown || shown.textContent === text) return;
     shown.textContent = text;
