@@ -44,6 +44,7 @@ export default defineConfig({
             'linebreak',
             ...['@borgar/fx', '@formulajs/formulajs', 'write-excel-file/universal'],
             'fuzzysort',
+            'fountain-js',
             'file-type',
             'elkjs/lib/elk-api.js',
             ...[

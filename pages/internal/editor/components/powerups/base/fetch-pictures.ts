@@ -25,10 +25,13 @@ export async function fetchPictures(stored: readonly string[], purpose: string, 
 
 async function fetchPicture(stored: string, purpose: string): Promise<Picture> {
   const address = addressNow(stored) || stored;
-  const src = address.startsWith('data:') ? address : await dataAddress(await withType(await fetchBlob(address, purpose)));
+  const src = address.startsWith('data:') ? address : await dataAddress(await fetchPictureFile(address, purpose));
   const { naturalWidth: width, naturalHeight: height } = await loadPicture(src, null);
   return { src, width, height };
 }
+
+/** As a file that says what it is. */
+export const fetchPictureFile = async (address: string, purpose: string): Promise<Blob> => withType(await fetchBlob(address, purpose));
 
 /** Most other hosts hand their pictures only to the service. */
 async function fetchBlob(address: string, purpose: string): Promise<Blob> {

@@ -216,7 +216,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   }
 
   /** Asks for a script, and takes the frames in it as one step. */
-  async openImportDialog(): Promise<void> {
+  async openImport(): Promise<void> {
     if (this.isReadonly) return;
     const imported = await this.whileOpen(this.dialogs.importScript());
     if (!imported) return;
@@ -238,7 +238,15 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   }
 
   get exports(): Record<string, () => void> {
-    return { CSV: () => this.exportStoryboard('csv'), JSON: () => this.exportStoryboard('json') };
+    return {
+      CSV: () => this.exportStoryboard('csv'),
+      JSON: () => this.exportStoryboard('json'),
+      'More formats…': () => void this.openExport(),
+    };
+  }
+
+  openExport(): Promise<void> {
+    return this.whileOpen(this.dialogs.exportBoard());
   }
 
   /** As "csv" or "json". */

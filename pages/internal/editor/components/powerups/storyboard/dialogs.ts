@@ -50,6 +50,11 @@ export class Dialogs {
     return { storyboardData: toStoryboardData(script.frames, { boardTitle: script.title }), replace };
   }
 
+  async exportBoard(): Promise<void> {
+    const { ExportDialog } = await import('./exports/ExportDialog.ts');
+    await new ExportDialog(() => this.storyboard.document).open();
+  }
+
   private async load(): Promise<OpenedDialogs> {
     const { OpenedDialogs } = await import('./OpenedDialogs.ts');
     this.loaded ??= new OpenedDialogs(this.storyboard);

@@ -21,7 +21,7 @@ const importButton = dialog.getByRole('button', { name: 'Import', exact: true })
 
 test('the preview follows what was given last, and an import is one step', async () => {
   const { editor, storyboard, titles } = await open();
-  void storyboard.openImportDialog();
+  void storyboard.openImport();
   await dialog.getByRole('tab', { name: 'Samples' }).click();
   await dialog.getByRole('button', { name: 'Screenplay' }).click();
   const preview = dialog.getByRole('list', { name: 'Frames' });
@@ -44,7 +44,7 @@ test('the preview follows what was given last, and an import is one step', async
 
 test('a file says by its name what it is, a broken one says why, and it can take the place of all', async () => {
   const { storyboard, titles } = await open();
-  void storyboard.openImportDialog();
+  void storyboard.openImport();
   await dialog.getByRole('tab', { name: 'Upload' }).click();
   const drop = (name: string, text: string) => {
     const dataTransfer = new DataTransfer();
@@ -71,6 +71,6 @@ test('a file says by its name what it is, a broken one says why, and it can take
 
 test('who may only look imports nothing', async () => {
   const { storyboard } = await open('Reviewer');
-  await storyboard.openImportDialog();
+  await storyboard.openImport();
   await expect.element(dialog).not.toBeInTheDocument();
 });

@@ -1,4 +1,6 @@
+import { html } from 'lit';
 import { styleOf, wholeCast } from '../../../../../../contract/powerups/storyboard/looks.ts';
+import { icon } from '../../../../common/icons.ts';
 import { choice, toggleButton, toolButton } from '../../base/kind.ts';
 import { IllustratedToolbar, menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
@@ -6,7 +8,9 @@ import { type Section, sections } from './sections.ts';
 
 export class QZ_StoryBoard_IDSettings extends PowerUpPanel<QZ_StoryBoard_ID> {
   override controls() {
-    return [choice('Theme', this.property('storyboardTheme'), { light: 'Light', dark: 'Dark' }, { width: 'wide' })];
+    const [storyboard, other] = this.components;
+    const load = html`<button class="qz-btn is-wide" @click=${() => storyboard?.openImport()}>${icon('file-import')}Import script</button>`;
+    return [choice('Theme', this.property('storyboardTheme'), { light: 'Light', dark: 'Dark' }, { width: 'wide' }), other ? '' : load];
   }
 }
 
@@ -38,7 +42,7 @@ export class QZ_StoryBoard_IDQuickSettings extends IllustratedToolbar<QZ_StoryBo
     return [
       toggleButton('Dark theme', theme, 'moon'),
       other ? '' : menuTool('Storyboard settings', 'settings', items),
-      other || !storyboard ? '' : toolButton('Import script', 'file-import', () => void storyboard.openImportDialog()),
+      other || !storyboard ? '' : toolButton('Import script', 'file-import', () => void storyboard.openImport()),
       ...this.frameSection(),
     ];
   }

@@ -16,19 +16,27 @@ export async function exportPDF(markup: string, defaultPath: string, hasPictures
   const path = isInApplication ? await askPath(defaultPath) : undefined;
   if (isInApplication && !path) return;
   display_ActionIndicator('Exporting PDF...');
-  const sheet = await layOut(markup, hasPicturesInLines);
   try {
-    if (!path) {
-      print();
-      return;
-    }
-    const margins = { marginTop: margin, marginRight: margin, marginBottom: margin, marginLeft: margin };
-    const file = await shell.printToPdf({ ...margins, paperWidth: 595.28 / 72, paperHeight: 841.89 / 72 });
+    const file = await printPDF(markup, hasPicturesInLines);
+    if (!file || !path) return;
     await shell.saveExport(path, file);
     display_ActionIndicator('PDF exported');
   } catch (error) {
     console.error('[pdf]', error);
     await alert('Unable to create the PDF file');
+  }
+}
+
+/** Prints a text on A4 pages; answers nothing in a browser, which prints it itself. */
+export async function printPDF(markup: string, hasPicturesInLines = false): Promise<Uint8Array<ArrayBuffer> | undefined> {
+  const sheet = await layOut(markup, hasPicturesInLines);
+  try {
+    if (isInApplication) {
+      const margins = { marginTop: margin, marginRight: margin, marginBottom: margin, marginLeft: margin };
+      return await shell.printToPdf({ ...margins, paperWidth: 595.28 / 72, paperHeight: 841.89 / 72 });
+    }
+    print();
+    return undefined;
   } finally {
     sheet.remove();
   }

@@ -101,6 +101,12 @@ export function tokenize(lines: readonly string[]): Token[] {
 const isHeading = (line: string) => patterns.sceneHeading.test(line) || patterns.forcedSceneHeading.test(line);
 const isTransition = (line: string) => patterns.transition.test(line) || patterns.forcedTransition.test(line);
 
+/** Every reader takes such a line for action, wherever it stands. The names of those who speak have no small letters. */
+export function isPlainAction(line: string): boolean {
+  const text = stripFormatting(line);
+  return !text || (/[a-z]/.test(text.split('(')[0] ?? '') && !/^[!.>~=#@]|TO:$/.test(text) && !isHeading(text));
+}
+
 function headingOf(line: string): Token {
   const [mark, sceneNumber = null] = /#([^#\s]+)#$/.exec(line) ?? [''];
   const text = line.slice(0, line.length - mark.length).replace(/^\./, '');

@@ -1,0 +1,86 @@
+import { type Frame, frameOrder, type Storyboard } from '../../../../../../../contract/powerups/storyboard.ts';
+import { escapeCSV } from '../../csv.ts';
+import { isPlainAction } from '../scripts/fountain.ts';
+import { writeJSON } from './formats.ts';
+
+interface TextFormat {
+  /** Of the file. */
+  readonly ending: string;
+  /** What the user hears when it is there. */
+  readonly done: string;
+  readonly write: (board: Storyboard) => string;
+}
+
+/** What the dialog writes by itself. */
+export const textFormats = {
+  csv: { ending: 'csv', done: 'CSV exported!', write: writeTable },
+  json: { ending: 'json', done: 'JSON exported!', write: writeJSON },
+  txt: { ending: 'txt', done: 'Text exported!', write: writeText },
+  markdown: { ending: 'md', done: 'Markdown exported!', write: writeMarkdown },
+  fountain: { ending: 'fountain', done: 'Fountain exported!', write: writeFountain },
+} as const satisfies Readonly<Record<string, TextFormat>>;
+
+export const titleOf = ({ settings }: Storyboard): string => settings.boardTitle || 'Storyboard';
+export const sceneTitleOf = ({ title }: { readonly title?: string }): string => title || 'Main Story';
+const frameTitleOf = ({ title }: Frame) => title || 'Untitled';
+
+/** With a column for each of the user's own fields. */
+function writeTable(board: Storyboard): string {
+  const fields = board.settings.storyboardSettings.customFields;
+  const head = ['Frame #', 'Title', 'Description', 'Scene', ...fields.map(({ name }) => name ?? '')];
+  const rows = frameOrder(board).map(({ frame, scene }) => {
+    const { sequence, title = '', description = '', metadata } = frame;
+    return [String(sequence), title, description, sceneTitleOf(scene), ...fields.map(({ id }) => metadata[id] ?? '')];
+  });
+  return [head, ...rows].map((row) => row.map(escapeCSV).join()).join('\n');
+}
+
+function writeText(board: Storyboard): string {
+  const title = titleOf(board);
+  const frame = (frame: Frame) => [
+    `[Frame ${frame.sequence}] ${frameTitleOf(frame)}`,
+    ...(frame.description ? [frame.description] : []),
+    '',
+  ];
+  const scenes = board.scenes.flatMap((scene) => [`--- ${sceneTitleOf(scene)} ---`, '', ...scene.frames.flatMap(frame)]);
+  return [title.toUpperCase(), '='.repeat([...title].length), '', ...scenes].join('\n');
+}
+
+function writeMarkdown(board: Storyboard): string {
+  const { customFields } = board.settings.storyboardSettings;
+  const frame = (frame: Frame) => {
+    const fields = customFields.filter(({ id }) => frame.metadata[id]).map(({ id, name }) => `- **${name}:** ${frame.metadata[id]}`);
+    return [`### Frame ${frame.sequence}: ${frameTitleOf(frame)}`, frame.description ?? '', fields.join('\n')];
+  };
+  const scenes = board.scenes.flatMap((scene) => [`## ${sceneTitleOf(scene)}`, ...scene.frames.flatMap(frame)]);
+  return `${[`# ${titleOf(board)}`, ...scenes].filter(Boolean).join('\n\n')}\n`;
+}
+
+function writeFountain(board: Storyboard): string {
+  const date = new Date().toLocaleDateString();
+  const head = [`Title: ${inLine(titleOf(board))}`, 'Author: ', `Draft date: ${date}`, '', '===', ''];
+  const frame = (frame: Frame) => [
+    // A bracket would end the note.
+    `[[Frame ${frame.sequence}: ${inLine(frameTitleOf(frame)).replaceAll('[', '(').replaceAll(']', ')')}]]`,
+    '',
+    ...(frame.description?.trim() ? [asAction(frame.description), ''] : []),
+  ];
+  const heading = (title: string) =>
+    `.${
+      inLine(title)
+        .toUpperCase()
+        .replace(/^[.\s]+/, '') || 'MAIN STORY'
+    }`;
+  return [...head, ...board.scenes.flatMap((scene) => [heading(sceneTitleOf(scene)), '', ...scene.frames.flatMap(frame)])].join('\n');
+}
+
+/** Nothing in it hides the rest of the script. */
+const visible = (text: string) => text.replaceAll('/*', '/ *').replaceAll('[[', '[ [');
+const inLine = (text: string) => visible(text.trim().replace(/\s+/g, ' '));
+
+/** Lines that look like a heading, a name or the like are marked, so that they stay what they are. */
+const asAction = (text: string) =>
+  visible(text.trim())
+    .split(/\r\n?|\n/)
+    .map((line) => (isPlainAction(line.trim()) ? line : `!${line.trim()}`))
+    .join('\n');
