@@ -18,8 +18,8 @@ type Format = keyof typeof textFormats | 'pdf' | 'images';
 
 const cards: readonly (FormatCard & { readonly format: Format })[] = [
   { format: 'pdf', label: 'PDF', hint: 'To print, with all pictures', icon: 'file-type-pdf' },
-  { format: 'images', label: 'Pictures', hint: 'Those of the frames, as a ZIP file', icon: 'library-photo' },
-  { format: 'csv', label: 'CSV', hint: 'For spreadsheets, with your own fields', icon: 'table' },
+  { format: 'images', label: 'Pictures', hint: 'All covers, as a ZIP file', icon: 'library-photo' },
+  { format: 'csv', label: 'CSV', hint: 'For spreadsheets', icon: 'table' },
   { format: 'markdown', label: 'Markdown', hint: 'For wikis and notes', icon: 'markdown' },
   { format: 'txt', label: 'Text', hint: 'For anything that reads text', icon: 'file-text' },
   { format: 'fountain', label: 'Fountain', hint: 'For screenwriting programs', icon: 'movie' },
