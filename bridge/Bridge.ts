@@ -46,6 +46,7 @@ export class Bridge {
     this.options.tell(
       `Boards on this machine reach ${await this.agent.describe()} now. Choose "Connect your own agent" under "Model Settings" beside Veka.`,
     );
+    if (this.options.coding) this.options.tell(`Coding sessions work in ${this.options.coding.folder}`);
     this.pairing.showCode();
   }
 

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
+import { resolve, sep } from 'node:path';
 import { Readable, Writable } from 'node:stream';
 import { setTimeout } from 'node:timers/promises';
 import {
@@ -23,7 +24,7 @@ import {
 import type { CodeEvent } from '../../contract/ai/agent-frames.ts';
 import type { CodeRequest } from '../../contract/ai/code-requests.ts';
 import { questionsOf } from './questions.ts';
-import { shownCall, withUpdate } from './tool-calls.ts';
+import { pathsOf, shownCall, withUpdate } from './tool-calls.ts';
 
 type Answer = Extract<CodeRequest, { t: 'code-answer' }>;
 type Ask = Extract<CodeEvent, { e: 'ask' }>;
@@ -57,7 +58,6 @@ export class CodeAgent {
   private commands: Extract<CodeEvent, { e: 'commands' }>['commands'] = [];
   private session = '';
   private name = '';
-  private isResumed = false;
   private startedAt = 0;
   private turns = Promise.resolve();
   private problem = '';
@@ -98,9 +98,8 @@ export class CodeAgent {
       const { agentInfo } = answer;
       this.name = agentInfo?.title || agentInfo?.name || '';
       const place = { cwd: this.options.folder, mcpServers: this.serversFor(answer) };
-      this.isResumed = resume !== null && (await this.resume(answer, { ...place, sessionId: resume }));
-      this.session =
-        this.isResumed && resume ? resume : (await agent.request<NewSessionResponse>(methods.agent.session.new, place)).sessionId;
+      const isResumed = resume !== null && (await this.resume(answer, { ...place, sessionId: resume }));
+      this.session = isResumed ? resume : (await agent.request<NewSessionResponse>(methods.agent.session.new, place)).sessionId;
       this.options.tell(this.ready);
     } catch (error) {
       // One that has ended says why a moment later.
@@ -164,8 +163,8 @@ export class CodeAgent {
   }
 
   private get ready(): CodeEvent {
-    const { session, name, isResumed, isRunning } = this;
-    return { e: 'ready', session, name, isResumed, isRunning, open: [...this.open.keys()] };
+    const { session, name, isRunning } = this;
+    return { e: 'ready', session, name, isRunning, open: [...this.open.keys()] };
   }
 
   private serversFor({ agentCapabilities }: InitializeResponse): McpServer[] {
@@ -242,7 +241,7 @@ export class CodeAgent {
     };
     // What was allowed for the session is remembered here, and ends with it: an agent may remember it for good.
     const allow = () => choose('allow_once', 'allow_always');
-    const same = call.kind === 'edit' ? 'edit' : call.kind === 'execute' ? `run ${commandOf(call)}` : '';
+    const same = call.kind === 'edit' ? editOf(call, this.options.folder) : call.kind === 'execute' ? `run ${commandOf(call)}` : '';
     if (same && this.allowed.has(same)) return allow();
     const isPlan = call.kind === 'switch_mode';
     const plan = typeof Object(call.rawInput).plan === 'string' ? Object(call.rawInput).plan : output;
@@ -300,7 +299,17 @@ export class CodeAgent {
   }
 }
 
-const commandOf = ({ rawInput, title }: ToolCallUpdate): string => JSON.stringify([rawInput ?? null, title]);
+/** Edits are allowed together, except of files elsewhere on this machine. */
+function editOf(call: ToolCallUpdate, folder: string): string {
+  const isWithin = (path: string) => resolve(folder, path).startsWith(folder + sep);
+  return pathsOf(call).every(isWithin) ? 'edit' : '';
+}
+
+/** An agent may describe the same command in other words. */
+function commandOf({ rawInput, title, content }: ToolCallUpdate): string {
+  const { description: _, ...input } = Object(rawInput);
+  return JSON.stringify(input.command || input.cmd ? input : [input, title, content]);
+}
 
 function endOf({ stopReason }: PromptResponse): { ok: boolean; interrupted: boolean; error?: string } {
   const isDone = stopReason === 'end_turn';

@@ -24,12 +24,17 @@ interface Session<Window> {
   window: Window;
   /** Ends it when no window comes back. */
   timer?: NodeJS.Timeout | undefined;
-  /** What nobody has heard. */
-  missed: CodeEvent[];
+  /** The last of what was said since the window has come, how much that was in all, and how much of it was sent. */
+  said: CodeEvent[];
+  count: number;
+  sent: number;
 }
 
 /** So long an agent works on while its window is away, as during a reload, in milliseconds. */
 const patience = 60_000;
+
+/** So many events are kept for a window that has lost its connection. */
+const mostSaid = 5000;
 
 /** The coding agents at work, each for one session and one window. */
 export class CodeSessions<Window extends CodeWindow> {
@@ -62,17 +67,19 @@ export class CodeSessions<Window extends CodeWindow> {
     for (const key of [...this.sessions.keys()]) this.end(key);
   }
 
-  private open(window: Window, key: string, { sid, resume }: Extract<CodeRequest, { t: 'code-open' }>): void {
+  private open(window: Window, key: string, { sid, resume, heard }: Extract<CodeRequest, { t: 'code-open' }>): void {
     const running = this.sessions.get(key);
     if (running) {
       if (running.window !== window) running.window.tellCode(sid, { e: 'moved' });
       clearTimeout(running.timer);
-      const { missed } = running;
-      Object.assign(running, { window, timer: undefined, missed: [] });
+      const missing = running.count - (heard ?? running.sent);
+      const missed = missing > 0 ? running.said.slice(-missing) : [];
+      Object.assign(running, { window, timer: undefined, said: [], count: 0, sent: 0 });
       // A turn that has ended meanwhile ends only now for the board.
       const hasEnded = missed.some(({ e }) => e === 'result');
-      const news = running.agent.describe().map((event) => (event.e === 'ready' && hasEnded ? { ...event, isRunning: true } : event));
-      for (const event of [...news, ...missed.filter(({ e }) => e !== 'ready')]) window.tellCode(sid, event);
+      const [ready, ...news] = running.agent.describe();
+      if (ready?.e === 'ready') this.tell(key, sid, hasEnded ? { ...ready, isRunning: true } : ready);
+      for (const event of [...missed.filter(({ e }) => e !== 'ready'), ...news]) this.tell(key, sid, event);
       return;
     }
     const lifetime = new AbortController();
@@ -82,15 +89,20 @@ export class CodeSessions<Window extends CodeWindow> {
       tools: this.options.openTools?.(windowNow, lifetime.signal) ?? '',
       tell: (event) => this.tell(key, sid, event),
     });
-    this.sessions.set(key, { sid, agent, lifetime, window, missed: [] });
+    this.sessions.set(key, { sid, agent, lifetime, window, said: [], count: 0, sent: 0 });
     void agent.start(resume);
   }
 
   private tell(key: string, sid: string, event: CodeEvent): void {
     const session = this.sessions.get(key);
     if (!session) return;
-    if (session.window.isOpen) session.window.tellCode(sid, event);
-    else session.missed.push(event);
+    session.said.push(event);
+    session.count++;
+    if (session.said.length > mostSaid) session.said.shift();
+    if (session.window.isOpen) {
+      session.window.tellCode(sid, event);
+      session.sent = session.count;
+    }
     if (event.e === 'end') this.end(key);
   }
 

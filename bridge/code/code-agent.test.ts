@@ -81,6 +81,21 @@ test('a window that comes back hears what it has missed, and the earlier one has
   expect(existsSync(join(folder, 'a'))).toBe(false);
 });
 
+test('a window whose connection was lost unnoticed hears the rest, and nothing twice', async () => {
+  const { sessions, window } = await start();
+  const heard = () => window.events.flatMap((event) => (event.e === 'text' ? event.add : [])).join('');
+  sessions.take(window, 'p', { t: 'code-prompt', sid: 's', text: 'Say one. Ask me. Say two' });
+  const { reqId } = await window.heard('ask');
+  const { length } = window.events;
+  sessions.take(window, 'p', { t: 'code-answer', sid: 's', reqId, behavior: 'deny' });
+  await window.heard('result');
+  // As if all since the question had been lost.
+  window.events.length = length;
+  sessions.take(window, 'p', { t: 'code-open', sid: 's', resume: null, repo: null, heard: length });
+  expect(await window.heard('result')).toMatchObject({ ok: true });
+  expect(heard()).toMatch(/^You said: Say one\. You want .+\. You said: Say two\. $/);
+});
+
 test('an agent that cannot start says why', async () => {
   const sessions = new CodeSessions<Window>({ command: 'echo "No such model" >&2; exit 3', folder: tmpdir() });
   const window = new Window();

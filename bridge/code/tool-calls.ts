@@ -24,6 +24,7 @@ const names = {
   delete: 'Delete',
   move: 'Move',
   think: 'Think',
+  switch_mode: 'Plan',
 };
 
 /** An update says only what is new: the rest stands in what was said before. */
@@ -32,12 +33,17 @@ export function withUpdate(known: ToolCallUpdate | undefined, update: ToolCall |
   return { ...known, ...Object.fromEntries(news), toolCallId: update.toolCallId };
 }
 
+/** The files that it is about. */
+export const pathsOf = ({ content, locations }: ToolCallUpdate): string[] => [
+  ...(content ?? []).flatMap((part) => (part.type === 'diff' ? part.path : [])),
+  ...(locations ?? []).map(({ path }) => path),
+];
+
 export function shownCall(call: ToolCallUpdate, folder: string): ShownCall {
-  const { kind, title, locations, status } = call;
+  const { kind, title, status } = call;
   const content = call.content ?? [];
   const raw = recordOf(call.rawInput);
-  const paths = [...content.flatMap((part) => (part.type === 'diff' ? part.path : [])), ...(locations ?? []).map(({ path }) => path)];
-  const [path = ''] = paths;
+  const [path = ''] = pathsOf(call);
   const ends = { output: clip(outputOf(call, content)), ok: status === 'completed' ? true : status === 'failed' ? false : null };
   if (kind === 'execute') {
     // An agent may give the words of a command one by one.
@@ -48,7 +54,7 @@ export function shownCall(call: ToolCallUpdate, folder: string): ShownCall {
   const summary = clip((path && relativeTo(folder, path)) || (title ?? ''), 200);
   if (kind === 'edit') return { ...edit(content, raw), summary, ...ends };
   const name = call.name || (kind && kind in names ? names[kind as keyof typeof names] : '') || title || 'Tool';
-  return { name, input: small(raw), summary, ...ends };
+  return { name, input: small(raw), summary: summary === name ? '' : summary, ...ends };
 }
 
 function edit(content: readonly ToolCallContent[], raw: Record<string, unknown>): Pick<ShownCall, 'name' | 'input'> {

@@ -87,8 +87,6 @@ export type PlanPick =
 const codeEvent = z.discriminatedUnion('e', [
   z.object({
     ...{ e: z.literal('ready'), session: text, name: text },
-    /** It knows what was said before. */
-    isResumed: flag,
     /** The turn of before goes on, and these requests of it are open. */
     isRunning: flag,
     open: z.array(text),

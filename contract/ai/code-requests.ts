@@ -14,6 +14,8 @@ export const codeRequests = [
     /** The agent's own name for an earlier session, which goes on. */
     resume: z.string().max(500).nullable(),
     repo: z.looseObject({ fullName: z.string().max(300) }).nullable(),
+    /** How many events have arrived since the last time, where this window had the agent before: a connection may be lost unnoticed. */
+    heard: z.int().min(0).optional(),
   }),
   z.object({ t: z.literal('code-prompt'), sid, text }),
   z.object({

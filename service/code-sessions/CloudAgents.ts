@@ -9,6 +9,7 @@ import type { CodeRequest } from '../../contract/ai/code-requests.ts';
 import { Apps } from '../automations/apps.ts';
 import { Connections } from '../connectors/Connections.ts';
 import { type GitHubSignIn, isRepository } from '../connectors/github.ts';
+import { isNamed } from '../managers/sharing/Members.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';
 import type { RoomSocket } from '../rooms/Rooms.ts';
 import type { Service } from '../Service.ts';
@@ -42,9 +43,8 @@ export class CloudAgents {
     });
   }
 
-  isAllowed({ username }: Pick<UserRow, 'username'>): boolean {
-    const named = (process.env.QZ_CLOUD_CODERS ?? '').toLowerCase().split(/[\s,]+/);
-    return named.includes(username.toLowerCase());
+  isAllowed(user: UserRow): boolean {
+    return isNamed(user, process.env.QZ_CLOUD_CODERS);
   }
 
   get isSetUp(): boolean {

@@ -81,6 +81,7 @@ async function isAllowed(client, sessionId, toolCall) {
 /** @param {Client} client @param {string} sessionId @param {string} sentence @param {string} words @param {AbortSignal} signal */
 async function act(client, sessionId, sentence, words, signal) {
   const [, run] = /run `(.+)`/i.exec(sentence) ?? [];
+  const [, plan] = /plan: (.+)/i.exec(sentence) ?? [];
   const [, file, text = ''] = /write (\S+): (.*)/i.exec(sentence) ?? [];
   if (run) {
     const toolCall = {
@@ -95,6 +96,10 @@ async function act(client, sessionId, sentence, words, signal) {
       ...{ sessionUpdate: 'tool_call_update', toolCallId: toolCall.toolCallId, status: mayGoOn ? 'completed' : 'failed' },
       content: [{ type: 'content', content: { type: 'text', text: output } }],
     });
+  } else if (plan) {
+    const toolCall = { toolCallId: `c${process.pid}-${++calls}`, title: 'Ready to code?', kind: /** @type {const} */ ('switch_mode') };
+    const mayGoOn = await isAllowed(client, sessionId, { ...toolCall, rawInput: { plan } });
+    await say(client, sessionId, mayGoOn ? 'I begin. ' : 'I plan on. ');
   } else if (file) {
     const path = join(folder, file);
     let oldText = '';

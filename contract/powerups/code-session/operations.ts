@@ -36,6 +36,8 @@ export interface Operations {
   error: { readonly fatal: boolean; readonly text: string };
   queue: { readonly prompt: QueuedPrompt };
   approve: { readonly qid: string };
+  /** A prompt waits for the host after all. */
+  hold: { readonly qid: string };
   withdraw: { readonly qid: string };
   /** The agent writes on. */
   text: { readonly item: string; readonly add: string };
@@ -111,6 +113,10 @@ const changes: { readonly [Name in OperationName]: (session: Session, given: Giv
     session.queue = session.queue.map(({ approved, ...prompt }) =>
       prompt.id === qid || approved !== false ? prompt : { ...prompt, approved },
     );
+  },
+
+  hold(session, { qid }) {
+    session.queue = session.queue.map((prompt) => (prompt.id === qid ? { ...prompt, approved: false } : prompt));
   },
 
   withdraw(session, { qid }) {

@@ -134,9 +134,11 @@ export function readParticipant(value: unknown): Participant {
   return { key: wordOf(key), name: wordOf(name).slice(0, 80), color: isColor ? color : usualColor };
 }
 
+/** It is told to the agent with each prompt, and whoever allows the prompt reads little more than the label. */
 export const readBoardItem = ({ cid, label, type }: Record<string, unknown>): BoardItem => ({
-  ...{ cid: wordOf(cid), label: wordOf(label).slice(0, 80), type: wordOf(type) },
+  ...{ cid: lineOf(cid), label: lineOf(label), type: lineOf(type) },
 });
+const lineOf = (value: unknown): string => wordOf(value).replace(/\s+/g, ' ').slice(0, 80);
 
 export const readQueued = ({ id, by, text, mentions, approved }: Record<string, unknown>): QueuedPrompt => ({
   ...{ id: wordOf(id), by: readParticipant(by), text: wordOf(text), mentions: listOf(mentions, readBoardItem) },

@@ -6,6 +6,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import type { Tables } from '../../store/Database.ts';
+import { isNamed } from '../sharing/Members.ts';
 import { giveAssets, readAssets } from './assets.ts';
 import { startingPacks, startingTemplates } from './content/index.ts';
 import { withMargin, writePieces } from './content/pieces.ts';
@@ -32,11 +33,8 @@ export interface Listing {
 export const itemFolder = (id: string): string => `app/lattico/store/items/${id}`;
 
 /** Who looks after the store is a setting of the service, or else of the build. */
-export const isStaff = ({ username }: UserRow): boolean =>
-  (process.env.QZ_STORE_ADMINISTRATORS ?? import.meta.env.VITE_STORE_ADMINISTRATORS ?? '')
-    .toLowerCase()
-    .split(/[\s,]+/)
-    .includes(username.toLowerCase());
+export const isStaff = (user: UserRow): boolean =>
+  isNamed(user, process.env.QZ_STORE_ADMINISTRATORS ?? import.meta.env.VITE_STORE_ADMINISTRATORS);
 
 const columns = 'id, name, description, type, itemType, modeType, packId, creator, approved, featured, downloads, createDate';
 const orders = new Map([

@@ -167,6 +167,14 @@ const isTemporary = (email: string) => isOfDomain(email, process.env.QZ_TEMPORAR
 export const isConfirmed = ({ username, isVerified }: UserRow): boolean =>
   isVerified === 1 || isOfDomain(username, process.env.QZ_TRUSTED_MAIL_DOMAINS);
 
+/** Whether whoever runs the service has named the account in a setting. Under an address that nobody has confirmed anybody can sign up. */
+export const isNamed = (user: UserRow, accounts = ''): boolean =>
+  isConfirmed(user) &&
+  accounts
+    .toLowerCase()
+    .split(/[\s,]+/)
+    .includes(user.username.toLowerCase());
+
 const isOfDomain = (email: string, domains = '') => domains.split(/\s+/).some((domain) => email.toLowerCase().endsWith(`@${domain}`));
 
 export const memberTables: Tables = {

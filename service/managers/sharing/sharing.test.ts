@@ -9,8 +9,10 @@ import type { QZ_TeamManager } from '../../../contract/managers/QZ_TeamManager.t
 import type { QZ_UserManager } from '../../../contract/managers/QZ_UserManager.ts';
 import type { UserRecord } from '../../../contract/records/UserRecord.ts';
 import { startTestService } from '../../startTestService.ts';
+import type { UserRow } from '../../store/Accounts.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { PublicLinks } from '../../store/PublicLinks.ts';
+import { isNamed } from './Members.ts';
 
 const service = await startTestService();
 afterAll(() => service.close());
@@ -87,6 +89,16 @@ test('an address that nobody has confirmed waits for what is shared with it; a l
   await expect(as(squatter).getProjectInfoData('', other)).rejects.toThrow('no access');
   service.inside.accounts.markVerified(squatter.username);
   expect(await as(squatter).getProjectInfoData('', other)).toMatchObject({ permissionType: 'Editor' });
+});
+
+test('a setting names nobody who has only signed up under the address', () => {
+  const ada = { username: 'Ada@real.org', isVerified: 0 } as UserRow;
+  const named = 'grace@real.org, ada@real.org';
+  expect([isNamed(ada, named), isNamed({ ...ada, isVerified: 1 }, named), isNamed({ ...ada, isVerified: 1 })]).toEqual([
+    false,
+    true,
+    false,
+  ]);
 });
 
 test('an administrator changes neither the owner nor their own role, and makes no administrator', async () => {

@@ -213,7 +213,7 @@ export class AgentBridgeController {
   };
 
   private take(frame: AgentFrame): void {
-    if (this.isDebug()) console.log('[agent]', frame);
+    if (this.isDebug()) console.log('[agent]', frame.t === 'paired' ? frame.t : frame);
     const receive = this.receivers[frame.t] as ((frame: AgentFrame) => void) | undefined;
     if (receive) receive(frame);
     else void this.runTool(frame as ToolFrame);

@@ -6,8 +6,12 @@ import type { Engine } from './SharedSession.ts';
 export class CloudEngine implements Engine {
   private hear: ((event: CodeEvent) => void) | undefined;
 
+  isConnected(): boolean {
+    return qz_main.rtc?.socket?.connected === true;
+  }
+
   readonly openCodeSession: Engine['openCodeSession'] = (sid, options, onFrame) => {
-    if (!qz_main.rtc?.socket?.connected) return false;
+    if (!this.isConnected()) return false;
     this.hear = onFrame;
     this.ask({ t: 'code-open', sid, ...options });
     return true;

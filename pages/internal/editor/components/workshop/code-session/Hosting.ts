@@ -14,6 +14,8 @@ import type { Action, SharedSession } from './SharedSession.ts';
 const READY_MS = { local: 60_000, cloud: 240_000 };
 /** Words of an answer come often, and go on together. */
 const wordsTogether = 80;
+/** So many prompts are remembered that its user has allowed. */
+const mostAllowed = 50;
 /** Updates the bridge. */
 const bridgeUpdate: string = import.meta.env?.VITE_BRIDGE_UPDATE ?? 'npm run bridge';
 
@@ -32,6 +34,8 @@ export class Hosting {
   private wordsTimer: ReturnType<typeof setTimeout> | undefined;
   /** Counts the agents that were opened: what an earlier one says is lost. */
   private opened = 0;
+  /** Counts what this one has said. */
+  private heard = 0;
 
   constructor(private readonly session: SharedSession) {}
 
@@ -47,6 +51,12 @@ export class Hosting {
     if (!place.isBridgeConnected) {
       this.hasPendingStart = true;
       place.connect();
+      return;
+    }
+    if (!place.hasWorkspace) {
+      // Once it was started anew, the session begins.
+      this.hasPendingStart = true;
+      place.tell('Your bridge knows no coding agent. Start it with QZ_BRIDGE_CODE, which names the command of one.');
       return;
     }
     this.hasPendingStart = false;
@@ -71,17 +81,21 @@ export class Hosting {
     const { session, live } = this;
     const { mode, claudeSessionId: resume = null, repo = null } = live;
     const opened = ++this.opened;
+    const again = this.isHere && { heard: this.heard };
     this.isHere = true;
+    this.heard = 0;
     this.texts.clear();
     this.tools.clear();
     const { place } = session;
     const hear = (event: CodeEvent) => {
       if (opened !== this.opened) return;
+      this.heard++;
       // It has come too late.
       if (this.isHere) this.take(event);
       else if (event.e === 'ready') this.close();
     };
-    this.isHere = mode !== undefined && place.engineOf(mode)?.openCodeSession(place.cid, { resume, repo }, hear) === true;
+    this.isHere = mode !== undefined && place.engineOf(mode)?.openCodeSession(place.cid, { resume, repo, ...again }, hear) === true;
+    place.consent = { ...place.consent, session: markOf(live) };
     if (this.isHere) this.awaitReady(mode === 'cloud' ? cloudIsAway : `${oldBridge}${bridgeUpdate}`);
     place.redraw();
   }
@@ -91,8 +105,8 @@ export class Hosting {
     const { session } = this;
     const { live, place, isHost, isSyncing } = session;
     if (!live?.mode || !isHost || this.isHere || isSyncing || !place.canEdit) return;
-    if (live.status === 'ended' || live.status === 'new') return;
-    if (live.mode === 'local' && !place.isBridgeConnected) return;
+    if (live.status === 'ended' || live.status === 'new' || place.consent.session !== markOf(live)) return;
+    if (live.mode === 'local' && !(place.isBridgeConnected && place.hasWorkspace)) return;
     if (place.online.filter((username) => username === place.username).length > 1) return;
     this.openEngine();
   }
@@ -167,10 +181,11 @@ export class Hosting {
       this.prompts.add(id);
       session.wasHeard([id]);
       const prompt: QueuedPrompt = { id, by: sender, text, mentions, ...(!isHost && { approved: false }) };
+      if (isHost) this.allow(prompt);
       session.commit('queue', { prompt });
     } else if (action.a === 'context-add') session.commit('pin', { c: readBoardItem(Object(action.c)) });
     else if (action.a === 'context-remove') session.commit('unpin', { cid: String(action.cid) });
-    else if (action.a === 'approve' && isHost) session.commit('approve', { qid: action.qid });
+    else if (action.a === 'approve' && isHost) this.approve(action.qid);
     else if (action.a === 'withdraw') this.withdraw(action.qid, sender, isHost);
     else if (action.a === 'answer') this.answer(action, sender, isHost);
     else if (action.a === 'stop' && live.status === 'running') this.send({ op: 'stop', sid });
@@ -180,6 +195,20 @@ export class Hosting {
       this.leave();
     }
     this.pump();
+  }
+
+  private approve(qid: string): void {
+    const prompt = this.live.queue.find(({ id }) => id === qid);
+    if (!prompt) return;
+    this.allow(prompt);
+    this.session.commit('approve', { qid });
+  }
+
+  /** The user of this window has written it, or has read it. */
+  allow(prompt: Pick<QueuedPrompt, 'id' | 'text'>): void {
+    const { place } = this.session;
+    const prompts = [...place.consent.prompts, wordsOf(prompt)].slice(-mostAllowed);
+    place.consent = { ...place.consent, prompts };
   }
 
   private withdraw(qid: string, sender: Participant, isHost: boolean): void {
@@ -207,7 +236,9 @@ export class Hosting {
   /** Sends the next prompt, when the agent can take one. */
   pump(): void {
     if (!this.isHere || this.readyTimer) return;
-    const { queue, status, items } = this.live;
+    const { queue, status, items, mode } = this.live;
+    // What is said without a connection would be lost.
+    if (!mode || !this.session.place.engineOf(mode)?.isConnected()) return;
     if (status !== 'idle' || items.some((item) => item.k === 'ask' && item.state === 'open')) return;
     const next = queue.find(({ approved }) => approved !== false);
     if (!next) return;
@@ -258,20 +289,22 @@ export class Hosting {
     } else this.fail(event.error ?? 'The agent has ended.');
   }
 
-  private begin({ session: claudeSessionId, name, isResumed, isRunning, open }: Extract<CodeEvent, { e: 'ready' }>): void {
+  private begin({ session: claudeSessionId, name, isRunning, open }: Extract<CodeEvent, { e: 'ready' }>): void {
     clearTimeout(this.readyTimer);
     this.readyTimer = undefined;
     const { session, live } = this;
-    const wasThere = live.items.length > 0 && live.claudeSessionId !== undefined;
+    const before = live.items.length > 0 ? live.claudeSessionId : undefined;
     if (live.claudeSessionId !== claudeSessionId) session.commit('agent', { claudeSessionId });
     if (live.status === 'running' && !isRunning) session.commit('result', { ok: false, interrupted: true, durationMs: 0 });
     if (live.status !== 'running' && isRunning) session.commit('busy', {});
     for (const item of live.items)
       if (item.k === 'ask' && item.state === 'open' && !open.includes(item.reqId))
         session.commit('answered', { reqId: item.reqId, state: 'stale' });
+    for (const prompt of live.queue)
+      if (prompt.approved !== false && !session.place.consent.prompts.includes(wordsOf(prompt))) session.commit('hold', { qid: prompt.id });
     const who = name || 'The agent';
-    if (!wasThere) session.commit('sys', { text: `${who} is ready.` });
-    else if (!isResumed && !isRunning) session.commit('sys', { text: `${who} begins anew, and does not know what was said before.` });
+    if (!before) session.commit('sys', { text: `${who} is ready.` });
+    else if (before !== claudeSessionId) session.commit('sys', { text: `${who} begins anew, and does not know what was said before.` });
     this.pump();
   }
 
@@ -300,6 +333,10 @@ export class Hosting {
     if (words && this.isHere) this.session.commit('text', words);
   }
 }
+
+/** Who works for whom, and where. */
+const markOf = ({ taken, mode, repo }: Session): string => [taken?.id, mode, repo?.fullName].join(' ');
+const wordsOf = ({ id, text }: Pick<QueuedPrompt, 'id' | 'text'>): string => `${id} ${text}`;
 
 const textsOnly = (answers: unknown): Record<string, string> =>
   Object.fromEntries(Object.entries(Object(answers)).map(([question, answer]) => [question, String(answer)]));

@@ -6,7 +6,9 @@ import { decodeSession, keyOf, storedForm } from '../../../../../../contract/pow
 import { fontFamilyOf, quotedFamily } from '../../../../common/fonts/local-fonts.ts';
 import { icon } from '../../../../common/icons.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
+import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { readStored, writeStored } from '../../../../common/utils/storage.ts';
 import { peerColor } from '../../../../common/widgets/avatar.ts';
 import { focusCanvas } from '../../../../common/widgets/canvas-focus.ts';
 import { toolButton as smallButton } from '../../../../common/widgets/controls.ts';
@@ -22,12 +24,17 @@ import { CloudEngine } from './CloudEngine.ts';
 import { CloudSetup } from './CloudSetup.ts';
 import type { SessionContext } from './items.ts';
 import { SessionView } from './SessionView.ts';
-import { type Engine, type Place, SharedSession } from './SharedSession.ts';
+import { type Consent, type Engine, type Place, SharedSession } from './SharedSession.ts';
 
 const codeSession = { sessionData: '', fontSize: 14, esize: { width: 460, height: 620 } };
 
 /** So many things on the board are offered. */
 const mostItems = 80;
+
+/** The window's storage keeps under it what its users have agreed to, in the last sessions. */
+const CONSENTS = 'qz_code_sessions';
+const mostConsents = 40;
+const consents = (): Record<string, Consent> => readStored(CONSENTS) ?? {};
 
 interface Context extends SessionContext {
   readonly me: Participant;
@@ -183,6 +190,20 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     return { key: keyOf(username), name, color: peerColor(username) };
   }
 
+  get consent(): Consent {
+    return consents()[this.consentKey] ?? { prompts: [] };
+  }
+
+  set consent(consent) {
+    const { consentKey: key } = this;
+    const others = Object.entries(consents()).filter(([other]) => other !== key);
+    writeStored(CONSENTS, Object.fromEntries([...others.slice(1 - mostConsents), [key, consent]]));
+  }
+
+  private get consentKey(): string {
+    return `${this.username} ${this.cid}`;
+  }
+
   get isPublic(): boolean {
     return globalThis.qz_main?.PUBLIC === true;
   }
@@ -199,6 +220,10 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
 
   get isBridgeConnected(): boolean {
     return qz_main.agentBridgeController?.isConnected() ?? false;
+  }
+
+  get hasWorkspace(): boolean {
+    return qz_main.agentBridgeController?.getAgentInfo()?.codes !== false;
   }
 
   engineOf(mode: Mode): Engine | undefined {
@@ -259,7 +284,7 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     return {
       ...{ readonly: !canEdit, public: isPublic, me, isHost, hostOnline, engineHere: hosting.isHere, canAnswerPermissions: isHost },
       bridgeConnected: this.isBridgeConnected,
-      hasWorkspace: qz_main.agentBridgeController?.getAgentInfo()?.codes !== false,
+      hasWorkspace: this.hasWorkspace,
       cloudAllowed: this.kept.setup.cloudAllowed,
     };
   }
@@ -317,11 +342,17 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     const { readonly: isReadonly, engineHere, hasWorkspace, bridgeConnected } = this.context();
     if (engineHere) return html`<div class="code-start"><i class="qz-spinner"></i><p role="status">Your agent starts…</p></div>`;
     if (isReadonly) return html`<div class="code-start"><p>No session has been started here yet.</p></div>`;
+    const copy = smallButton('Copy', 'copy', () => copyToClipBoard4(exampleStart));
     return html`<div class="code-start">
       <h3 class="qz-heading">A coding agent for your team</h3>
       <p>It works in a folder on your computer. Everybody on this board follows along and can ask it for something; you decide what it may do.</p>
       <button class="qz-btn is-main" @click=${() => this.startLocal()}>Start on this computer</button>
-      ${bridgeConnected && !hasWorkspace ? html`<p class="code-line">${noAgent}</p>` : nothing}
+      ${
+        bridgeConnected && hasWorkspace
+          ? nothing
+          : html`<p class="code-line">${howToStart}</p>
+            <div class="code-command"><code class="code-detail">${exampleStart}</code>${copy}</div>`
+      }
       ${qz_main.FILEMODE ? nothing : this.kept.setup.renderCloudSetup()}
     </div>`;
   }
@@ -345,7 +376,8 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
   }
 }
 
-const noAgent = 'Your bridge knows no coding agent yet. Start it with the setting QZ_BRIDGE_CODE.';
+const howToStart = 'For this the bridge has to know your agent. Start it in the folder of your code, for example with';
+const exampleStart = 'QZ_BRIDGE_CODE="npx @agentclientprotocol/claude-agent-acp" quazel-bridge';
 
 function labelOf(component: Parameters<typeof getCompText>[0]): string {
   try {

@@ -49,8 +49,17 @@ export type Action =
   | { readonly a: 'approve' | 'withdraw'; readonly qid: string }
   | { readonly a: 'stop' | 'end' };
 
+/** What a user has agreed to on this machine. The stored session is no proof of it: every editor can write that. */
+export interface Consent {
+  /** Their agent may work for this one. */
+  readonly session?: string;
+  /** It may be told these. */
+  readonly prompts: readonly string[];
+}
+
 /** A window with this session, as its component knows it. */
 export interface Place {
+  consent: Consent;
   readonly cid: string;
   /** As it is stored on the board. */
   readonly sessionData: string;
@@ -65,6 +74,8 @@ export interface Place {
   /** Missing where nobody else could hear it. */
   readonly signal: ((to: string, data: object) => void) | undefined;
   readonly isBridgeConnected: boolean;
+  /** The bridge can start a coding agent. */
+  readonly hasWorkspace: boolean;
   engineOf(mode: Mode): Engine | undefined;
   /** Lets the user pair the bridge. */
   connect(): void;
@@ -77,7 +88,7 @@ export interface Place {
 }
 
 /** What runs agents: the bridge on the user's machine, or the service. */
-export type Engine = Pick<QZ_AgentBridgeController, 'openCodeSession' | 'sendCodeSession'>;
+export type Engine = Pick<QZ_AgentBridgeController, 'isConnected' | 'openCodeSession' | 'sendCodeSession'>;
 
 interface Sync {
   readonly rid: string;
@@ -187,6 +198,7 @@ export class SharedSession {
       if (action.a === 'prompt') place.giveBack(action.text);
     } else if (action.a === 'prompt') {
       const id = `q${crypto.randomUUID()}`;
+      this.hosting.allow({ id, text: action.text.trim() });
       this.unheard.add(id);
       this.insist({ ...action, id }, mostTries);
     } else this.request(action);
