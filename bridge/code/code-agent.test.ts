@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdtemp, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { CodeEvent } from '../../contract/ai/agent-frames.ts';
 import { CodeSessions, type CodeWindow } from './CodeSessions.ts';
@@ -63,6 +63,27 @@ test('a command runs once its user has allowed it, and for the session only that
   answer(second.reqId, 'deny');
   expect(await window.heard('result')).toMatchObject({ ok: true, interrupted: false });
   expect(existsSync(join(folder, 'b'))).toBe(false);
+});
+
+test('edits are allowed together, but none outside of the folder; a plan is asked for each time', async () => {
+  const { folder, sessions, window } = await start();
+  const outside = `${basename(folder)}-outside`;
+  const answers = ['allow', 'deny', 'deny'] as const;
+  sessions.take(window, 'p', { t: 'code-prompt', sid: 's', text: `Write a: 1. Write b: 2. Write ../${outside}: 3. Plan: more` });
+  for (const [index, behavior] of answers.entries()) {
+    const ask = await vi.waitFor(
+      () => window.events.filter(({ e }) => e === 'ask')[index] ?? Promise.reject(new Error('Not asked')),
+      10_000,
+    );
+    if (ask.e === 'ask') sessions.take(window, 'p', { t: 'code-answer', sid: 's', reqId: ask.reqId, behavior, scope: 'session' });
+  }
+  await window.heard('result');
+  expect(window.events.flatMap((event) => (event.e === 'ask' ? [[event.kind, event.input]] : []))).toEqual([
+    ['permission', { content: '1' }],
+    ['permission', { content: '3' }],
+    ['plan', { plan: 'more' }],
+  ]);
+  expect([existsSync(join(folder, 'b')), existsSync(join(folder, '..', outside))]).toEqual([true, false]);
 });
 
 test('a window that comes back hears what it has missed, and the earlier one has no say any more', async () => {

@@ -137,8 +137,8 @@ export class SharedSession {
       return this.live;
     }
     const isTaken = isLater(stored.taken, live.taken);
-    if (!isTaken && (this.hosting.isHere || isLater(live.taken, stored.taken))) return live;
-    if (!isTaken && stored.seq < live.seq) {
+    if (!isTaken && this.hosting.isHere) return live;
+    if (!isTaken && isBehind(stored, live)) {
       this.doubtSoon();
       return live;
     }
@@ -155,11 +155,15 @@ export class SharedSession {
     this.hosting.leave();
   }
 
-  /** What is stored comes a little later than what happens. Where it stays behind, the host has lost something, and counts again. */
+  /**
+   * What is stored comes a little later than what happens. Where it stays behind, the host has lost something, and counts again; or somebody
+   * else runs the agent than this window has heard.
+   */
   private doubtSoon(): void {
     this.doubting ??= setTimeout(() => {
       this.doubting = undefined;
-      if (this.live && this.storedSeq < this.live.seq) this.askForAll();
+      const stored = decodeSession(this.place.sessionData);
+      if (this.live && (!stored || isBehind(stored, this.live))) this.askForAll();
     }, savedAtWork + 1000);
   }
 
@@ -332,7 +336,7 @@ export class SharedSession {
 
   /**
    * Who asks may have followed another host, who has counted further: what counts now has the higher number. Where that host is still there,
-   * this window was only not told of them.
+   * their agent may work too, and this window was only not told.
    */
   private staysHost({ seq, taken, host }: Record<string, unknown>, canEdit: boolean): boolean {
     const { live, place } = this;
@@ -343,14 +347,20 @@ export class SharedSession {
     if (!isNear(other.seq) || !isLater(other, live.taken)) return true;
     const { key } = readParticipant(host);
     if (key !== place.me.key && place.online.some((username) => keyOf(username) === key)) {
-      this.yield();
-      this.askForAll();
+      void this.sync().then(() => this.outdo(other));
       return false;
     }
+    this.outdo(other);
+    return true;
+  }
+
+  /** Unless the other host has answered, whose agent works then. */
+  private outdo(other: { readonly seq: number; readonly id: string }): void {
+    const { live } = this;
+    if (!live || !this.hosting.isHere || !isLater(other, live.taken)) return;
     live.seq = Math.max(live.seq, Math.trunc(other.seq)) + 1;
     live.taken = { seq: live.seq, id: live.taken?.id ?? '' };
     this.saveSoon();
-    return true;
   }
 
   private sendSnapshot(to: string, rid: string): void {
@@ -372,7 +382,9 @@ export class SharedSession {
     const session = decoded(pending.parts.join(''));
     const { live } = this;
     const isNewer = session && session.seq >= (live?.seq ?? 0) && !isLater(live?.taken, session.taken);
-    if (isNewer && session.host?.key === keyOf(from) && !this.hosting.isHere) {
+    const isTaken = isLater(session?.taken, live?.taken);
+    if (isNewer && session.host?.key === keyOf(from) && (isTaken || !this.hosting.isHere)) {
+      if (isTaken) this.yield();
       this.live = session;
       this.wasHeard(session.queue.map(({ id }) => id));
     }
@@ -418,6 +430,9 @@ export class SharedSession {
     }, savedSoon * 3);
   }
 }
+
+/** By number, or because somebody else has taken the session over since. */
+const isBehind = (one: Session, other: Session): boolean => one.seq < other.seq || isLater(other.taken, one.taken);
 
 function decoded(text: string): Session | undefined {
   try {
