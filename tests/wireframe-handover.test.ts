@@ -81,7 +81,7 @@ test('a sign-up screen leaves for a page, for Figma and for whoever writes the c
   await read(`Here it is:\n${JSON.stringify({ device: 'Tablet', title: 'Hours', nodes: [title, { type: 'hologram', x: 0, y: 0 }] })}`);
   expect(await dialog.locator('p[role=status]').textContent()).toBe('1 widgets · Tablet 834 × 1112 · "Hours"');
   await dialog.getByText('Left out, as there are no such widgets: hologram.').waitFor();
-  await dialog.locator('.wireframe-preview svg').waitFor();
+  await dialog.locator('.document-preview svg').waitFor();
   await dialog.getByRole('button', { name: 'Replace the screen' }).click();
   await editor.locator('#w').getByText('Opening hours').waitFor();
 }, 240_000);

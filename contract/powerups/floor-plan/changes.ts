@@ -3,12 +3,13 @@ import type { Changes } from '../document.ts';
 import { takeOut } from '../lists.ts';
 import type { Place, Rect } from './boxes.ts';
 import { fullOf, paste } from './copies.ts';
-import { type FloorPlan, type Item, isHex, type Room, readFloorPlan } from './document.ts';
+import { type FloorPlan, type Item, isHex, type Room } from './document.ts';
 import { U } from './frame.ts';
 import { belongings, GRID, itemBox, nearestWall, openingEdge, snap, stampPlace, type Wall, wallsOf } from './geometry.ts';
+import { readGivenPlan } from './given.ts';
 import { MIN_ROOM } from './limits.ts';
 import { roomType } from './rooms.ts';
-import { isHinged, isOpening, itemSize, type Stamp } from './stamps.ts';
+import { isHinged, isOpening, itemSize, keepsRatio, type Stamp } from './stamps.ts';
 
 /** Where a stage puts a thing: the upright box that it covers, in pixels. */
 interface Placement {
@@ -57,10 +58,11 @@ export const changes = {
     return id;
   },
 
-  /** Another plan takes the place of all that there is. */
+  /** Another plan takes the place of all that there is. Nothing happens for what is none. */
   replace(plan: FloorPlan, { plan: given }: { plan: unknown }): void {
-    const { rooms, items, labels, assets } = readFloorPlan(given);
-    Object.assign(plan, { rooms, items, labels, assets: { ...plan.assets, ...assets } });
+    const read = readGivenPlan(given)?.plan;
+    if (read)
+      Object.assign(plan, { rooms: read.rooms, items: read.items, labels: read.labels, assets: { ...plan.assets, ...read.assets } });
   },
 
   // A room
@@ -234,12 +236,18 @@ function followWall(plan: FloorPlan, item: Item, from: Readonly<Rect>, to: Reado
 function putItem(plan: FloorPlan, item: Item, to: Readonly<Rect>): void {
   const from = itemBox(plan, item);
   const isAcross = item.r % 180 === 0;
-  if (Math.abs(to.w - from.w) + Math.abs(to.h - from.h) > 1e-6) {
-    item.w = isAcross ? to.w : to.h;
-    if (!isOpening(item.asset)) item.h = isAcross ? to.h : to.w;
+  const [wider, deeper] = [to.w - from.w, to.h - from.h];
+  const isRound = !isOpening(item.asset) && keepsRatio(plan, item.asset);
+  if (Math.abs(wider) + Math.abs(deeper) > 1e-6) {
+    if (isRound) item.w = itemSize(plan, item).w * (Math.abs(wider) > Math.abs(deeper) ? to.w / from.w : to.h / from.h);
+    else item.w = isAcross ? to.w : to.h;
+    if (!isOpening(item.asset) && !isRound) item.h = isAcross ? to.h : to.w;
   }
   const now = itemBox(plan, item);
-  shift(item, { x: to.x - now.x, y: to.y - now.y });
+  // The sides that were not pulled stay where they are.
+  const startOf = (axis: 'x' | 'y', length: 'w' | 'h') =>
+    isRound && Math.abs(to[axis] - from[axis]) > 1e-6 ? to[axis] + to[length] - now[length] : to[axis];
+  shift(item, { x: startOf('x', 'w') - now.x, y: startOf('y', 'h') - now.y });
   if (isOpening(item.asset)) keepToWall(plan, item);
 }
 

@@ -97,7 +97,7 @@ export function storedFloorPlan(plan: FloorPlan): Record<string, unknown> {
       return {
         ...{ ...item, x: place(item.x), y: place(item.y), r: Math.round(item.r) % 360 },
         ...(w !== undefined && w !== stamp?.w && { w }),
-        ...(h !== undefined && h !== stamp?.h && !isOpening(item.asset) && { h }),
+        ...(h !== undefined && h !== stamp?.h && !isOpening(item.asset) && !stamp?.keepsRatio && { h }),
         ...(flip && { flip }),
         ...(hinge && isHinged(item.asset) && { hinge }),
       };

@@ -1,14 +1,24 @@
+import type { Room } from './document.ts';
 import type { Stamp } from './stamps.ts';
 
 /** What the library of stamps lists, in the order in which it shows. */
 export interface StampCatalogue {
   readonly categories: readonly { readonly id: string; readonly label: string }[];
   readonly assets: readonly Stamp[];
+  readonly templates?: readonly PlanTemplate[];
+}
+
+/** A furnished plan to begin with, which lies in a file of its own. Its rooms are enough for a small picture. */
+export interface PlanTemplate {
+  readonly id: string;
+  readonly label: string;
+  readonly rooms: readonly Pick<Room, 'type' | 'x' | 'y' | 'w' | 'h'>[];
 }
 
 /** The folder of the library, among those of the artwork, and its list in there. */
 export const stampFolder = 'floorplan';
 export const cataloguePath = 'manifest/manifest.json';
+export const templatePath = (id: string): string => `templates/${id}.json`;
 
 const opening = (key: string, label: string, w: number, h: number, aliases: readonly string[]): Stamp => ({
   ...{ key, label, aliases, cat: 'openings', w, h, file: `stamps/${key}.svg` },

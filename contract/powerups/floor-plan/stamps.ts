@@ -11,6 +11,8 @@ export interface Stamp {
   readonly cat: string;
   readonly w: number;
   readonly h: number;
+  /** Made larger, it has the same form: a round table stays round. */
+  readonly keepsRatio?: boolean;
   /** Where its artwork lies, below the address of the library. */
   readonly file: string;
 }
@@ -38,6 +40,9 @@ export const isCentred = (key: string): boolean => key.startsWith('window-') || 
 /** A door that can hang at either end. */
 export const isHinged = (key: string): boolean => key === 'door-single' || key === 'door-double';
 
+/** How deep it is follows from its width. The leaf of a door is as long as its opening is wide. */
+export const keepsRatio = (plan: Stamped, key: string): boolean => isHinged(key) || stampOf(plan, key)?.keepsRatio === true;
+
 /** Of a stamp without an entry. */
 const unknownSize = { w: 2, h: 2 };
 
@@ -45,6 +50,5 @@ const unknownSize = { w: 2, h: 2 };
 export function itemSize(plan: Stamped, { asset, w, h }: Pick<Item, 'asset' | 'w' | 'h'>): { readonly w: number; readonly h: number } {
   const stamp = stampOf(plan, asset) ?? unknownSize;
   const width = w ?? stamp.w;
-  // The leaf of a door is as long as its opening is wide.
-  return { w: width, h: isHinged(asset) ? (stamp.h * width) / stamp.w : (h ?? stamp.h) };
+  return { w: width, h: keepsRatio(plan, asset) ? (stamp.h * width) / stamp.w : (h ?? stamp.h) };
 }

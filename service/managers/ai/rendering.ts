@@ -1,6 +1,7 @@
 import type { ToldScreen } from '../../../contract/ai/wireframe.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
 import { cleanDoc, pageOf } from '../../../contract/powerups/design.ts';
+import { type FloorPlan, type Room, readFloorPlan, roomContents, roomType, stampOf, UNIT } from '../../../contract/powerups/floor-plan.ts';
 import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -15,6 +16,12 @@ const styles: Readonly<Record<string, string>> = {
   app: 'The polished screen of a finished app, with fine spacing and crisp lettering.',
   bold: 'Strong colours and large letters.',
   dark: 'Light words on a dark ground.',
+  interior: 'A photo of real rooms with natural light and fine materials.',
+  nordic: 'Nordic rooms: light wood, white walls, wool and daylight. A photo.',
+  industrial: 'Industrial rooms: brick, steel and dark leather. A photo.',
+  classic: 'Classic rooms: wall panels, warm wood and brass. A photo.',
+  model: 'A photo of a small architectural model without a roof.',
+  watercolor: 'An architect\u2019s watercolor with fine pencil lines.',
   inhand: 'A photo of the finished screen on its device, which somebody uses.',
 };
 
@@ -38,6 +45,31 @@ export function renderWireframe(asking: Writing): Promise<Record<string, unknown
     'Make a finished picture of this wireframe of an app. Keep its layout.',
     `It says: ${texts.map((text) => `"${text}"`).join(', ')}.`.slice(0, longestOutline),
   ]);
+}
+
+/** The same for rooms: all of them from above, or one from the inside. */
+export function renderFloorPlan(asking: Writing): Promise<Record<string, unknown>> {
+  const { floorPlanDoc, roomId } = asking.data;
+  const { title, ...given } = isRecord(floorPlanDoc) ? floorPlanDoc : {};
+  const plan = readFloorPlan(given);
+  const room = plan.rooms.find(({ id }) => id === roomId);
+  const told = room
+    ? [
+        `Show the inside of one room of this floor plan, as somebody sees it who stands in it: the room "${room.label}".`,
+        tellRoom(plan, room),
+      ]
+    : ['Show this floor plan as finished, furnished rooms, seen from above at an angle and without a roof. Keep the walls.'];
+  const rooms = room ? [] : plan.rooms.map((each) => tellRoom(plan, each));
+  const name = room?.label || String(title || 'Floor plan');
+  return render(asking, 'generatedfloorplanrender', name, [...told, rooms.join('\n').slice(0, longestOutline)]);
+}
+
+/** Its size, and what stands in it. */
+function tellRoom(plan: FloorPlan, room: Room): string {
+  const things = roomContents(plan, room).map(({ asset }) => stampOf(plan, asset)?.label ?? asset);
+  const size = `${room.w * UNIT} × ${room.h * UNIT} m`;
+  const note = room.note ? ` ${room.note}` : '';
+  return `${room.label} (${roomType(room.type).label}), ${size}${things.length > 0 ? `, with: ${things.join(', ')}` : ''}.${note}`;
 }
 
 /** Answers where the picture lies in the field of this name. */

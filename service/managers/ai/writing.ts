@@ -19,7 +19,7 @@ import { askedFor, askedForThing, saysColors } from '../skills/output-types.ts';
 import { fillDesign, fillWireframe, illustrateScreen, illustrators, requirePictures } from './illustrating.ts';
 import { makeFile, playerFor } from './media.ts';
 import { drawAddress, drawPicture, readPicture, sketchPicture } from './pictures.ts';
-import { renderDesign, renderWireframe } from './rendering.ts';
+import { renderDesign, renderFloorPlan, renderWireframe } from './rendering.ts';
 import { draftEditorSkill, draftSkill } from './skill-drafts.ts';
 import { writeInTable } from './tables.ts';
 import { readWebPage } from './web-page.ts';
@@ -96,6 +96,7 @@ export async function fillComponent(comptype: string, asking: Writing): ReturnTy
   const aitype = frames.get(comptype);
   if (aitype) return layOut(aitype, asking);
   if (comptype === 'gendesignrender') return { data: await renderDesign(asking) };
+  if (comptype === 'genfloorplanrender') return { data: await renderFloorPlan(asking) };
   if (comptype === 'genwireframerender') return { data: await renderWireframe(asking) };
   if (comptype === 'QZ_Wireframe_ID' && asking.data.fillPictures === true) return { data: await fillWireframe(asking) };
   if (comptype === 'QZ_Design_ID' && asking.data.fillPictures === true) return { data: await fillDesign(asking) };

@@ -2,7 +2,7 @@ import { cataloguePath, stampFolder } from '../../../contract/powerups/floor-pla
 import { text } from '../../../contract/shapes.ts';
 import { anybody, form, type Manager } from '../../base/manager.ts';
 import { sendPublic } from '../../base/send-file.ts';
-import { catalogue, drawStamp } from './library.ts';
+import { readStampFile } from './library.ts';
 
 const root = `/files/app/lattico/${stampFolder}`;
 
@@ -11,11 +11,15 @@ export default {
   paths: {
     [`GET ${root}/${cataloguePath}` as const]: form(
       {},
-      anybody((_service, { reply }) => sendPublic(reply, 'application/json', JSON.stringify(catalogue))),
+      anybody((_service, { reply }) => sendPublic(reply, 'application/json', readStampFile(cataloguePath))),
     ),
     [`GET ${root}/stamps/:file` as const]: form(
       { file: text },
-      anybody((_service, { file, reply }) => sendPublic(reply, 'image/svg+xml', drawStamp(`stamps/${file}`))),
+      anybody((_service, { file, reply }) => sendPublic(reply, 'image/svg+xml', readStampFile(`stamps/${file}`))),
+    ),
+    [`GET ${root}/templates/:file` as const]: form(
+      { file: text },
+      anybody((_service, { file, reply }) => sendPublic(reply, 'application/json', readStampFile(`templates/${file}`))),
     ),
   },
 } satisfies Manager;

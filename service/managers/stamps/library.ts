@@ -1,4 +1,5 @@
-import { cataloguePath, type StampCatalogue } from '../../../contract/powerups/floor-plan/library.ts';
+import { cataloguePath, type StampCatalogue, templatePath } from '../../../contract/powerups/floor-plan/library.ts';
+import { registerStamps } from '../../../contract/powerups/floor-plan.ts';
 import { bathroom } from './furniture/bathroom.ts';
 import { bedroom, kids } from './furniture/bedroom.ts';
 import { building } from './furniture/building.ts';
@@ -10,6 +11,9 @@ import { living } from './furniture/living.ts';
 import { office } from './furniture/office.ts';
 import { utility } from './furniture/utility.ts';
 import { openings } from './openings.ts';
+import { planOf } from './templates/draft.ts';
+import { family, house, studio, twoRooms } from './templates/homes.ts';
+import { cafe as cafePlan, office as officePlan } from './templates/places.ts';
 
 /** A category is a file with its stamps, and its line here. */
 const categories = [
@@ -28,16 +32,25 @@ const categories = [
 ];
 
 const stamps = categories.flatMap((category) => category.stamps);
-const byFile = new Map(stamps.map((drawn) => [drawn.stamp.file, drawn]));
+/** Every file of the library by its path, made when it is asked for. */
+const files = new Map(stamps.map(({ stamp, draw }) => [stamp.file, draw]));
+
+const byKey = new Map(stamps.map(({ stamp }) => [stamp.key, stamp]));
+const templates = [studio, twoRooms, family, house, officePlan, cafePlan];
+for (const template of templates) files.set(templatePath(template.id), () => JSON.stringify(planOf(template, byKey)));
 
 export const catalogue: StampCatalogue = {
   categories: categories.map(({ id, label }) => ({ id, label })),
   assets: stamps.map(({ stamp }) => stamp),
+  templates: templates.map(({ id, label, rooms }) => ({ id, label, rooms: rooms.map(([, type, x, y, w, h]) => ({ type, x, y, w, h })) })),
 };
+// Plans that come without entries have furniture of its real size, and by its name.
+registerStamps(catalogue.assets);
+
+files.set(cataloguePath, () => JSON.stringify(catalogue));
 
 /** Nothing for a file that the library does not have. */
-export const drawStamp = (file: string): string | undefined => byFile.get(file)?.draw();
+export const readStampFile = (path: string): string | undefined => files.get(path)?.();
 
 /** All that the library serves, by its path. */
-export const stampFiles = (): Map<string, string> =>
-  new Map([[cataloguePath, JSON.stringify(catalogue)], ...Array.from(byFile, ([file, { draw }]) => [file, draw()] as const)]);
+export const stampFiles = (): Map<string, string> => new Map(Array.from(files, ([path, make]) => [path, make()]));

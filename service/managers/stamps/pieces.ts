@@ -16,15 +16,19 @@ export function drawn(stamp: Stamp, draw: (width: number, height: number) => str
   return { stamp, draw: () => svg(width, height, draw(width, height)) };
 }
 
-/** Its size is in centimeters, and more words by which it is found are between commas. */
-type Furniture = readonly [key: string, label: string, width: number, height: number, aliases: string, draw: Draw];
+/** Its size is in centimeters, and more words by which it is found are between commas. What is "fixed" keeps its proportions. */
+type Furniture = readonly [key: string, label: string, width: number, height: number, aliases: string, draw: Draw, form?: 'fixed'];
 export type Draw = (width: number, height: number) => string;
 
 /** The stamps of a category. What leans on a wall has it above. */
 export const furnish = (cat: string, stamps: readonly Furniture[]): DrawnStamp[] =>
-  stamps.map(([key, label, width, height, aliases, draw]) =>
+  stamps.map(([key, label, width, height, aliases, draw, form]) =>
     drawn(
-      { ...{ key, label, aliases: aliases.split(', '), cat }, w: width / centimetres, h: height / centimetres, file: `stamps/${key}.svg` },
+      {
+        ...{ key, label, aliases: aliases.split(', '), cat, w: width / centimetres, h: height / centimetres },
+        ...(form && { keepsRatio: true }),
+        file: `stamps/${key}.svg`,
+      },
       // Its outline lies within.
       (across, down) => put(draw(across - 2, down - 2), 1, 1),
     ),

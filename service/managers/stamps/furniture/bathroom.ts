@@ -60,7 +60,7 @@ const towels: Draw = (width, height) =>
   line(`M0 ${height / 2}H${width}`) + row(2, 4, width - 4, (x, length) => rect(x + 3, 0, length - 6, height, 'detail', 3));
 
 export const bathroom = furnish('bathroom', [
-  ['toilet', 'Toilet', 38, 62, 'wc, lavatory, restroom', toilet],
+  ['toilet', 'Toilet', 38, 62, 'wc, lavatory, restroom', toilet, 'fixed'],
   ['bidet', 'Bidet', 38, 55, 'wc', bidet],
   ['urinal', 'Urinal', 36, 36, 'wc, restroom', urinal],
   ['washbasin', 'Washbasin', 60, 46, 'sink, lavatory, hands', washbasin],
@@ -69,7 +69,7 @@ export const bathroom = furnish('bathroom', [
   ['vanity-double', 'Double vanity', 140, 50, 'sink, washbasin, cabinet', vanity(2)],
   ['bathtub', 'Bathtub', 170, 75, 'bath, tub', bathtub],
   ['bathtub-free', 'Freestanding bathtub', 170, 80, 'bath, tub', freeTub],
-  ['bathtub-corner', 'Corner bathtub', 140, 140, 'bath, tub, whirlpool', cornerTub],
+  ['bathtub-corner', 'Corner bathtub', 140, 140, 'bath, tub, whirlpool', cornerTub, 'fixed'],
   ['shower', 'Shower', 90, 90, 'cubicle, cabin', shower],
   ['shower-walk-in', 'Walk-in shower', 140, 90, 'cubicle, glass', walkInShower],
   ['towel-rail', 'Towel rail', 60, 12, 'radiator, towels', towels],

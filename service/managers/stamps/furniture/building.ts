@@ -47,7 +47,7 @@ const radiator: Draw = (width, height) =>
 export const building = furnish('building', [
   ['stairs', 'Stairs', 95, 300, 'staircase, steps', stairs],
   ['stairs-corner', 'Turning stairs', 220, 250, 'staircase, steps, l-shaped', turningStairs],
-  ['stairs-spiral', 'Spiral stairs', 170, 170, 'staircase, steps, round', spiralStairs],
+  ['stairs-spiral', 'Spiral stairs', 170, 170, 'staircase, steps, round', spiralStairs, 'fixed'],
   ['elevator', 'Elevator', 160, 160, 'lift', elevator],
   [
     'column',

@@ -50,7 +50,7 @@ const parlor: Draw = (width, height) =>
 
 export const cafe = furnish('cafe', [
   ['cafe-2', 'Café table for 2', 68, 146, 'bistro, restaurant, chairs', parlor],
-  ['cafe-3', 'Café table for 3', 146, 146, 'bistro, restaurant, chairs', seatedRound(3)],
+  ['cafe-3', 'Café table for 3', 146, 146, 'bistro, restaurant, chairs', seatedRound(3), 'fixed'],
   ['cafe-4', 'Restaurant table for 4', 120, 136, 'bistro, chairs', seated(2)],
   ['booth', 'Booth for 4', 130, 176, 'restaurant, bench, diner', booth],
   ['bar', 'Bar with stools', 300, 108, 'counter, pub, drinks', bar],

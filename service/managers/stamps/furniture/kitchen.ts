@@ -86,5 +86,5 @@ export const kitchen = furnish('kitchen', [
   ['fridge', 'Fridge', 60, 65, 'refrigerator, freezer', fridge(1)],
   ['fridge-double', 'Double fridge', 92, 75, 'refrigerator, freezer, side by side', fridge(2)],
   ['dishwasher', 'Dishwasher', 60, 60, 'washing up', dishwasher],
-  ['bin', 'Trash can', 34, 34, 'bin, garbage, waste', bin],
+  ['bin', 'Trash can', 34, 34, 'bin, garbage, waste', bin, 'fixed'],
 ]);

@@ -105,9 +105,9 @@ export const utility = furnish('utility', [
       rect(0, 0, width, height, 'body', 2) + row(3, 3, width - 3, (x, length) => rect(x + 2, 6, length - 4, height - 12, 'detail', 2)),
   ],
   ['cupboard', 'Tall cupboard', 80, 40, 'cabinet, storage, pantry', cabinet(2)],
-  ['boiler', 'Water heater', 55, 55, 'boiler, heating', boiler],
+  ['boiler', 'Water heater', 55, 55, 'boiler, heating', boiler, 'fixed'],
   ['workbench', 'Workbench', 160, 65, 'tools, garage, hobby', workbench],
   ['treadmill', 'Treadmill', 80, 175, 'gym, sport, fitness', treadmill],
-  ['car', 'Car', 195, 440, 'vehicle, garage, parking', car],
-  ['bicycle', 'Bicycle', 180, 56, 'bike, garage', bicycle],
+  ['car', 'Car', 195, 440, 'vehicle, garage, parking', car, 'fixed'],
+  ['bicycle', 'Bicycle', 180, 56, 'bike, garage', bicycle, 'fixed'],
 ]);

@@ -8,6 +8,10 @@ export interface RenderOptions {
   /** Empty for the one that the service takes by itself. */
   readonly model: string;
   readonly prompt: string;
+  /** Which of the `renderViews`; "plan" for all of it. */
+  readonly roomId?: string;
+  /** Whether the names that stand in it are in the snapshot. */
+  readonly showLabels?: boolean;
 }
 
 /** What the dialog asks for, with the picture of what is there. */
@@ -45,7 +49,21 @@ export interface RenderCopy {
   readonly warn?: string;
   /** The caption of a picture that comes without one. */
   readonly pill?: string;
+  /** In characters, of the prompt. */
+  readonly longest?: number;
+  /** Stands in the place of a snapshot that could not be made. */
+  readonly missing?: string;
+  /** Why there is no picture: nothing to start from, no answer, or an address without one. */
+  readonly early?: string;
+  readonly failed?: string;
+  readonly unloaded?: string;
   readonly styles?: readonly RenderStyle[];
+}
+
+/** A part that can be pictured by itself. */
+export interface RenderView {
+  readonly id: string;
+  readonly title: string;
 }
 
 /** A component of which the AI makes a finished picture. */
@@ -55,28 +73,34 @@ export interface Renderable extends QZ_Component {
   readonly lastRenderOpts?: RenderOptions | undefined;
   /** What of it is pictured. */
   getClipRect(): Box;
+  /** All of it can be pictured, or one of these from the inside. */
+  readonly renderViews?: readonly RenderView[];
+  /** What the AI sees, where that is not what stands on the board. Rejects with a sentence for the user. */
+  drawSnapshot?(showLabels: boolean): Promise<Blob>;
   startRender(request: RenderRequest, signal?: AbortSignal): Promise<RenderMessage>;
 }
 
 /** Asks for the picture, as a component of this type. `told` is what the picture has to keep. */
 export async function askForRendering(
-  { style, model, prompt, ...snapshot }: RenderRequest,
+  { style, model, prompt, ...more }: RenderRequest,
   type: string,
   told: object,
   signal?: AbortSignal,
 ): Promise<Partial<AIAnswer>> {
-  const data = { renderRequest: true, prompt, ...told, ...snapshot, renderStyle: style, renderModel: model };
+  const data = { renderRequest: true, prompt, ...told, ...more, renderStyle: style, renderModel: model };
   return (await qz_main.rtc?.generateAIComp(data, guidGenerator(), type, signal)) ?? {};
 }
 
+export const usualFailure = 'The image could not be generated. Please try again.';
+
 /** Reads an answer whose picture lies in the field of this name. */
-export function renderMessage({ data = {}, error }: Partial<AIAnswer>, field: string): RenderMessage {
+export function renderMessage({ data = {}, error }: Partial<AIAnswer>, field: string, failed = usualFailure): RenderMessage {
   const text = (name: string) => String(data[name] ?? '');
   const imageUrl = text(field);
   return {
     ...{ cmd: 'rendered', imageUrl, imageID: text('renderImageID'), caption: text('renderCaption') },
     ...{ referenced: data.renderReferenced !== false, credits: availableCreditsText() },
-    ...(!imageUrl && { error: String(data.error || error || 'The image could not be generated. Please try again.') }),
+    ...(!imageUrl && { error: String(data.error || error || failed) }),
   };
 }
 

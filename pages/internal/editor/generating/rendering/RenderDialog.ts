@@ -3,14 +3,19 @@ import { html, nothing } from 'lit';
 import { icon } from '../../../common/icons.ts';
 import { loadPicture } from '../../../common/media/picture-address.ts';
 import { problemText } from '../../../common/problems.ts';
-import { dropDown, textArea } from '../../../common/widgets/controls.ts';
+import { dropDown, switchBox, textArea } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { busyLine } from '../../../common/widgets/progress.ts';
-import type { Renderable, RenderCopy, RenderMessage, RenderStyle } from '../../components/base/rendering.ts';
+import {
+  type Renderable,
+  type RenderCopy,
+  type RenderMessage,
+  type RenderStyle,
+  type RenderView,
+  usualFailure,
+} from '../../components/base/rendering.ts';
 import type { Snapshot } from './take-snapshot.ts';
 
-/** In characters, of what is sent. */
-const longestPrompt = 800;
 /** The service chooses. */
 const auto = 'auto';
 
@@ -27,7 +32,15 @@ const usual = {
   placeholder: 'What should the picture be like? (optional)',
   warn: 'The AI could not look at your design, so the picture may differ from it.',
   styles,
+  longest: 800,
+  missing: 'Could not draw the picture',
+  early: 'The screen picture is not ready yet.',
+  failed: usualFailure,
+  unloaded: 'The image was generated but could not be loaded.',
 } satisfies RenderCopy;
+
+/** All of it, and not one of its parts. */
+const whole = 'plan';
 
 interface Result extends RenderMessage {
   readonly width: number;
@@ -39,6 +52,8 @@ interface Given {
   readonly component: Renderable;
   readonly models: readonly string[];
   readonly snapshot: Promise<Snapshot>;
+  /** Draws it again, with or without names, for a component that can do both. */
+  readonly retake?: (showLabels: boolean) => Promise<Snapshot>;
   place(result: Result): unknown;
 }
 
@@ -52,12 +67,17 @@ export class RenderDialog {
   private style: string;
   private model: string;
   private prompt: string;
+  private roomId: string;
+  private showLabels: boolean;
+  /** Counts what was asked to be drawn: only the last one shows. */
+  private turn = 0;
   private refinement = '';
   private problem = '';
   private credits = '';
   private isPictureMissing = false;
   private result: Result | undefined;
   private dialog: Dialog<void> | undefined;
+  private taken: Promise<void> | undefined;
 
   constructor(private readonly given: Given) {
     const { renderCopy = {}, lastRenderOpts: last } = given.component;
@@ -66,6 +86,12 @@ export class RenderDialog {
     this.style = (isOffered && last?.style) || this.copy.styles[0]?.id || '';
     this.model = last && given.models.includes(last.model) ? last.model : '';
     this.prompt = last?.prompt ?? '';
+    this.roomId = this.views.find(({ id }) => id === last?.roomId)?.id ?? whole;
+    this.showLabels = last?.showLabels === true;
+  }
+
+  private get views(): readonly RenderView[] {
+    return this.given.component.renderViews ?? [];
   }
 
   async open(): Promise<void> {
@@ -78,25 +104,32 @@ export class RenderDialog {
       },
       footer: () => this.footer(),
     });
-    const taken = this.takeSnapshot();
+    this.taken = this.takeSnapshot(this.given.snapshot);
     await ended;
     // It may come later than the user goes.
-    await taken;
+    await this.taken;
     if (this.snapshot) URL.revokeObjectURL(this.snapshot.shown);
   }
 
   /** `again` adds what the user wants otherwise. A long prompt gives way to that. */
   promptFor(again: boolean): string {
-    const [prompt, refinement] = [this.prompt.trim(), again ? this.refinement.trim().slice(0, longestPrompt) : ''];
-    if (!refinement) return prompt.slice(0, longestPrompt);
-    const room = longestPrompt - refinement.length - 2;
+    const { longest } = this.copy;
+    const [prompt, refinement] = [this.prompt.trim(), again ? this.refinement.trim().slice(0, longest) : ''];
+    if (!refinement) return prompt.slice(0, longest);
+    const room = longest - refinement.length - 2;
     return prompt && room > 0 ? `${prompt.slice(0, room)}. ${refinement}` : refinement;
   }
 
-  private async takeSnapshot(): Promise<void> {
+  private async takeSnapshot(taking: Promise<Snapshot>): Promise<void> {
+    const turn = ++this.turn;
+    if (this.snapshot) URL.revokeObjectURL(this.snapshot.shown);
+    Object.assign(this, { snapshot: undefined, isPictureMissing: false });
     try {
-      this.snapshot = await this.given.snapshot;
+      const snapshot = await taking;
+      if (turn !== this.turn) return URL.revokeObjectURL(snapshot.shown);
+      Object.assign(this, { snapshot, problem: '' });
     } catch (error) {
+      if (turn !== this.turn) return;
       this.isPictureMissing = true;
       this.problem = problemText(error) || 'The picture could not be made. Close and try again.';
     }
@@ -104,10 +137,10 @@ export class RenderDialog {
   }
 
   private async render(again = false): Promise<void> {
-    const { snapshot, style, model, dialog } = this;
+    const { snapshot, style, model, dialog, given } = this;
     if (this.job || !dialog) return;
     if (!snapshot) {
-      this.show('setup', 'The screen picture is not ready yet.');
+      this.show('setup', this.copy.early);
       return;
     }
     const job = new AbortController();
@@ -115,8 +148,9 @@ export class RenderDialog {
     this.show(this.step);
     const { url: snapshotUrl, width: snapshotWidth, height: snapshotHeight } = snapshot;
     const prompt = this.promptFor(again);
-    const request = { style, model, prompt, snapshotUrl, snapshotWidth, snapshotHeight };
-    const message = await this.given.component
+    const view = given.component.renderViews && { roomId: this.roomId, showLabels: this.showLabels };
+    const request = { style, model, prompt, ...view, snapshotUrl, snapshotWidth, snapshotHeight };
+    const message = await given.component
       .startRender(request, AbortSignal.any([job.signal, dialog.lifetime]))
       .catch((error): Partial<RenderMessage> => ({ error: problemText(error) }));
     const picture = message.imageUrl ? await loadPicture(message.imageUrl).catch(() => undefined) : undefined;
@@ -132,8 +166,8 @@ export class RenderDialog {
       const { naturalWidth: width, naturalHeight: height } = picture;
       this.result = { ...(message as RenderMessage), width, height };
       this.show('result');
-    } else if (message.imageUrl) this.show('setup', 'The image was generated but could not be loaded.');
-    else this.show('setup', message.error || 'The image could not be generated. Please try again.');
+    } else if (message.imageUrl) this.show('setup', this.copy.unloaded);
+    else this.show('setup', message.error || this.copy.failed);
   }
 
   private show(step: typeof this.step, problem = ''): void {
@@ -147,16 +181,41 @@ export class RenderDialog {
 
   /** What stands below the picture gives way while the next one is made. */
   private below(caption: unknown): unknown {
-    const { job, copy } = this;
+    const { job } = this;
     const cancel = () => job?.abort();
     return job
-      ? html`<figcaption>${busyLine(copy.busy)}<button class="qz-btn" @click=${cancel}>Cancel</button></figcaption>`
+      ? html`<figcaption>${busyLine(this.busy)}<button class="qz-btn" @click=${cancel}>Cancel</button></figcaption>`
       : html`<figcaption>${caption}</figcaption>`;
+  }
+
+  private get busy(): string {
+    const room = this.views.find(({ id }) => id === this.roomId);
+    return room ? `Rendering the ${room.title}…` : this.copy.busy;
+  }
+
+  /** One room is seen from the inside. Names in the snapshot may come into the picture. */
+  private viewTools(): unknown {
+    const { views, given, roomId, showLabels } = this;
+    const { retake } = given;
+    if (!given.component.renderViews) return nothing;
+    const choose = ({ currentTarget }: Event) => this.set({ roomId: (currentTarget as HTMLSelectElement).value });
+    const option = ({ id, title }: RenderView) => html`<option value=${id} ?selected=${id === roomId}>${title}</option>`;
+    const write = (showLabels: boolean) => {
+      this.set({ showLabels });
+      if (retake) this.taken = this.takeSnapshot(retake(showLabels));
+      this.dialog?.redraw();
+    };
+    return html`<label class="qz-label">View
+        <select class="qz-select" @change=${choose}>
+          ${option({ id: whole, title: 'The whole plan' })}
+          ${views.length > 0 ? html`<optgroup label="One room, from the inside">${views.map(option)}</optgroup>` : nothing}
+        </select></label>
+      ${switchBox('Show the names of the rooms', { value: showLabels, write })}`;
   }
 
   private setup(): unknown {
     const { copy, snapshot, given, job } = this;
-    const waiting = this.isPictureMissing ? 'Could not draw the picture' : copy.wait;
+    const waiting = this.isPictureMissing ? copy.missing : copy.wait;
     const style = ({ id, title, desc }: RenderStyle) =>
       html`<button class="qz-entry render-style" role="radio" aria-checked=${id === this.style} @click=${() => this.choose(id)}>
         <span>${title} ${desc ? html`<small>${desc}</small>` : nothing}</span>
@@ -171,6 +230,7 @@ export class RenderDialog {
         ${this.below(html`<span class="qz-quiet">${copy.source}. ${copy.hint}</span>`)}
       </figure>
       <div class="render" ?inert=${job !== undefined}>
+        ${this.viewTools()}
         <div class="render-styles" role="radiogroup" aria-label="Style">${copy.styles.map(style)}</div>
         ${textArea('Prompt', { value: this.prompt, write: (prompt) => this.set({ prompt }) }, { placeholder: copy.placeholder })}
         ${dropDown<string>('Model', { value: this.model || auto, write }, models)}
@@ -215,7 +275,7 @@ export class RenderDialog {
     this.dialog?.redraw();
   }
 
-  private set(values: { style?: string; prompt?: string; refinement?: string }): void {
+  private set(values: { style?: string; prompt?: string; refinement?: string; roomId?: string; showLabels?: boolean }): void {
     Object.assign(this, values);
   }
 }

@@ -12,7 +12,8 @@ import { takeSnapshot } from './take-snapshot.ts';
 export async function openRendering(editor: EditorController, component: Renderable, models: readonly string[]): Promise<void> {
   const { onPage: page } = component;
   const place = (picture: Rendered) => putBeside(editor, component, page, picture);
-  await new RenderDialog({ component, models, snapshot: takeSnapshot(editor, component), place }).open();
+  const retake = (showLabels: boolean) => takeSnapshot(editor, component, showLabels);
+  await new RenderDialog({ component, models, snapshot: retake(component.lastRenderOpts?.showLabels === true), retake, place }).open();
 }
 
 interface Rendered {

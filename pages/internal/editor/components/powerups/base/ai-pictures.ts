@@ -33,16 +33,27 @@ export function listAnew(): void {
   qz_main.imageController?.refresh();
 }
 
-/** The service draws, and puts it into the library of the project, which not everybody may add to. `isFull` says that no picture is missing. */
+type Rendered = Renderable & Pick<Illustrated, 'editor' | 'isReadonly'>;
+
+/** The service draws, and puts it into the library of the project, which not everybody may add to. */
+export const mayRender = ({ editor, isReadonly }: Rendered): boolean =>
+  !isReadonly && !qz_main.FILEMODE && !QZ_Permission.deny(editor.projectObj, 'canUploadImage');
+
+/** Lets the user have a finished picture made of it. */
+export const renderNow = (drawing: Renderable): void => void qz_main.rtc?.renderPicture(drawing).catch(tellProblem);
+
+export const renderItem = (drawing: Renderable): MenuAction => ({
+  label: 'Render as a picture',
+  icon: 'photo-edit',
+  run: () => renderNow(drawing),
+});
+
+/** `isFull` says that no picture is missing. */
 export function pictureItems(drawing: Illustrated, isFull: () => boolean): readonly MenuAction[] {
-  if (qz_main.FILEMODE || QZ_Permission.deny(drawing.editor.projectObj, 'canUploadImage')) return [];
+  if (!mayRender(drawing)) return [];
   const fill = () => {
     if (isFull()) display_ActionIndicator(`This ${drawing.kindTitle.toLowerCase()} has no empty pictures`);
     else drawing.fillImages();
   };
-  const render = () => void qz_main.rtc?.renderPicture(drawing).catch(tellProblem);
-  return [
-    { label: 'Fill the pictures', icon: 'photo', run: fill },
-    { label: 'Render as a picture', icon: 'photo-edit', run: render },
-  ];
+  return [{ label: 'Fill the pictures', icon: 'photo', run: fill }, renderItem(drawing)];
 }

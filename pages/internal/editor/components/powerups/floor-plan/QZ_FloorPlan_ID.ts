@@ -1,5 +1,6 @@
 import './floor-plan.css';
 import { html, nothing } from 'lit';
+import type { AIAnswer } from '../../../../../../contract/ai/requests.ts';
 import type { StampCatalogue } from '../../../../../../contract/powerups/floor-plan/library.ts';
 import {
   blankFrame,
@@ -20,16 +21,21 @@ import {
   withEdges,
   withoutEdges,
 } from '../../../../../../contract/powerups/floor-plan.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
+import { fontFamilyOf, quotedFamily } from '../../../../common/fonts/local-fonts.ts';
+import type { Box, Point } from '../../../../common/utils/geometry.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { fill, withProperties } from '../../base/kind.ts';
 import { type PaletteConfig, rememberQuietly } from '../../base/library-frame.ts';
+import { askForRendering, type RenderMessage, type RenderOptions, type RenderRequest, renderMessage } from '../../base/rendering.ts';
+import { mayRender, renderItem, renderNow } from '../base/ai-pictures.ts';
 import { PowerUp, powerUpFont } from '../base/PowerUp.ts';
 import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
+import { viewerTools } from '../base/viewer-tools.ts';
 import { pointIn, visibleMiddle } from '../stage/placing.ts';
 import { contentOf, conversionPrompt, takeAnswer } from './answers.ts';
+import { chooser, openPlanMenu } from './chooser.ts';
 import { drawPlan } from './drawing/draw-plan.ts';
 import { layoutLabels, type Plate } from './drawing/labels.ts';
 import { type Look, themeOf } from './drawing/look.ts';
@@ -37,7 +43,9 @@ import { type Extent, extentOf } from './extent.ts';
 import { PlanCanvas } from './PlanCanvas.ts';
 import { RoomChip } from './RoomChip.ts';
 import { isRefused, tellRefusal } from './refusals.ts';
-import { artworkOf, loadLibrary } from './stamp-library.ts';
+import { renderCopyOf, viewsOf } from './render-copy.ts';
+import { putImport, putTemplate } from './replacing.ts';
+import { artworkOf, loadLibrary, touchRecent } from './stamp-library.ts';
 
 export { QZ_FloorPlan_IDQuickSettings, QZ_FloorPlan_IDSettings } from './panels.ts';
 
@@ -178,9 +186,9 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
     if (this.presence.isInUse && !this.isReadonly && !this.stage) void this.openStage();
     if (this.stage) this.stage.show(plan);
     else this.drawPlan(plan);
-    const hint = this.isReadonly ? 'Nothing is drawn here yet.' : 'Double-click to draw rooms.';
-    const note = isBlank(plan) && !this.presence.isInUse ? html`<p class="plan-note">${hint}</p>` : nothing;
-    return html`${this.titleBar.draw()}
+    const start = () => (this.isReadonly || this.isPicture ? html`<p class="plan-note">Nothing is drawn here yet.</p>` : chooser(this));
+    const note = isBlank(plan) && !this.presence.isInUse ? start() : nothing;
+    return html`${this.titleBar.draw(viewerTools(this, isBlank(plan), () => this.openExport()))}
       <div class="powerup-drawing" style="--w: ${this.frame.w * U}; --h: ${this.frame.h * U}" @pointermove=${this.chip.follow} @pointerleave=${this.chip.hide}>${this.canvas.svg}${note}${this.stage?.tools ?? nothing}</div>`;
   }
 
@@ -282,6 +290,7 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
   /** What the user asked for in vain is told, whichever way it was asked. */
   protected override hearAnswer(name: keyof typeof changes, answer: unknown, fields: readonly unknown[], before: FloorPlan): void {
     if (isRefused(answer)) tellRefusal(before, name, fields);
+    else if (name === 'additem') touchRecent((fields[0] as { stamp: Stamp }).stamp.key);
   }
 
   getPaletteConfig(): PaletteConfig {
@@ -324,7 +333,89 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
     return { x: x * U, y: y * U };
   }
 
+  /** The family of its letters, as a file names it. */
+  get lettering(): string {
+    return `${quotedFamily(fontFamilyOf(this))}, sans-serif`;
+  }
+
+  // Whole plans
+
+  applyTemplate(id: string): Promise<void> {
+    return putTemplate(this, id);
+  }
+
+  /** Takes a plan that came from elsewhere, as text or read. */
+  applyImport(result: unknown): void {
+    putImport(this, result);
+  }
+
+  async openImport(): Promise<void> {
+    if (this.isReadonly) return;
+    const { QZ_FloorPlanImportController } = await import('./files/ImportDialog.ts');
+    await new QZ_FloorPlanImportController(this).open();
+  }
+
+  get exports(): Record<string, () => unknown> {
+    return { 'Export…': () => this.openExport() };
+  }
+
+  /** Also for who may only look, as far as the owner lets anything be exported. */
+  async openExport(): Promise<void> {
+    const exporter = await this.editor.use('exportController');
+    if (!exporter?.mayExport()) return;
+    const { QZ_FloorPlanExportController } = await import('./files/ExportDialog.ts');
+    const wanted = await new QZ_FloorPlanExportController(this, mayRender(this)).open();
+    if (wanted === 'render') renderNow(this);
+    if (wanted !== 'image') return;
+    this.editor.selectItems([this]);
+    exporter.exportComponentAsImageModal();
+  }
+
+  // A finished picture of it
+
+  lastRenderOpts: RenderOptions | undefined;
+
+  get renderCopy() {
+    return renderCopyOf(this.document);
+  }
+
+  get renderViews() {
+    return viewsOf(this.document);
+  }
+
+  /** The plan without the title above it. */
+  getClipRect(): Box {
+    const { x, y, width, height } = this;
+    return { x, y: y + TITLEBAR, width, height: height - TITLEBAR };
+  }
+
+  async drawSnapshot(showLabels: boolean): Promise<Blob> {
+    const { drawSnapshot } = await import('./rendering.ts');
+    return drawSnapshot(this.document, this.units, this.lettering, showLabels);
+  }
+
+  async startRender(request: RenderRequest, signal?: AbortSignal): Promise<RenderMessage> {
+    const { style, model, prompt, roomId = 'plan', showLabels = false } = request;
+    this.lastRenderOpts = { style, model, prompt, roomId, showLabels };
+    const told = { floorPlanDoc: contentOf(this), planType: this.planType };
+    return this.onRenderReply(await askForRendering(request, 'genfloorplanrender', told, signal));
+  }
+
+  onRenderReply(answer: Partial<AIAnswer>): RenderMessage {
+    const hasNoCredits = answer.data?.generatedtext === '';
+    const failed = hasNoCredits ? 'You have used up your AI credits for this period.' : this.renderCopy.failed;
+    return renderMessage(answer, 'generatedfloorplanrender', failed);
+  }
+
   // What the AI makes of it
+
+  openAIMenu(): void {
+    openPlanMenu(this, !this.document || isBlank(this.document));
+  }
+
+  get moreForAI() {
+    return this.document?.rooms.length && mayRender(this) ? [renderItem(this)] : [];
+  }
 
   readonly generating = { noun: 'floor plan', hint: 'For whom is it, and which rooms does it have?' };
 

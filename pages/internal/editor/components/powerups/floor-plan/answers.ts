@@ -1,16 +1,8 @@
-import {
-  bounds,
-  type FloorPlan,
-  GUTTER,
-  isBlank,
-  readFloorPlan,
-  snap,
-  storedFloorPlan,
-} from '../../../../../../contract/powerups/floor-plan.ts';
+import { isBlank, keepPlanStyles, readGivenPlan, storedFloorPlan } from '../../../../../../contract/powerups/floor-plan.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { convertPrompt, readGenerated } from '../../base/GeneratingToolbar.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
+import { putPlan } from './replacing.ts';
 
 /** What the AI reads of a plan; empty for a blank one. */
 export function contentOf({ document: plan, text: title }: QZ_FloorPlan_ID): object | undefined {
@@ -24,32 +16,19 @@ const form = 'rooms with sizes in grid units of 0.5 m, furniture items and label
 export const conversionPrompt = (plan: QZ_FloorPlan_ID, prompt: string, toCompName: string): string =>
   convertPrompt(prompt, toCompName, 'floor plan', JSON.stringify(contentOf(plan) ?? {}), form);
 
-/** Puts what the AI has made into the plan. Its title names one that the user has not named. */
+/** Puts what the AI has made into the plan. What it has changed stays where it is, with the looks that the user gave it. */
 export function takeAnswer(component: QZ_FloorPlan_ID, answer: unknown): void {
-  const { title, isChanged, ...given }: Record<string, unknown> = Object(readGenerated(answer, 'floor plan'));
-  const plan = readFloorPlan(given);
+  const { isChanged, ...value }: Record<string, unknown> = Object(readGenerated(answer, 'floor plan'));
+  const given = readGivenPlan(value);
   const before = component.document;
-  if (plan.rooms.length === 0) {
+  if (!given || given.plan.rooms.length === 0) {
     display_ActionIndicator(before && !isBlank(before) ? unchanged : nothingMade, 5000);
     return;
   }
-  if (!isChanged) putWhere(plan, before);
-  QZ_ChangeManager.edit([component], () => {
-    component.change('replace', { plan });
-    if (!component.text && typeof title === 'string' && title.trim()) component.text = title.trim();
-  });
+  if (isChanged && before) keepPlanStyles(given.plan, before);
+  // Its title names one that the user has not named.
+  putPlan(component, { ...given, title: component.text ? '' : given.title, ...(isChanged ? { theme: '' } : {}) }, Boolean(isChanged));
 }
 
 const unchanged = 'AI generation failed — your plan was left unchanged. Please retry.';
 const nothingMade = 'AI could not produce a plan for that prompt. Try a more specific description.';
-
-/** A new plan begins where the old one did, and else in the corner of the component. */
-function putWhere(plan: FloorPlan, before: FloorPlan | undefined): void {
-  const [from, to] = [bounds(plan), before && bounds(before)];
-  if (!from) return;
-  const way = { x: snap((to?.x ?? GUTTER) - from.x), y: snap((to?.y ?? GUTTER) - from.y) };
-  for (const thing of [...plan.rooms, ...plan.items, ...plan.labels]) {
-    thing.x += way.x;
-    thing.y += way.y;
-  }
-}

@@ -3,7 +3,7 @@ import type { Stamp } from '../../../../../../contract/powerups/floor-plan.ts';
 import { artworkURL } from '../../../../common/records/asset-addresses.ts';
 import type { LibraryItem, LibraryProvider } from '../../library/LibraryProvider.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
-import { loadLibrary } from './stamp-library.ts';
+import { findStamps, loadLibrary } from './stamp-library.ts';
 
 /** All that can stand in a plan, by its categories. */
 export const library: LibraryProvider<QZ_FloorPlan_ID, Stamp> = {
@@ -22,10 +22,9 @@ export const library: LibraryProvider<QZ_FloorPlan_ID, Stamp> = {
     };
   },
   async list(_comp, { pack, query, allPacks }) {
-    const { assets } = await loadLibrary();
-    const words = query.trim().toLowerCase();
-    const isMeant = ({ key, label, aliases = [] }: Stamp) => [key, label, ...aliases].some((name) => name.toLowerCase().includes(words));
-    return { items: assets.filter((stamp) => (allPacks ? isMeant(stamp) : stamp.cat === pack)).map(itemOf) };
+    const library = await loadLibrary();
+    const found = allPacks ? findStamps(library, query) : library.assets.filter(({ cat }) => cat === pack);
+    return { items: found.map(itemOf) };
   },
   place: (comp, stamp, at) => comp.addStampFromPalette(stamp.key, at?.x, at?.y, stamp),
 };

@@ -1,4 +1,6 @@
+import { html } from 'lit';
 import { UNITS, unitOf } from '../../../../../../contract/powerups/floor-plan/units.ts';
+import { icon } from '../../../../common/icons.ts';
 import { dropDown, type Options, type Property, switchBox, toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
 import { choiceItems } from '../../../../common/widgets/fields/choices.ts';
 import type { Settings } from '../../base/Settings.ts';
@@ -45,6 +47,8 @@ export class QZ_FloorPlan_IDSettings extends PowerUpPanel<QZ_FloorPlan_ID> {
       dropDown('Units', units, UNITS),
       dropDown('Text size', size, sizes, { width: 'wide' }),
       switchBox('Show dimensions', dims, { width: 'wide' }),
+      this.components.length === 1 &&
+        html`<button class="qz-btn is-wide" @click=${() => this.components[0]?.openImport()}>${icon('upload')}Import</button>`,
     ];
   }
 }
@@ -69,6 +73,7 @@ export class QZ_FloorPlan_IDQuickSettings extends AttachingToolbar<QZ_FloorPlan_
       menuTool('Units', 'ruler-2', choiceItems(units, UNITS)),
       menuTool('Text size', 'text-size', choiceItems(size, sizes)),
       toolButton('Font', 'typography', ({ currentTarget }) => openFonts(this, currentTarget as HTMLElement)),
+      this.components.length === 1 && toolButton('Import', 'upload', () => this.components[0]?.openImport()),
     ];
   }
 

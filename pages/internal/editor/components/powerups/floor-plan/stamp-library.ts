@@ -1,5 +1,5 @@
-import { cataloguePath, type StampCatalogue, stampFolder } from '../../../../../../contract/powerups/floor-plan/library.ts';
-import { registerStamps, type Stamp } from '../../../../../../contract/powerups/floor-plan.ts';
+import { cataloguePath, type StampCatalogue, stampFolder, templatePath } from '../../../../../../contract/powerups/floor-plan/library.ts';
+import { type FloorPlan, registerStamps, type Stamp, stampOf } from '../../../../../../contract/powerups/floor-plan.ts';
 import { artworkURL } from '../../../../common/records/asset-addresses.ts';
 import { fetchFromService } from '../../../../common/remote.ts';
 import { loadSvg } from '../../base/svg-file.ts';
@@ -8,6 +8,19 @@ import { loadSvg } from '../../base/svg-file.ts';
 export interface Artwork {
   readonly viewBox: string;
   readonly inner: string;
+}
+
+/** Of all that stands in a plan, once it has come or failed. */
+export async function loadArtwork(plan: FloorPlan): Promise<(key: string) => Artwork | 'missing'> {
+  const keys = [...new Set(plan.items.map(({ asset }) => asset))];
+  if (keys.some((key) => !stampOf(plan, key))) await loadLibrary();
+  const stamps = new Map(keys.map((key) => [key, stampOf(plan, key)]));
+  await Promise.all(Array.from(stamps.values(), (stamp) => stamp && artworkOf(stamp)));
+  return (key) => {
+    const stamp = stamps.get(key);
+    const artwork = stamp && artworkOf(stamp);
+    return !artwork || artwork instanceof Promise ? 'missing' : artwork;
+  };
 }
 
 const none: StampCatalogue = { categories: [], assets: [] };
@@ -24,10 +37,37 @@ export function loadLibrary(): Promise<StampCatalogue> {
 
 async function fetchCatalogue(): Promise<StampCatalogue> {
   const response = await fetchFromService(artworkURL(`${stampFolder}/${cataloguePath}`));
-  const { categories = [], assets } = (response.ok ? await response.json() : {}) as Partial<StampCatalogue>;
+  const { categories = [], assets, templates = [] } = (response.ok ? await response.json() : {}) as Partial<StampCatalogue>;
   if (!Array.isArray(assets)) throw new Error('This is no catalogue.');
   registerStamps(assets);
-  return { categories, assets };
+  return { categories, assets, templates };
+}
+
+/** What the user has put into plans in this window, the last first. */
+const recent: string[] = [];
+const mostRecent = 12;
+
+export function touchRecent(key: string): void {
+  recent.splice(0, recent.length, ...[key, ...recent.filter((other) => other !== key)].slice(0, mostRecent));
+}
+
+/** While nothing was used yet, the first ones of the library. */
+export function recentStamps({ assets }: StampCatalogue): readonly Stamp[] {
+  const used = recent.flatMap((key) => assets.find((stamp) => stamp.key === key) ?? []);
+  return used.length > 0 ? used : assets.slice(0, 9);
+}
+
+/** By key, name, and the other words for it. */
+export function findStamps({ assets }: StampCatalogue, search: string): readonly Stamp[] {
+  const words = search.trim().toLowerCase();
+  return assets.filter(({ key, label, aliases = [] }) => [key, label, ...aliases].some((name) => name.toLowerCase().includes(words)));
+}
+
+/** A plan to begin with. Rejects where it cannot be had. */
+export async function fetchTemplate(id: string): Promise<unknown> {
+  const response = await fetchFromService(artworkURL(`${stampFolder}/${templatePath(id)}`));
+  if (!response.ok) throw new Error('There is no such template.');
+  return response.json();
 }
 
 const drawings = new Map<string, Artwork | 'missing' | Promise<unknown>>();

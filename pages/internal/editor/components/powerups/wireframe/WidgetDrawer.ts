@@ -1,12 +1,10 @@
-import { html, nothing, render } from 'lit';
+import { html, nothing } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
-import { searchField } from '../../../../common/widgets/controls.ts';
-import { TileGrid, type TileGroup } from '../../../../common/widgets/lists/TileGrid.ts';
-import { openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
+import type { TileGroup } from '../../../../common/widgets/lists/TileGrid.ts';
 import { snappingBeside } from '../../../../stage/moving.ts';
-import { type Gesture, runGesture } from '../../../../stage/run-gesture.ts';
+import type { Gesture } from '../../../../stage/run-gesture.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
-import { popupBand, spotForProperties } from '../stage/placing.ts';
+import { TileDrawer } from '../stage/TileDrawer.ts';
 import { changes } from './document/changes.ts';
 import { type Screen, screenOf } from './document/screen.ts';
 import { tile } from './drawing/tile.ts';
@@ -20,72 +18,37 @@ interface Owner {
 
 /** All widgets by their categories. A click puts one on the screen, and each can be dragged to its place. */
 export class WidgetDrawer {
-  private search = '';
-  private readonly grid = new TileGrid<WidgetItem>({
-    label: 'Widgets',
-    name: ({ label }) => label,
-    face: ({ thumb, label, payload }) =>
-      html`${unsafeHTML(thumb)}${payload.key === 'icon' ? nothing : html`<span class="qz-clip">${label}</span>`}`,
-    take: ({ payload: { key, props } }) => this.owner.addWidgetFromPalette(key, undefined, undefined, props),
-    press: (event, { payload }) => runGesture(event, this.stage.lifetime, () => this.carry(payload)),
-  });
+  private readonly drawer: TileDrawer<WidgetItem, Screen>;
 
   constructor(
-    private readonly owner: Owner,
+    owner: Owner,
     private readonly stage: Stage<Screen>,
     private readonly screen: Screen,
-  ) {}
+  ) {
+    this.drawer = new TileDrawer(stage, owner.editor.canvas.holder, {
+      ...{ label: 'Widgets', search: 'Search widgets', className: 'wireframe-drawer' },
+      name: ({ label }) => label,
+      face: ({ thumb, label, payload }) =>
+        html`${unsafeHTML(thumb)}${payload.key === 'icon' ? nothing : html`<span class="qz-clip">${label}</span>`}`,
+      take: ({ payload: { key, props } }) => owner.addWidgetFromPalette(key, undefined, undefined, props),
+      carry: ({ payload }) => this.carry(payload),
+      groups: (search) => this.groups(search),
+    });
+  }
 
   open(anchor: HTMLElement): void {
-    const element = popoverElement('Widgets', 'qz-tiles-popover wireframe-drawer');
-    const find = (search: string) => {
-      this.search = search;
-      this.grid.show(this.groups());
-    };
-    render(
-      html`<div class="qz-side-tools" @keydown=${(event: KeyboardEvent) => this.press(event, find)}>${searchField('Search widgets', { value: '', write: find })}</div>
-        ${this.grid.element}`,
-      element,
-    );
-    if (!openPopover(anchor, element)) return;
-    this.place(element);
-    this.grid.show(this.groups());
-    element.querySelector('input')?.focus();
+    this.drawer.open(anchor);
   }
 
-  /** Escape leaves a search first, and then the drawer. */
-  private press(event: KeyboardEvent, find: (search: string) => void): void {
-    const field = event.target as HTMLInputElement;
-    if (event.key !== 'Escape' || !field.value) {
-      this.grid.followSearch(event);
-      return;
-    }
-    event.preventDefault();
-    event.stopPropagation();
-    field.value = '';
-    find('');
-    this.grid.element.focus();
-  }
-
-  /** Beside the screen: what a click adds there can be seen. */
-  private place(element: HTMLElement): void {
-    const boxOf = (each: Element) => each.getBoundingClientRect();
-    const { view, scene } = this.stage;
-    const screen = view.boxInWindow({ ...scene.ground, angle: 0 });
-    const kept = [screen, ...Array.from(document.querySelectorAll('.stage-panel'), boxOf)];
-    const { x, y } = spotForProperties(screen, boxOf(element), popupBand(boxOf(this.owner.editor.canvas.holder)), kept);
-    Object.assign(element.style, { positionArea: 'none', margin: '0', left: `${x}px`, top: `${y}px` });
-  }
-
-  private groups(): TileGroup<WidgetItem>[] {
+  private groups(search: string): TileGroup<WidgetItem>[] {
     const size = [widgetTile[0] + 8, widgetTile[1] + 28] as const;
     const all: TileGroup<WidgetItem>[] = [
-      ...(this.search.trim() ? [] : [{ title: 'Common', size, items: commonItems(screenOf(this.screen)) }]),
+      ...(search.trim() ? [] : [{ title: 'Common', size, items: commonItems(screenOf(this.screen)) }]),
       ...widgetPacks().map(({ name, items }) => ({ title: name, size, items })),
       { title: 'Icons', size: [36, 36], items: iconItems() },
     ];
     return all.flatMap((group) => {
-      const items = findItems(group.items, this.search);
+      const items = findItems(group.items, search);
       return items.length > 0 ? { ...group, items } : [];
     });
   }

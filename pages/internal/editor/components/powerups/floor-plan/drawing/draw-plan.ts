@@ -30,13 +30,15 @@ export interface Drawn {
   readonly artwork: (key: string) => Artwork | 'loading' | 'missing';
   /** The room or label whose words are being written. */
   readonly written?: string | undefined;
+  /** For a file, in which nobody takes hold of things. */
+  readonly isStill?: boolean;
 }
 
 /** All of a plan, thing by thing. What shows on the board and what leaves it are this. */
-export function drawPlan(plan: FloorPlan, look: Look, { plates, artwork, written }: Drawn): PlanDrawing {
+export function drawPlan(plan: FloorPlan, look: Look, { plates, artwork, written, isStill = false }: Drawn): PlanDrawing {
   const theme = themeOf(look.theme);
   const width = wallWidth(look);
-  const drawItem = (item: Item) => [item.id, stamp(plan, item, theme, width, artwork)] as const;
+  const drawItem = (item: Item) => [item.id, stamp(plan, item, theme, width, { artwork, isStill })] as const;
   const openings = plan.items.filter(({ asset }) => isOpening(asset));
   return {
     rooms: plan.rooms.map((room) => [room.id, tag('rect', { ...rect(room), fill: roomFill(room, theme) })]),
@@ -65,7 +67,7 @@ function wallGap(plan: FloorPlan, item: Item, { bg }: Theme, width: number): Mar
   return tag('line', { x1: x, y1: y, ...end, stroke: bg, 'stroke-width': width + 2, 'pointer-events': 'none' });
 }
 
-function stamp(plan: FloorPlan, item: Item, theme: Theme, wall: number, artwork: Drawn['artwork']): Markup {
+function stamp(plan: FloorPlan, item: Item, theme: Theme, wall: number, { artwork, isStill }: Pick<Drawn, 'artwork' | 'isStill'>): Markup {
   const { asset, x, y, r, flip, hinge } = item;
   const size = itemSize(plan, item);
   const [w, h] = [size.w * U, size.h * U];
@@ -82,7 +84,7 @@ function stamp(plan: FloorPlan, item: Item, theme: Theme, wall: number, artwork:
     { 'data-id': item.id, transform },
     tag('title', {}, words(stampOf(plan, asset)?.label ?? asset)),
     isTurned ? tag('g', { transform: `translate(${w} 0) scale(-1 1)` }, body) : body,
-    tag('rect', { y: top, width: w, height: bottom - top, fill: 'transparent' }),
+    isStill ? none : tag('rect', { y: top, width: w, height: bottom - top, fill: 'transparent' }),
   );
 }
 
@@ -91,7 +93,7 @@ function stampBody(key: string, width: number, height: number, theme: Theme, art
   if (artwork === 'missing')
     return join([
       tag('rect', { width, height, rx: 3, fill: 'none', stroke: '#9ca3af', 'stroke-width': 1.5, 'stroke-dasharray': '4 3' }),
-      tag('text', { x: width / 2, y: height / 2, 'font-size': 9, fill: '#6b7280', ...centered }, words(key)),
+      tag('text', { x: width / 2, y: height / 2 + 9 * halfLetter, 'font-size': 9, fill: '#6b7280', 'text-anchor': 'middle' }, words(key)),
     ]);
   const { viewBox, inner } = artwork;
   return tag(
@@ -117,7 +119,8 @@ function colored(inner: string, theme: Theme): Markup {
   return markup;
 }
 
-const centered = { 'text-anchor': 'middle', 'dominant-baseline': 'central' };
+/** From the line on which letters stand up to their middle, in heights of the font. Not every program knows a middle of letters. */
+const halfLetter = 0.36;
 
 function drawPlate({ id, x, y, w, h, text, dims, isOutside, leader }: Plate, look: Look, theme: Theme): Markup {
   const size = fontSizeOf(look);
@@ -139,16 +142,24 @@ function drawPlate({ id, x, y, w, h, text, dims, isOutside, leader }: Plate, loo
     tag(
       'text',
       {
-        ...{ x: x * U, y: y * U - (dims ? 0.45 * size : 0), 'font-size': size, 'font-weight': 600, fill: label, ...centered },
+        ...{ x: x * U, y: y * U + size * (halfLetter - (dims ? 0.45 : 0)), 'text-anchor': 'middle' },
+        ...{ 'font-size': size, 'font-weight': 600, fill: label },
         ...(upper && { 'letter-spacing': 1 }),
       },
       words(text),
     ),
-    dims ? tag('text', { x: x * U, y: y * U + 0.75 * size, 'font-size': 0.8 * size, fill: dim, ...centered }, words(dims)) : none,
+    dims
+      ? tag(
+          'text',
+          { x: x * U, y: y * U + size * (0.75 + 0.8 * halfLetter), 'text-anchor': 'middle', 'font-size': 0.8 * size, fill: dim },
+          words(dims),
+        )
+      : none,
   );
 }
 
 function drawLabel({ id, x, y, text }: Label, look: Look, { label }: Theme): Markup {
-  const place = { x: x * U, y: y * U, 'font-size': fontSizeOf(look), fill: label, 'dominant-baseline': 'central' };
+  const size = fontSizeOf(look);
+  const place = { x: x * U, y: y * U + size * halfLetter, 'font-size': size, fill: label };
   return tag('text', { 'data-id': id, ...place }, words(text));
 }

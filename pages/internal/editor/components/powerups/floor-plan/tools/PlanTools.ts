@@ -80,7 +80,18 @@ export class PlanTools implements Filling {
     return [
       button({ label: 'Select', letter: 'v', icon: 'pointer' }, !tool, () => this.pick()),
       Object.entries(TOOLS).map(([name, look]) => button(look, name === tool, () => this.pick(name as ToolName))),
+      html`<button class="qz-tool" aria-label="Furniture (F)" aria-haspopup="dialog" @click=${() => this.openFurniture()}>${icon('armchair')}</button>`,
     ];
+  }
+
+  /** In the library beside the board; in focus mode, in a drawer over the plan. */
+  async openFurniture(): Promise<void> {
+    const { plan, stage } = this;
+    if (!stage || !plan.presence.isFocused) return openFramePalette(plan as never, true);
+    this.pick();
+    const [library, { openStampDrawer }] = await Promise.all([plan.loadLibrary(), import('./StampDrawer.ts')]);
+    const anchor = document.querySelector<HTMLElement>('[aria-label="Furniture (F)"]');
+    if (anchor && plan.stage === stage) openStampDrawer(plan, stage, library, anchor);
   }
 
   /** The letters of the tools. What is selected has some of its own. */
@@ -91,7 +102,7 @@ export class PlanTools implements Filling {
     return {
       ...Object.fromEntries(Object.entries(TOOLS).map(([name, { letter }]) => [letter, () => this.pick(name as ToolName)])),
       v: () => this.pick(),
-      f: () => openFramePalette(plan as never, true),
+      f: () => this.openFurniture(),
       r: () => (has((asset) => !isOpening(asset)) ? plan.change('rotate', { ids: ids() }) : this.pick('room')),
       h: () => has(isHinged) && plan.change('hinge', { ids: ids() }),
     };

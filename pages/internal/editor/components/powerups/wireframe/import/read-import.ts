@@ -3,6 +3,7 @@ import { PAINT_TAG, type PaintObject } from '../../../../../../../contract/paint
 import { isRecord } from '../../../../../../../contract/plain-data.ts';
 import { readWireframe, type WireframeNode, type WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
 import { shell } from '../../../../../common/shell.ts';
+import { ImportProblem } from '../../base/import-problem.ts';
 import { loadPageFonts } from '../captured/fonts.ts';
 import { fromPaint, type PageOptions } from '../captured/from-paint.ts';
 import { deviceKey, deviceOr } from '../drawing/devices.ts';
@@ -18,9 +19,6 @@ export interface Imported {
   /** What was changed or left out. */
   readonly notes: readonly string[];
 }
-
-/** Its message is for the user. */
-export class ImportProblem extends Error {}
 
 export const mostLetters = 10_000_000;
 const mostWidgets = 5000;

@@ -1,0 +1,67 @@
+import {
+  bounds,
+  type FloorPlan,
+  type GivenPlan,
+  GUTTER,
+  isBlank,
+  readGivenPlan,
+  snap,
+} from '../../../../../../contract/powerups/floor-plan.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { THEMES } from './drawing/look.ts';
+import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
+import { fetchTemplate } from './stamp-library.ts';
+
+/** In milliseconds, how long a problem shows. */
+const problemTime = 5000;
+
+/** Puts a whole plan in the place of what there is, as one undo step. It begins where that did, unless `keepsPlace`. */
+export function putPlan(component: QZ_FloorPlan_ID, { plan, title, planType, theme }: GivenPlan, keepsPlace = false): void {
+  if (component.isReadonly) return;
+  if (!keepsPlace) putWhere(plan, component.document);
+  component.stage?.selection.select([]);
+  component.stage?.endMode();
+  QZ_ChangeManager.edit([component], () => {
+    component.change('replace', { plan });
+    if (planType) component.planType = planType;
+    if (title) component.text = title;
+    if (Object.hasOwn(THEMES, theme)) component.floorTheme = theme;
+  });
+  component.editor.showBox(component);
+}
+
+/** Only an empty plan takes a template: somebody may have drawn while it was on its way. */
+export async function putTemplate(component: QZ_FloorPlan_ID, id: string): Promise<void> {
+  const given = readGivenPlan(await fetchTemplate(id).catch(() => undefined));
+  if (!given) return display_ActionIndicator(`Could not load the ${id} template`, problemTime);
+  if (!component.document || !component.onPage) return;
+  if (isBlank(component.document)) putPlan(component, { ...given, planType: given.planType || id });
+  else display_ActionIndicator('Somebody has drawn here meanwhile, so the template was left out.', problemTime);
+}
+
+/** The reason why an import is no plan, or what it holds. */
+export function readImport(result: unknown): GivenPlan | string {
+  const given = readGivenPlan(result);
+  if (!given) return 'Import failed: not a floor plan JSON';
+  return given.plan.rooms.length + given.plan.items.length > 0 ? given : 'Import failed: the file has no rooms';
+}
+
+export function putImport(component: QZ_FloorPlan_ID, result: unknown): void {
+  const given = readImport(result);
+  if (typeof given === 'string') display_ActionIndicator(given, problemTime);
+  else putPlan(component, given);
+}
+
+/** Where the old plan began, and else in the corner of the component. */
+function putWhere(plan: FloorPlan, before: FloorPlan | undefined): void {
+  const [from, to] = [bounds(plan), before && bounds(before)];
+  if (!from) return;
+  const way = { x: snap((to?.x ?? GUTTER) - from.x), y: snap((to?.y ?? GUTTER) - from.y) };
+  for (const thing of [...plan.rooms, ...plan.items, ...plan.labels]) {
+    thing.x += way.x;
+    thing.y += way.y;
+  }
+  for (const room of plan.rooms)
+    if (room.lx !== undefined && room.ly !== undefined) Object.assign(room, { lx: room.lx + way.x, ly: room.ly + way.y });
+}

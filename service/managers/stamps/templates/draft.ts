@@ -1,0 +1,45 @@
+import {
+  type FloorPlan,
+  type Item,
+  isOpening,
+  readFloorPlan,
+  type Stamp,
+  storedFloorPlan,
+} from '../../../../contract/powerups/floor-plan.ts';
+
+/** In grid units, of half a metre. */
+type Room = readonly [label: string, type: string, x: number, y: number, w: number, h: number];
+
+/**
+ * Furniture by the corner of the box that it covers, a door or window by its start in the wall. `turn` is in degrees: what leans on a wall
+ * has it above, and after a quarter turn to the right. A door or window in an upright wall has 90.
+ */
+type Thing = readonly [key: string, x: number, y: number, turn?: number, more?: Partial<Pick<Item, 'w' | 'h' | 'flip' | 'hinge'>>];
+
+export interface Draft {
+  readonly id: string;
+  readonly label: string;
+  readonly rooms: readonly Room[];
+  readonly things: readonly Thing[];
+}
+
+/** It swings the other way. */
+export const other = { flip: true } as const;
+
+/** The plan as it is stored, with the entries of its stamps: it shows without the library. */
+export function planOf({ rooms, things }: Draft, stamps: ReadonlyMap<string, Stamp>): Record<string, unknown> {
+  const items = things.map(([asset, x, y, r = 0, more = {}], index) => {
+    const stamp = stamps.get(asset);
+    if (!stamp) throw new Error(`There is no stamp "${asset}".`);
+    const { w = stamp.w, h = stamp.h } = more;
+    const isAcross = r % 180 !== 0 && !isOpening(asset);
+    const place = isAcross ? { x: x + (h - w) / 2, y: y + (w - h) / 2 } : { x, y };
+    return { id: `item-${index + 1}`, asset, ...place, r, ...more };
+  });
+  const plan: FloorPlan = readFloorPlan({
+    rooms: rooms.map(([label, type, x, y, w, h], index) => ({ id: `room-${index + 1}`, label, type, x, y, w, h })),
+    items,
+    assets: Object.fromEntries(stamps),
+  });
+  return storedFloorPlan(plan);
+}
