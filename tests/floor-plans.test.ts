@@ -72,11 +72,12 @@ test('in a local file a plan is drawn, gets a door from the library, and has bot
   const path = join(app.profileFolder, 'flat.wire');
   const editor = await openNewFile(app, path);
   await editor.evaluate(() => qz_main.editorController?.createComponent('QZ_FloorPlan_ID', 40, 20));
-  await editor.mouse.dblclick(...(await placeIn(editor, 8, 8)));
+  await editor.getByRole('button', { name: 'Draw rooms' }).click();
   await editor.getByText('Drag on the grid to draw your first room').waitFor();
   await press(editor, [2, 2], [10, 8]);
   await editor.mouse.up();
   await editor.keyboard.press('f');
+  await editor.getByRole('searchbox', { name: 'Search furniture' }).fill('patio');
   await editor.getByRole('button', { name: 'Sliding door' }).hover();
   await editor.mouse.down();
   const [x, y] = await placeIn(editor, 6, 8);

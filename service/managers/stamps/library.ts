@@ -17,7 +17,6 @@ import { cafe as cafePlan, office as officePlan } from './templates/places.ts';
 
 /** A category is a file with its stamps, and its line here. */
 const categories = [
-  { id: 'openings', label: 'Doors and windows', stamps: openings },
   { id: 'living', label: 'Living room', stamps: living },
   { id: 'dining', label: 'Dining room', stamps: dining },
   { id: 'kitchen', label: 'Kitchen', stamps: kitchen },
@@ -29,6 +28,7 @@ const categories = [
   { id: 'cafe', label: 'Café and shop', stamps: cafe },
   { id: 'garden', label: 'Balcony and garden', stamps: garden },
   { id: 'building', label: 'Stairs and building', stamps: building },
+  { id: 'openings', label: 'Doors and windows', stamps: openings },
 ];
 
 const stamps = categories.flatMap((category) => category.stamps);
