@@ -15,8 +15,8 @@ interface Plan {
 /** How many rooms and things a plan has. */
 const held = (page: Page, id: string) =>
   page.evaluate((id) => {
-    const { document } = qz_main.editorController?.getComponentById(id) as unknown as Plan;
-    return [document.rooms.length, document.items.length].join();
+    const plan = qz_main.editorController?.getComponentById(id) as Plan | null | undefined;
+    return [plan?.document.rooms.length, plan?.document.items.length].join();
   }, id);
 
 test('a template is furnished, goes to another plan as a file, and becomes a picture', async () => {
