@@ -3,12 +3,15 @@ import sharp, { type Sharp } from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import type { QZ_Artifact_ID } from '../pages/internal/editor/components/powerups/artifact/QZ_Artifact_ID.ts';
+import type { QZ_Design_ID } from '../pages/internal/editor/components/powerups/design/QZ_Design_ID.ts';
 import { startTestModel } from '../service/ai/startTestModel.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
+import { startPainter } from './harness/start-painter.ts';
 
 const page = `<!doctype html><html><head><title>Lunch vote</title><meta name="size" content="360x280"></head>
-<body><button id="vote">Vote</button><p></p><script>
+<body><button id="vote">Vote</button><button id="see">See</button><p></p><img><script>
+see.onclick = async () => { document.querySelector('img').src = (await shared.board.selection()).items[0].image; };
 shared.onState((state) => { document.querySelector('p').textContent = 'Votes: ' + (state.votes || 0); });
 vote.onclick = () => shared.set({ votes: (shared.state.votes || 0) + 1 });
 </script></body></html>`;
@@ -29,6 +32,18 @@ async function openBoards(components: readonly string[], settings: Record<string
   return { app, ada, grace, user, project };
 }
 
+const photo = `<component type="QZ_ImageComp" eid="p" cid="p" x="40" y="120" w="400" h="267"><settings>
+  <property name="imageID" type="String">photo</property></settings></component>`;
+
+/** Puts its file into the library of the project. */
+async function addPhoto({ app, user, project }: Pick<Awaited<ReturnType<typeof openBoards>>, 'app' | 'user' | 'project'>): Promise<void> {
+  const picture = await sharp({ create: { width: 600, height: 400, channels: 3, background: '#2f6b4f' } })
+    .png()
+    .toBuffer();
+  const entry = { project: project.id, uid: 'photo', filename: 'Beach.png', mime: 'image/png' };
+  await (await app.service()).upload(user, 'upload', entry, new Uint8Array(picture));
+}
+
 const shot = (window: Page, name: string) => process.env.SHOTS && window.screenshot({ path: `${process.env.SHOTS}/${name}.png` });
 
 test('an artifact is published, found and put into another tile, and one undo brings the old one back with its votes', async () => {
@@ -43,7 +58,9 @@ test('an artifact is published, found and put into another tile, and one undo br
   };
   const model = { ...server, say, close: () => server.close() };
   onTestFinished(() => model.close());
-  const { ada, grace } = await openBoards([tile('a', 40), tile('b', 500)], { QZ_AI: model.url });
+  const boards = await openBoards([tile('a', 40), tile('b', 500), photo.replace('y="120"', 'y="400"')], { QZ_AI: model.url });
+  const { ada, grace } = boards;
+  await addPhoto(boards);
   const inside = (window: Page, id: string) => window.frameLocator(`#${id} iframe`);
   await ada.locator('#a').getByRole('button', { name: 'Make one with AI' }).click();
   await ada.keyboard.type('a lunch vote');
@@ -65,15 +82,29 @@ test('an artifact is published, found and put into another tile, and one undo br
   await shot(grace, 'library');
   await grace.getByRole('searchbox', { name: 'Search artifacts' }).fill('lunch');
   await grace.getByRole('button', { name: 'Add Lunch vote' }).click();
-  const added = grace.frameLocator('.qzWFCompCls:not(#a, #b) iframe');
+  const added = grace.frameLocator('.qzWFCompCls:not(#a, #b, #p) iframe');
   await added.getByText('Votes: 0').waitFor();
+
+  // It shows pictures of the board, though it reaches no project.
+  await grace.evaluate(() => {
+    const { editorController: editor } = qz_main;
+    const items = editor?.page?.childComponents.data ?? [];
+    editor?.selectItems(items.filter(({ cid }) => cid === 'p'));
+    const tile = items.find(({ cid, NAME }) => NAME === 'QZ_Artifact_ID' && cid !== 'a' && cid !== 'b');
+    if (tile) editor?.scrollToComponent(tile);
+  });
+  await grace.locator('.qzWFCompCls:not(#a, #b, #p)').dblclick({ position: { x: 200, y: 200 } });
+  await added.getByRole('button', { name: 'See' }).click();
+  await grace.getByRole('button', { name: 'Allow' }).click();
+  await expect.poll(() => added.locator('img').evaluate((picture: HTMLImageElement) => picture.naturalWidth)).toBe(600);
+  await grace.keyboard.press('Escape');
 
   // Changed by AI it is the board's own, and remembers where it came from.
   await added.getByText('Votes: 0').waitFor();
   model.say(page.replace("'Votes: '", "'Yes: '"));
   const changed = await grace.evaluate(async () => {
     const { editorController: editor, rtc } = qz_main;
-    const tile = editor?.page?.childComponents.data.find(({ cid }) => cid !== 'a' && cid !== 'b') as QZ_Artifact_ID;
+    const tile = editor?.page?.childComponents.data.find(({ cid }) => !['a', 'b', 'p'].includes(cid)) as QZ_Artifact_ID;
     const request = { ...tile.getModifyPrompt('say yes'), modify: true };
     await rtc?.generateAIComp(request, tile.eid, tile.NAME);
     return tile.getDataObj().pointer;
@@ -218,4 +249,33 @@ test('an embedded video becomes a player in which all see the same moment, also 
   await deck.getByRole('slider', { name: 'Place in the video' }).fill('300');
   await expect.poll(isTogether).toBe(true);
   expect(await grace.frameLocator('iframe[aria-label=Artifact]').getByText('Take the lead').count()).toBe(1);
+});
+
+test('a picture of a board is split into layers, which come beside it as a design for everybody, and go with one undo', async () => {
+  const settings = { QZ_AI_PICTURES: await startPainter() };
+  const boards = await openBoards([photo], settings);
+  const { ada, grace } = boards;
+  await addPhoto(boards);
+  await ada.locator('#p').click();
+  await ada.getByRole('button', { name: 'Split into layers' }).click();
+  await ada.getByRole('menuitem', { name: 'Into a design' }).click();
+  await ada.getByText('Splitting the picture into layers. This takes about two minutes.').waitFor();
+  const made = (window: Page) =>
+    window.evaluate(() => {
+      const design = qz_main.editorController?.page?.childComponents.data.find(({ NAME }) => NAME === 'QZ_Design_ID') as
+        | QZ_Design_ID
+        | undefined;
+      const boxes = design?.page?.els.map(({ name, x, y, w, h }) => [name, ...[x, y, w, h].map((length) => Math.round(length / 10) * 10)]);
+      return design && { at: [design.x, design.y, design.width], boxes };
+    });
+  const middle = [200, 100, 200, 200];
+  const boxes = [
+    ['Background', 0, 0, 600, 400],
+    ['Things', ...middle],
+    ['Subject', ...middle],
+    ['Letters', ...middle],
+  ];
+  for (const window of [ada, grace]) await expect.poll(() => made(window)).toEqual({ at: [520, 120, 400], boxes });
+  await ada.keyboard.press('Control+z');
+  for (const window of [ada, grace]) await expect.poll(() => made(window)).toBeUndefined();
 });

@@ -1,5 +1,5 @@
 import { Refusal } from '../Refusal.ts';
-import { isOfServer, sentenceFor } from './problems.ts';
+import { isOfServer, sentenceForPictures } from './problems.ts';
 import { listModels, type Settings } from './servers.ts';
 
 export interface DrawRequest {
@@ -49,7 +49,7 @@ export class Pictures {
       return { content: image.uint8Array, type: image.mediaType };
     } catch (error) {
       if (signal.aborted || !isOfServer(error)) throw error;
-      throw new Refusal(sentenceFor(error, false), 502);
+      throw new Refusal(sentenceForPictures(error, picture !== undefined), 502);
     }
   }
 }

@@ -3,6 +3,7 @@ import { noAnswer } from './servers.ts';
 export const tooLong = 'This is too long for the model. Its server can be given a larger context.';
 export const unusable = "The model's answer could not be used. Try again, or take a larger model.";
 const noSight = 'This model cannot see pictures.';
+const onlyDraws = 'The model for pictures only draws new ones. It cannot change one.';
 const refused = 'The server of the AI model refuses this request. Are its model and its key right?';
 
 /** Whether it comes from asking the server; any other is a fault of ours. */
@@ -15,6 +16,11 @@ export function sentenceFor(error: unknown, hasPictures: boolean): string {
   if (hasPictures && /image|vision|multi-?modal|mmproj/i.test(said)) return noSight;
   if (isTooLong(said)) return tooLong;
   return status === 429 || status >= 500 ? noAnswer : refused;
+}
+
+/** The same of a server that draws. It may have no way to change a picture. */
+export function sentenceForPictures(error: unknown, isChange: boolean): string {
+  return isChange && [404, 405, 501].includes(answerOf(error).status) ? onlyDraws : sentenceFor(error, false);
 }
 
 /** Whether the server may take the same words with a plainer request. */

@@ -6,7 +6,7 @@ import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
 import { projectFolder } from '../../store/Files.ts';
-import { store } from './pictures.ts';
+import { type Size, store } from './pictures.ts';
 
 /** In milliseconds. */
 const patience = 300_000;
@@ -16,36 +16,49 @@ const longestSide = 2048;
 
 const words = 'Remove the background of this picture. Keep what it shows exactly as it is. Everything around that is transparent.';
 
-/** Keeps a picture of the project without its background as another one, and answers the id of that; nothing where none was cut out. */
-export async function removeBackground(caller: Caller, project: ProjectRecord, id: string, newId: string): Promise<string> {
-  const { files, database } = caller.service;
-  const pictures = new Pictures();
-  pictures.require();
-  const known = (image: string) =>
-    database.get<{ name: string }>('SELECT name FROM images WHERE projectid = ? AND id = ?', project.id, image);
-  const [entry, file] = [known(id), files.find(`${projectFolder(project)}/images/${id}`)];
+const entryOf = ({ service }: Caller, { id: projectId }: ProjectRecord, id: string) =>
+  service.database.get<{ name: string }>('SELECT name FROM images WHERE projectid = ? AND id = ?', projectId, id);
+
+/** One of the project's, as the model sees it, with its name and its own size. */
+export async function readOwnPicture(caller: Caller, project: ProjectRecord, id: string): Promise<OwnPicture> {
+  const [entry, file] = [entryOf(caller, project, id), caller.service.files.find(`${projectFolder(project)}/images/${id}`)];
   if (!entry || !file) throw new Refusal('This picture is no longer in the project.');
-  if (known(newId)) throw new Refusal('There is a picture with this id already.');
   const { default: sharp } = await import('sharp');
-  const before = await withPicture(caller.user, async () => {
+  return withPicture(caller.user, async () => {
     const original = sharp(await buffer(file.read()), { autoOrient: true });
     const { autoOrient: size } = await original.metadata();
     const side = { width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true } as const;
-    return { ...size, picture: await original.resize(side).png().toBuffer() };
+    return { ...size, name: entry.name.replace(/\.\w+$/, ''), picture: await original.resize(side).png().toBuffer() };
   });
+}
+
+interface OwnPicture extends Size {
+  readonly name: string;
+  readonly picture: Uint8Array;
+}
+
+/** A model may draw a little more or less than it was given. */
+export const isAlike = (one: Size, other: Size): boolean => Math.abs(one.width / one.height / (other.width / other.height) - 1) < 0.02;
+
+/** Keeps a picture of the project without its background as another one, and answers the id of that; nothing where none was cut out. */
+export async function removeBackground(caller: Caller, project: ProjectRecord, id: string, newId: string): Promise<string> {
+  const pictures = new Pictures();
+  pictures.require();
+  const before = await readOwnPicture(caller, project, id);
+  if (entryOf(caller, project, newId)) throw new Refusal('There is a picture with this id already.');
+  const { default: sharp } = await import('sharp');
   const signal = AbortSignal.timeout(patience);
   const drawn = await caller.service
     .use(Credits)
     .spend(caller.user.username, async () => pictures.draw({ words, picture: before.picture, signal }));
   const cut = await withPicture(caller.user, async () => {
     const { isOpaque } = await sharp(drawn.content).stats();
-    const { width, height } = await sharp(drawn.content).metadata();
     // In the size of the original it stands where that did.
-    const isAlike = Math.abs(width / height / (before.width / before.height) - 1) < 0.02;
-    const sized = isAlike ? sharp(drawn.content).resize(before.width, before.height, { fit: 'fill' }) : sharp(drawn.content);
+    const sized = isAlike(await sharp(drawn.content).metadata(), before)
+      ? sharp(drawn.content).resize(before.width, before.height, { fit: 'fill' })
+      : sharp(drawn.content);
     return isOpaque ? undefined : sized.png().toBuffer();
   });
   if (!cut) return '';
-  const name = entry.name.replace(/\.\w+$/, '');
-  return (await store(caller, project.id, `${name} without background`, cut, 'image/png', newId)).imageID;
+  return (await store(caller, project.id, `${before.name} without background`, cut, 'image/png', newId)).imageID;
 }

@@ -26,6 +26,7 @@ const picture = ({ width, height, isCutOut = false }: Drawn) =>
 /** Draws a picture of this size, and keeps what it was asked. */
 let drawn: Drawn = { width: 64, height: 32 };
 let isBroken = false;
+let onlyDraws = false;
 const asked: { url?: string; body: string }[] = [];
 const server = createServer(async (request, response) => {
   if (request.url === '/v1/sound-generation' || request.url === '/video' || request.url === '/3d/generations') {
@@ -37,6 +38,7 @@ const server = createServer(async (request, response) => {
   if (request.url === '/v1/models') return response.end('{"data":[{"id":"brush"}]}');
   asked.push({ url: request.url, body: await text(request) });
   response.setHeader('content-type', 'application/json');
+  if (onlyDraws && request.url?.endsWith('/edits')) return response.writeHead(404).end('{}');
   if (isBroken) return response.writeHead(400).end('{"error":{"message":"No paint"}}');
   return response.end(JSON.stringify({ created: 1, data: [{ b64_json: (await picture(drawn)).toString('base64') }] }));
 });
@@ -251,4 +253,17 @@ test('a picture is kept without its background, unless nothing of it was cut out
   expect(list.some((image) => image.id === 'opaque')).toBe(false);
   await expect(remove(id)).rejects.toThrow('There is a picture with this id already.');
   await expect(remove('other', service.manager<QZ_ImageManager>('QZ_ImageManager', grace))).rejects.toThrow('You may not');
+});
+
+test('a picture is split where the server can cut something out, and nothing is left of a split that fails', async () => {
+  drawn = { width: 64, height: 32 };
+  const { data } = await draw(ada, { prompt: 'a beach' });
+  const split = () => draw(ada, { fileid: data?.imageID, layers: 4 }, 'genimagelayers');
+  const count = async () => (await images.list(ada.company, 'board')).length;
+  const before = await count();
+  expect((await split()).error).toBe('The model for pictures cannot take one apart.');
+  onlyDraws = true;
+  expect((await split()).error).toBe('The model for pictures only draws new ones. It cannot change one.');
+  onlyDraws = false;
+  expect(await count()).toBe(before);
 });

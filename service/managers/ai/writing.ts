@@ -21,6 +21,7 @@ import { makeFile, playerFor } from './media.ts';
 import { drawAddress, drawPicture, readPicture, sketchPicture } from './pictures.ts';
 import { renderDesign, renderFloorPlan, renderWireframe } from './rendering.ts';
 import { draftEditorSkill, draftSkill } from './skill-drafts.ts';
+import { splitPicture } from './splitting.ts';
 import { writeInTable } from './tables.ts';
 import { readWebPage } from './web-page.ts';
 
@@ -35,7 +36,8 @@ export const writes: readonly string[] = [
 ];
 
 const ownToService = [
-  ...['QZ_ImageComp', 'genimage', 'genui4url', 'genartifacttool', 'genartifactimage', 'QZ_PrototypeLite_ID', 'genprototypelite'],
+  ...['QZ_ImageComp', 'genimage', 'genui4url', 'genartifacttool', 'genartifactimage', 'genimagelayers'],
+  ...['QZ_PrototypeLite_ID', 'genprototypelite'],
   ...Object.values(storyboardPictures).map(({ aitype }): string => aitype),
 ];
 
@@ -208,6 +210,7 @@ const byType: Record<string, Tool> = {
   /** What a running artifact asks for. */
   genartifacttool: answerArtifact,
   genartifactimage: async (asking) => ({ data: await drawPicture(asking) }),
+  genimagelayers: async (asking) => ({ data: { ...(await splitPicture(asking)) } }),
   genprototypelite: (asking) => makeComponent('QZ_PrototypeLite_ID', asking),
   gencolors: async (asking) => ({ data: await writeComponent('gencolors', asking) }),
   genimage: async (asking) => ({ data: { generatedimage: await sketchPicture(asking) } }),

@@ -1,8 +1,10 @@
 import type { PilotAction, PilotReply, PilotView } from '../../../../contract/ai/autopilot.ts';
+import type { SplitPicture } from '../../../../contract/ai/layers.ts';
 import type { AIAnswer, AICreditsAnswer, OfferedModels, RequestData } from '../../../../contract/ai/requests.ts';
 import { alert } from '../../common/widgets/questions.ts';
 import { accountFields } from '../../subjects/account/account-fields.ts';
 import type { Renderable } from '../components/base/rendering.ts';
+import type { QZ_ImageComp } from '../components/pictures/QZ_ImageComp.ts';
 import type { Frame } from '../components/sections/Frame.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -13,6 +15,8 @@ import { fillComponent } from './fill-component.ts';
 
 /** So long the service may take for one step of an autopilot, in milliseconds. */
 const pilotPatience = 90_000;
+/** The same for the layers of a picture. */
+const splitPatience = 300_000;
 
 /** What a window says of its request; `reqid` is added. */
 export type Asked = Partial<Omit<RequestData, 'reqid'>> & { prompt: string; charts?: boolean };
@@ -96,6 +100,23 @@ export const askingOperations = {
       this.offeredModels().catch(() => null),
     ]);
     await openRendering(this.editor, component, offered?.imagemodeltype ?? []);
+  },
+
+  /** Has a picture taken apart into layers, which come beside it as a design or as the scene of a video. */
+  async splitPicture(picture: QZ_ImageComp, kind: 'design' | 'video'): Promise<void> {
+    if (!this.editor.EDITOR || !(await this.editor.use('imageController'))?.mayUpload()) return;
+    this.checkCredits();
+    await (await import('./rendering/split-picture.ts')).splitPicture(this, picture, kind);
+  },
+
+  async imageLayersCall({ fileid, layers }: { readonly fileid: string; readonly layers: number }): Promise<SplitPicture> {
+    const late = AbortSignal.timeout(splitPatience);
+    const asked = { aitype: 'genimagelayers', data: { prompt: '', fileid, layers } };
+    const { data } = await this.askAI('aitool', asked, `aitool:genimagelayers ${fileid}`, late).catch((error) => {
+      throw late.aborted ? new Error('timeout') : error;
+    });
+    if (!data?.layers) throw new Error('image-error');
+    return data as unknown as SplitPicture;
   },
 
   /** Brings onto the page what an answer has a builder for; `data` says what it was asked for. */

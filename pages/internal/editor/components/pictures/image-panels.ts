@@ -1,6 +1,9 @@
 import { html } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
+import { isLibraryID } from '../../../common/media/picture-address.ts';
+import { tellProblem } from '../../../common/problems.ts';
 import { checkBox, colorBox, colorButton, dropDown, numberBox, type Property, toggleButton } from '../../../common/widgets/controls.ts';
+import { openMenu } from '../../../common/widgets/menu.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { colorMapRows } from '../base/color-map-rows.ts';
 import { GeneratingToolbar } from '../base/GeneratingToolbar.ts';
@@ -92,6 +95,7 @@ export class QZ_ImageCompQuickSettings extends GeneratingToolbar<QZ_ImageComp> {
       tool(hasPicture ? 'Replace image' : 'Pick Image', 'photo', (event) => pick(this, event)),
       hasPicture && framingButtons(this),
       hasPicture && !image.isSVG && !image.shape && this.components.length === 1 && tool('Edit image', 'photo-edit', () => edit(this)),
+      hasPicture && this.components.length === 1 && canSplit(image) && tool('Split into layers', 'stack-2', (event) => split(this, event)),
       ['First colour', 'Second colour'].map((label, index) => colorOfVector(this, label, index)),
       toggleButton('Keep proportions', follow('maintainSize'), 'aspect-ratio', { id: `qzMaintainSize_${eid}` }),
       hasPicture && toggleButton('Sticker', follow('sticker'), 'sticker', { id: `qzSticker_${eid}` }),
@@ -118,6 +122,21 @@ function isOfUse({ title }: AnyPart, { components }: Holder): boolean {
 async function edit({ editor, components: [image] }: Holder): Promise<void> {
   editor.disableCropMode();
   if (image) await (await editor.use('imageController'))?.openImageEditor(image.imageID, image);
+}
+
+/** Boards have the designs and videos that the layers go into. */
+const canSplit = ({ imageID, isSVG, shape }: QZ_ImageComp): boolean =>
+  qz_main.IDEAMODE === true && !qz_main.FILEMODE && !isSVG && !shape && isLibraryID(imageID);
+
+function split({ editor, components: [image] }: Holder, { currentTarget }: Event): void {
+  const into = (kind: 'design' | 'video') => {
+    editor.disableCropMode();
+    if (image) void qz_main.rtc?.splitPicture(image, kind).catch(tellProblem);
+  };
+  openMenu(currentTarget as HTMLElement, [
+    { label: 'Into a design', icon: 'palette', run: () => into('design') },
+    { label: 'Into a video', icon: 'movie', run: () => into('video') },
+  ]);
 }
 
 /** An edit that ends cropping and panning first. */

@@ -16,7 +16,7 @@ import { type ArtifactOwner, ArtifactView } from '../../../editor/components/pow
 import { askForApplication, drawForApplication, pickForApplication } from '../../../editor/components/powerups/artifact/asking.ts';
 import { QZ_ArtifactBoard } from '../../../editor/components/powerups/artifact/board/ArtifactBoard.ts';
 import type { BoardOwner } from '../../../editor/components/powerups/artifact/board/BoardOwner.ts';
-import { dataAddress, withContents } from '../../../editor/components/powerups/artifact/data-address.ts';
+import { withContents } from '../../../editor/components/powerups/artifact/data-address.ts';
 import { pointerTo } from '../../../editor/components/powerups/artifact/library-pointer.ts';
 import { getCurrentUserId, getCurrentUserName, getMemberProfileImage } from '../../../editor/components/workshop/base/people.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
@@ -92,7 +92,7 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
 
   private async begin(state: SharedState): Promise<void> {
     const record = readArtifact(this.data);
-    this.data = writeArtifact({ ...record, state: await withPictures(state) });
+    this.data = writeArtifact({ ...record, state: await withContents(state) });
     render(
       html`<header><h2 class="qz-heading qz-grow">${this.text}</h2>${toolButton('Close', 'x', () => void this.close())}</header>
         <div class="artifact">${this.view.element}</div>`,
@@ -175,10 +175,10 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
   hasStarted(): void {}
 
   readonly askAI = askForApplication;
-  readonly drawPicture = (prompt: string): Promise<Picked> => drawForApplication(prompt).then(withContents);
+  readonly drawPicture = drawForApplication;
 
   pickFile(accept: 'image' | 'pdf' | 'any'): Promise<Picked> {
-    return this.away(() => pickForApplication(accept).then(withContents));
+    return this.away(() => pickForApplication(accept));
   }
 
   async openLink(address: string): Promise<void> {
@@ -221,12 +221,3 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
 }
 
 const addressOf = (path: string): string => (path ? `${QZ_Global.getNodeServerURL()}/${path}` : '');
-
-/** An application of the library reaches no project, so it is given the pictures themselves. */
-async function withPictures(state: SharedState): Promise<SharedState> {
-  const entries = Object.entries(state).map(async ([key, value]) => {
-    const { url } = Object(value) as { url?: unknown };
-    return [key, typeof url === 'string' ? { ...(value as object), url: await dataAddress(url) } : value] as const;
-  });
-  return Object.fromEntries(await Promise.all(entries));
-}

@@ -108,8 +108,10 @@ class PublishForm {
       ${textArea('Description', this.field('description'), { maxLength: 500, placeholder: 'What does a team do with it?' })}
       ${textField('Tags', words, { placeholder: 'Such as: vote, lunch' })}
       ${offersAI() ? html`<button class="qz-btn" @click=${() => this.fill()}>${icon('sparkles')}${this.busy === 'fill' ? 'Writing...' : 'Fill with AI'}</button>` : nothing}
-      ${dropDown('Category', category, labels)}
-      ${choice('Who can find it', { value: scope, write: (value: ArtifactScope) => this.field('scope').write(value) }, artifactScopes)}
+      <div class="qz-label">Category${dropDown('Category', category, labels)}</div>
+      <div class="qz-label">
+        Who can find it${choice('Who can find it', { value: scope, write: (value: ArtifactScope) => this.field('scope').write(value) }, artifactScopes)}
+      </div>
       ${tile && entry ? checkBox(`Update '${entry.name}' instead of adding a new one`, { value: this.updates, write: update }) : nothing}
       ${!tile && entry?.scope === 'public' && scope === 'public' ? this.cover(entry) : nothing}
       ${this.problem && name.trim() ? html`<p role="alert" class="qz-error">${this.problem}</p>` : nothing}

@@ -1,3 +1,4 @@
+import type { BoardEvent } from '../../../../../../contract/powerups/artifact/board-calls.ts';
 import type {
   FromApplication,
   People,
@@ -12,6 +13,7 @@ import type { SharedState } from '../../../../../../contract/powerups/artifact/s
 import { focusedElement } from '../../../../common/utils/focus.ts';
 import { notice } from '../../../../common/widgets/notice.ts';
 import { Budget } from './Budget.ts';
+import { withContents } from './data-address.ts';
 import { EmbedLayer } from './EmbedLayer.ts';
 import { isForBoard } from './frame-keys.ts';
 import { LiveState, type StateOwner } from './LiveState.ts';
@@ -85,6 +87,7 @@ export class ArtifactView {
   firstValues: SharedState = {};
   private loading: Promise<SharedState> = Promise.resolve({});
   private toldPeople = '';
+  private telling: Promise<unknown> = Promise.resolve();
   private end = new AbortController();
   /** Who waits for how high the application is, or for its picture. */
   private readonly waiting: { height?: (height: number) => void; picture?: (picture: string) => void } = {};
@@ -209,6 +212,15 @@ export class ArtifactView {
     if (told === this.toldPeople) return;
     this.toldPeople = told;
     this.say('people', people);
+  }
+
+  /** What happens on the board, in its order. */
+  tellOfBoard(event: BoardEvent): void {
+    const { signal } = this.end;
+    const isOfLibrary = readArtifact(this.owner.data).pointer.source === 'library';
+    const tell = (told: BoardEvent) => signal.aborted || this.say('boardevent', { event: told });
+    if (isOfLibrary) this.telling = this.telling.then(() => withContents(event)).then(tell);
+    else tell(event);
   }
 
   say<Name extends keyof ToApplication>(cmd: Name, fields: ToApplication[Name]): void {

@@ -3,7 +3,7 @@ import { html, nothing } from 'lit';
 import type { ArtifactEntry } from '../../../../../../contract/artifact-library.ts';
 import { clamp } from '../../../../../../contract/clamp.ts';
 import type { Grant } from '../../../../../../contract/powerups/artifact/board-calls.ts';
-import type { ArtifactUser, People, Picked } from '../../../../../../contract/powerups/artifact/messages.ts';
+import type { ArtifactUser, People } from '../../../../../../contract/powerups/artifact/messages.ts';
 import {
   type ArtifactPointer,
   type ArtifactRecord,
@@ -37,7 +37,6 @@ import { type ArtifactOwner, ArtifactView } from './ArtifactView.ts';
 import { askForApplication, drawForApplication, pickForApplication } from './asking.ts';
 import { QZ_ArtifactBoard } from './board/ArtifactBoard.ts';
 import type { BoardOwner } from './board/BoardOwner.ts';
-import { withContents } from './data-address.ts';
 import { pressOn } from './frame-keys.ts';
 import { pointerTo } from './library-pointer.ts';
 import { friendlyError } from './problems.ts';
@@ -283,17 +282,8 @@ export class QZ_Artifact_ID extends withProperties(PowerUp, artifact) implements
 
   readonly askAI = askForApplication;
 
-  drawPicture(prompt: string): Promise<Picked> {
-    return drawForApplication(prompt).then((picked) => this.handOver(picked));
-  }
-
-  pickFile(accept: 'image' | 'pdf' | 'any'): Promise<Picked> {
-    return pickForApplication(accept).then((picked) => this.handOver(picked));
-  }
-
-  private handOver(picked: Picked): Promise<Picked> | Picked {
-    return this.getDataObj().pointer.source === 'library' ? withContents(picked) : picked;
-  }
+  readonly drawPicture = drawForApplication;
+  readonly pickFile = pickForApplication;
 
   async openLink(address: string): Promise<void> {
     await qz_main.openURL?.(address, true, !this.presence.isOpen);

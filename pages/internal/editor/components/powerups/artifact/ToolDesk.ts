@@ -1,8 +1,10 @@
 import type { FromApplication, Picked, ToApplication, Tool, ToolArguments } from '../../../../../../contract/powerups/artifact/messages.ts';
+import { readArtifact } from '../../../../../../contract/powerups/artifact/record.ts';
 import { downloadWithNotice } from '../../../../common/utils/download.ts';
 import { Allowance, Failure, patienceForAI, within } from './Allowance.ts';
 import type { ArtifactOwner } from './ArtifactView.ts';
 import { Budget } from './Budget.ts';
+import { withContents, withReferences } from './data-address.ts';
 
 const minute = 60_000;
 /** How long each may take, in milliseconds. */
@@ -61,7 +63,10 @@ export class ToolDesk {
       if (this.atBoard >= mostOnBoard) throw new Failure('busy');
       this.atBoard++;
       try {
-        return await this.owner.callBoard(String(op ?? ''), Array.isArray(args) ? {} : Object(args), gesture);
+        const { isOfLibrary } = this;
+        const fields = Array.isArray(args) ? {} : Object(args);
+        const answer = await this.owner.callBoard(String(op ?? ''), isOfLibrary ? withReferences(fields) : fields, gesture);
+        return isOfLibrary ? await withContents(answer) : answer;
       } finally {
         if (run === this.run) this.atBoard--;
       }
@@ -107,8 +112,14 @@ export class ToolDesk {
     },
   };
 
+  /** Its host has none of the project's pictures. */
+  private get isOfLibrary(): boolean {
+    return readArtifact(this.owner.data).pointer.source === 'library';
+  }
+
   /** Pictures of the project lie at the application's own host. */
-  private resolve({ items }: Picked): Picked {
+  private resolve({ items }: Picked): Picked | Promise<Picked> {
+    if (this.isOfLibrary) return withContents({ items });
     const page = new URL(this.owner.getArtifactURL(), location.href);
     const at = (id: string) => {
       const address = new URL(encodeURIComponent(id), page);

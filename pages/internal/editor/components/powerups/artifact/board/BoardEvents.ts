@@ -49,8 +49,8 @@ export class BoardEvents {
       const now = component && signature(component);
       if (!component) watching.delete(cid);
       else watching.set(cid, now as readonly unknown[]);
-      if (!component) view.say('boardevent', { event: { type: 'removed', cid } });
-      else if (!isSame(now, known)) view.say('boardevent', { event: { type: 'change', cid, item: board.record(component, true) } });
+      if (!component) view.tellOfBoard({ type: 'removed', cid });
+      else if (!isSame(now, known)) view.tellOfBoard({ type: 'change', cid, item: board.record(component, true) });
     }
     // The user may have taken that back.
     if (this.selWatch && board.permissions.given.includes('selection')) this.tellSelection();
@@ -64,7 +64,7 @@ export class BoardEvents {
     if (key === this.lastSel) return;
     this.lastSel = key;
     const items = selected.map((component) => ({ cid: component.cid, type: typeOf(component), label: board.labelOf(component) }));
-    board.comp.view.say('boardevent', { event: { type: 'selection', items } });
+    board.comp.view.tellOfBoard({ type: 'selection', items });
   }
 
   private syncTicker(): void {

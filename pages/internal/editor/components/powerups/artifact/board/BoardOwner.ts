@@ -11,7 +11,7 @@ export interface BoardOwner extends Readonly<Box> {
   readonly text: string;
   readonly isReadonly: boolean;
   readonly embedLoaded: boolean;
-  readonly view: Pick<ArtifactView, 'isOpen' | 'say'>;
+  readonly view: Pick<ArtifactView, 'isOpen' | 'tellOfBoard'>;
   /** JSON texts: what the application may see of the board, and what its users allow it. */
   readonly artifactLinks: string;
   readonly artifactGrants: string;
