@@ -1,3 +1,6 @@
+import { spawnSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { encodeDocument } from '../contract/powerups/document.ts';
 import type { QZ_VideoMaker_ID } from '../pages/internal/editor/components/powerups/video/QZ_VideoMaker_ID.ts';
@@ -46,4 +49,72 @@ test('two people make one video: each stays in their own scene, and takes back o
   await ada.keyboard.press('Space');
   await expect.poll(() => ada.evaluate(seen), { timeout: 10_000 }).toBe('#ef4444 #3b82f6, #3b82f6');
   await timelineOf(ada).getByRole('button', { name: 'Play' }).waitFor();
+});
+
+/** A second of silence. */
+function sound(): string {
+  const [rate, head] = [8000, Buffer.alloc(44)];
+  head.write('RIFF');
+  head.writeUInt32LE(36 + rate, 4);
+  head.write('WAVEfmt ', 8);
+  for (const [at, value] of [
+    [16, 16],
+    [24, rate],
+    [28, rate],
+    [40, rate],
+  ] as const)
+    head.writeUInt32LE(value, at);
+  for (const [at, value] of [
+    [20, 1],
+    [22, 1],
+    [32, 1],
+    [34, 8],
+  ] as const)
+    head.writeUInt16LE(value, at);
+  head.write('data', 36);
+  return Buffer.concat([head, Buffer.alloc(rate, 128)]).toString('base64');
+}
+
+test('a video becomes a film with its music, and a GIF beside it that others see and one undo takes away', async () => {
+  const { app, ada, grace } = await openTogether('Editor', [video]);
+  // The music lies with the project.
+  await ada.evaluate(async (file) => {
+    const { editorController: editor } = qz_main;
+    const library = await editor?.use('imageController');
+    const wave = new File([Uint8Array.fromBase64(file)], 'music.wav', { type: 'audio/wav' });
+    const stored = await library?.addFiles([wave], ['file'])[0];
+    const { company, id } = editor?.projectObj ?? {};
+    const src = `/lattico/company/${company}/projects/${id}/images/${stored?.image.id}`;
+    const maker = editor?.page?.getComponentByCID('v') as unknown as QZ_VideoMaker_ID;
+    maker.changeVideo('setVideo', { music: { src, dur: 1, vol: 1, duck: false } });
+    editor?.selectItems([maker]);
+    void maker.openExportDialog();
+  }, sound());
+  const dialog = ada.getByRole('dialog', { name: 'Export video' });
+  const press = (name: string) => dialog.getByRole('button', { name, exact: true }).click();
+  await press('480');
+  await press('Export');
+  await dialog.getByText(/^Saved .*MB\)$/).waitFor();
+  const film = join(app.profileFolder, 'downloads', 'Video.mp4');
+  await expect.poll(() => existsSync(film)).toBe(true);
+  const { stdout } = spawnSync('ffprobe', [
+    '-v',
+    'error',
+    '-count_frames',
+    '-show_entries',
+    'stream=codec_name,nb_read_frames',
+    '-of',
+    'csv=p=0',
+    film,
+  ]);
+  expect(`${stdout}`.trim().split('\n')).toEqual(['h264,60', expect.stringMatching(/^aac,/)]);
+
+  await press('GIF');
+  await press('Put on the board');
+  await dialog.getByText(/^Placed /).waitFor();
+  const things = () => grace.evaluate(() => qz_main.editorController?.page?.childComponents.data.length);
+  await expect.poll(things).toBe(2);
+  await ada.keyboard.press('Escape');
+  await ada.keyboard.press('Control+z');
+  await expect.poll(things).toBe(1);
 });

@@ -1,4 +1,4 @@
-import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
+import type { DesignDocument, DesignElement } from '../../../../../../contract/powerups/design.ts';
 import { addressNow } from '../../../../common/media/picture-address.ts';
 import { assignAttribute, morphInto } from '../../../../stage/morph.ts';
 import { iconsReady } from '../design/drawing/icons.ts';
@@ -8,7 +8,9 @@ import { Needs } from '../design/Needs.ts';
 import { captionText } from './motion/captions.ts';
 import { drawOver, drawShown, type Frame, frameAt, type ShownScene, sizeOf } from './motion/frame.ts';
 import type { Look, Moving } from './motion/parts.ts';
+import type { EventTrack } from './motion/recordings.ts';
 import type { SceneOptions } from './motion/scene.ts';
+import { fetchTrack } from './tracks.ts';
 
 let count = 0;
 
@@ -26,6 +28,8 @@ export class MovingPicture {
   /** What it was drawn of. */
   private source: readonly unknown[] = [];
   private readonly needs = new Needs();
+  /** What the pointer did in the recordings that play, by stored addresses. */
+  private readonly tracks = new Map<string, EventTrack>();
   /** Those of all scenes, so that they are there when it comes to them. */
   protected pictures: readonly HTMLImageElement[] = [];
 
@@ -39,7 +43,7 @@ export class MovingPicture {
 
   show(document: DesignDocument, time: number): Frame {
     if (document !== this.source[0]) this.fetch(document);
-    const source = [document, fontLoads(), iconsReady(), worldReady()];
+    const source = [document, fontLoads(), iconsReady(), worldReady(), this.tracks.size];
     const isNew = source.some((each, index) => each !== this.source[index]);
     this.source = source;
     const { w, h } = sizeOf(document);
@@ -52,8 +56,8 @@ export class MovingPicture {
       layer.group.remove();
       this.layers.delete(key);
     }
-    const { prefix, options } = this;
-    for (const scene of shown) this.draw(scene.i, isNew, () => drawShown(document, scene, { prefix, ...options }));
+    const { prefix, options, tracks } = this;
+    for (const scene of shown) this.draw(scene.i, isNew, () => drawShown(document, scene, { prefix, tracks, ...options }));
     this.draw('over', isNew, () => drawOver(document, frame, prefix));
     for (const layer of this.layers.values()) layer.show(frame);
     return frame;
@@ -63,11 +67,25 @@ export class MovingPicture {
     const { pages } = document;
     const els = pages.flatMap((page) => page.els);
     this.needs.fetch({ els: [...els, ...captionText(document)] }, (until) => void until.then(this.arrived));
+    if (this.options.hasVideos === true) this.fetchTracks(els);
     const stored = els.flatMap((element) => (element.type === 'image' && element.src) || []);
     const addresses = [...new Set([...stored, ...pages.flatMap(({ bgImg }) => bgImg?.src ?? [])])].map(addressNow);
     this.needs.fetchOnce('pictures', addresses.join('\n'), () => {
       this.pictures = addresses.map((src) => Object.assign(new Image(), { src }));
     });
+  }
+
+  private fetchTracks(els: readonly DesignElement[]): void {
+    for (const element of els) {
+      const address = element.type === 'clip' ? element.events : undefined;
+      if (!address) continue;
+      this.needs.fetchOnce(`track ${address}`, address, async () => {
+        const track = await fetchTrack(address);
+        if (!track) return;
+        this.tracks.set(address, track);
+        this.arrived();
+      });
+    }
   }
 
   private draw(key: number | 'over', isNew: boolean, draw: () => Moving<Frame>): void {

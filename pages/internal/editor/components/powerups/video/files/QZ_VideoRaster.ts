@@ -1,15 +1,14 @@
 import type { DesignDocument, DesignElement, Rect } from '../../../../../../../contract/powerups/design.ts';
-import { fetchFile } from '../../../../../common/media/picture-address.ts';
 import { drawnBox } from '../../design/drawing/outlines.ts';
 import { arranged } from '../../design/drawing/page.ts';
 import { images, loadAssets } from '../../design/files/file-maker.ts';
 import { fontCss } from '../../design/files/font-css.ts';
 import { MovingPicture } from '../MovingPicture.ts';
-import { mediaAddress } from '../media-address.ts';
 import { captionBox, captionText } from '../motion/captions.ts';
 import { motionPad, placedId } from '../motion/element.ts';
 import { sizeOf } from '../motion/frame.ts';
-import { type Clip, cleanEvents, clipTime, type EventTrack } from '../motion/recordings.ts';
+import { type Clip, clipTime, type EventTrack } from '../motion/recordings.ts';
+import { fetchTrack } from '../tracks.ts';
 import { Painter } from './Painter.ts';
 import type { Recording } from './recording.ts';
 
@@ -122,16 +121,6 @@ export class QZ_VideoRaster {
 }
 
 const isPlayed = (element: DesignElement): element is Clip => element.type === 'clip' && !element.hidden && Boolean(element.src);
-
-async function fetchTrack(address: string): Promise<EventTrack | undefined> {
-  try {
-    const answer = await fetchFile(mediaAddress(address));
-    return answer.ok ? cleanEvents(await answer.json()) : undefined;
-  } catch (error) {
-    console.warn(error);
-    return undefined;
-  }
-}
 
 /** Where all of an element is drawn in its scene, also while it comes in. */
 export function boxOf(element: DesignElement): Rect {

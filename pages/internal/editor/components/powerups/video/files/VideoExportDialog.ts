@@ -10,7 +10,7 @@ import { missingText } from '../../design/files/ExportDialog.ts';
 import { fileBase } from '../../design/files/file-maker.ts';
 import { sizeText } from '../../design/formats.ts';
 import { total } from '../motion/scenes.ts';
-import { type Format, limitError, outSize, pickConfig } from './encoding.ts';
+import { type Format, type Kind, limitError, outSize, pickConfig } from './encoding.ts';
 import type { Made } from './make-file.ts';
 
 const formats = { mp4: 'MP4', webm: 'WebM', gif: 'GIF', png: 'Poster', svg: 'Moving SVG' } as const;
@@ -50,8 +50,8 @@ export class VideoExportDialog {
   private status = '';
   private share: number | undefined;
   private problem = '';
-  /** Whether this browser can make an MP4. */
-  private hasMp4 = true;
+  /** The films that this browser cannot make. */
+  private lacking: readonly Kind[] = [];
   /** While a file is made. */
   private running: AbortController | undefined;
   private dialog: Dialog<void> | undefined;
@@ -80,30 +80,33 @@ export class VideoExportDialog {
   }
 
   private async checkSupport(): Promise<void> {
-    this.hasMp4 = (await pickConfig('mp4', 1280, 720, 30)) !== undefined;
-    if (!this.hasMp4) this.show({ ...(this.format === 'mp4' && { format: 'webm' }) });
+    const kinds = ['mp4', 'webm'] as const;
+    const configs = await Promise.all(kinds.map((kind) => pickConfig(kind, 1280, 720, 30)));
+    this.lacking = kinds.filter((_, index) => !configs[index]);
+    const [first = 'gif'] = kinds.filter((kind) => !this.lacking.includes(kind));
+    this.show(this.lacking.some((kind) => kind === this.format) ? { format: first } : {});
   }
 
   private body(): TemplateResult {
-    const { format, quality, filmRate, gifRate, loops, status, share, problem, given, running, hasMp4 } = this;
+    const { format, quality, filmRate, gifRate, loops, status, share, problem, given, running, lacking } = this;
     const { document } = given;
     const { w, h } = outSize(document, format, Number(quality));
     const set = (values: Values) => this.show({ status: '', problem: '', ...values });
-    const { mp4, ...others } = formats;
+    const offered = Object.fromEntries(Object.entries(formats).filter(([format]) => !lacking.some((kind) => kind === format)));
     const isFilm = format === 'mp4' || format === 'webm';
     const row = (name: string, content: unknown) => html`<div class="design-file-row"><span>${name}</span>${content}</div>`;
     const rate = 'Frames a second';
     const length = format === 'png' ? '' : `, ${formatMediaTime(total(document))}`;
     return html`<div class="design-file video-file" ?inert=${running !== undefined}>
-        ${choice('Format', { value: format, write: (format) => set({ format }) }, hasMp4 ? formats : (others as typeof formats))}
-        ${hasMp4 ? nothing : html`<p class="qz-quiet">This browser can't make MP4 files. WebM plays in all browsers.</p>`}
+        ${choice('Format', { value: format, write: (format) => set({ format }) }, offered as typeof formats)}
+        ${lacking.length > 0 ? html`<p class="qz-quiet">This browser can't make ${lacking.map((kind) => formats[kind]).join(' and ')} files.</p>` : nothing}
         ${isFilm ? row('Lines', choice('Lines', { value: quality, write: (quality) => set({ quality }) }, qualities)) : nothing}
         ${isFilm ? row(rate, choice(rate, { value: filmRate, write: (filmRate) => set({ filmRate }) }, filmRates)) : nothing}
         ${format === 'gif' ? row(rate, choice(rate, { value: gifRate, write: (gifRate) => set({ gifRate }) }, gifRates)) : nothing}
         ${format === 'svg' ? switchBox('Play again and again', { value: loops, write: (loops) => set({ loops }) }) : nothing}
         <p class="qz-quiet">${sizeText({ w, h })} px${length}</p>
       </div>
-      <div class="design-file-state video-file-state">
+      <div class="design-file-state">
         <p role="status">${status}</p>
         ${share === undefined ? nothing : progressBar('Export', share)}
         ${problem ? html`<p class="qz-error" role="alert">${problem}</p>` : nothing}
@@ -164,11 +167,12 @@ export class VideoExportDialog {
 
   /** Answers what has become of it. */
   private async hand({ file, missing, note }: Made, name: string, isPlaced: boolean): Promise<string> {
-    const remark = [missing > 0 && missingText(missing).slice(0, -1), note].flatMap((text) => (text ? `. ${text}` : '')).join('');
+    const remark = [missing > 0 && missingText(missing), note].flatMap((text) => text || []);
+    const more = remark.length > 0 ? `. ${remark.join(' ')}` : '';
     const size = file.size / 2 ** 20;
     if (!isPlaced) {
       downloadWithNotice(file, name);
-      return `Saved ${name} (${size.toFixed(1)} MB)${remark}`;
+      return `Saved ${name} (${size.toFixed(1)} MB)${more}`;
     }
     if (file.size > PLACE_MAX) {
       this.show({
@@ -177,6 +181,6 @@ export class VideoExportDialog {
       return '';
     }
     const isThere = await this.given.place?.(new File([file], name, { type: file.type }));
-    return isThere ? `Placed ${name} on the board${remark}` : '';
+    return isThere ? `Placed ${name} on the board${more}` : '';
   }
 }

@@ -1,5 +1,6 @@
 import type { DesignDocument } from '../../../../../../../contract/powerups/design.ts';
 import { animatedSvg } from '../motion/animated.ts';
+import { hasClip } from '../motion/recordings.ts';
 import { scenes } from '../motion/scenes.ts';
 import { type Format, gifDelay, outSize } from './encoding.ts';
 import { framesOf, makeFilm, makeSound, otherWork } from './make-film.ts';
@@ -23,7 +24,7 @@ export interface Made {
   readonly file: Blob;
   /** What could not be loaded and is not in it. */
   readonly missing: number;
-  /** About its sound. */
+  /** What else it lacks, such as sound. */
   readonly note: string;
 }
 
@@ -98,5 +99,6 @@ async function makeSvg({ document, title, loops, tell, signal }: Wanted): Promis
   const { fontCss, previews, missing } = await embed(document);
   signal.throwIfAborted();
   const svg = animatedSvg(document, { fontCss, previews, title, loop: loops });
-  return { file: new Blob([svg], { type: 'image/svg+xml' }), missing: missing.length, note: '' };
+  const note = hasClip(document) ? 'An SVG only has still pictures of screen recordings.' : '';
+  return { file: new Blob([svg], { type: 'image/svg+xml' }), missing: missing.length, note };
 }

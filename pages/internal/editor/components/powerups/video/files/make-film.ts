@@ -101,10 +101,21 @@ export async function makeFilm({ document, kind, size, fps, draw, sound, signal,
 }
 
 const channel = new MessageChannel();
+/** In milliseconds, how long the window may go without being drawn. */
+const patience = 60;
+let lastDrawn = 0;
 
 /** Lets the window answer its user in between, also while nobody sees it. */
-export const otherWork = (): Promise<void> =>
-  new Promise((resolve) => {
+export async function otherWork(): Promise<void> {
+  const isDue = !document.hidden && performance.now() - lastDrawn > patience;
+  await new Promise<void>((resolve) => {
     channel.port1.onmessage = () => resolve();
-    channel.port2.postMessage(undefined);
+    if (!isDue) channel.port2.postMessage(undefined);
+    else {
+      requestAnimationFrame(() => channel.port2.postMessage(undefined));
+      // One that is hidden meanwhile draws no frames.
+      setTimeout(resolve, 2 * patience);
+    }
   });
+  if (isDue) lastDrawn = performance.now();
+}
