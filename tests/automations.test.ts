@@ -132,6 +132,8 @@ test('the list runs an automation and leads to its board, and Back goes through 
   await view.getByLabel('Add any additional').or(view.getByLabel('Tell Quazel AI')).fill('My month');
   await view.getByRole('button', { name: 'History' }).click();
   await page.getByRole('button', { name: 'Stay' }).click();
+  await page.goBack();
+  await page.goForward();
   await view.getByRole('button', { name: 'Save changes' }).click();
   await view.getByText('All changes saved').waitFor();
   await view.getByRole('button', { name: 'Automations', exact: true }).click();

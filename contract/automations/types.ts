@@ -54,6 +54,8 @@ export const contentTypes: readonly MadeType[] = [
   made('poll', 'chart-bar'),
   made('ideas', 'bulb', 'frame', { noun: 'list of ideas to vote on' }),
   made('map', 'map-pin'),
+  made('floorplan', 'ruler-2'),
+  made('simulation', 'trending-up'),
   made('screen', 'layout', 'wireframe'),
   made('poster', 'palette', 'design'),
   made('moodboard', 'photo', 'kit'),

@@ -14,6 +14,7 @@ import { QZ_Global } from '../../../common/QZ_Global.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { isCopied } from '../../../common/utils/clipboard.ts';
 import { isTextField } from '../../../common/utils/focus.ts';
+import { closeDialogs } from '../../../common/widgets/dialog.ts';
 import { notice } from '../../../common/widgets/notice.ts';
 import { confirm } from '../../../common/widgets/questions.ts';
 import { AutomationProblem, automationCall } from '../../../subjects/automations/call.ts';
@@ -34,6 +35,8 @@ export interface Route extends AutomationLink {
   readonly onBoard?: boolean;
   /** A new one that adds to the open board. */
   readonly forBoard?: boolean;
+  /** The user moves through the history of the window. */
+  readonly isReturn?: boolean;
 }
 
 /** A run that the user follows in the list, or how it has ended. */
@@ -99,7 +102,7 @@ export class QZ_AutomationsController {
       (link) => {
         // Where it leads elsewhere by now, no further entry comes of it.
         this.isReplacing = true;
-        this.show(link);
+        this.show({ ...link, isReturn: true });
       },
       () => this.hide(),
       editor.lifetime,
@@ -121,6 +124,7 @@ export class QZ_AutomationsController {
 
   private show(route: Route): void {
     const { editor } = this;
+    closeDialogs();
     if (!this.isShown) {
       this.isShown = true;
       editor.clearSelection();
@@ -154,6 +158,7 @@ export class QZ_AutomationsController {
 
   private hide(): void {
     if (!this.isShown) return;
+    closeDialogs();
     this.isShown = false;
     this.moves++;
     this.fresh = '';
@@ -246,11 +251,13 @@ export class QZ_AutomationsController {
 
   // Views
 
-  route({ id, history, template, view, tab, forBoard }: Route): void {
+  route({ id, history, template, view, tab, forBoard, isReturn }: Route): void {
     this.moves++;
-    // Back from the apps, what is not saved yet is still there.
-    if (this.view === 'apps' && this.apps.before === 'builder' && this.building.isAt({ id, history, template, view }))
-      return void this.apps.goBack();
+    // What is not saved yet is still there for who comes back to it.
+    if (this.building.isAt({ id, history, template, view })) {
+      if (this.view === 'apps' && this.apps.before === 'builder') return void this.apps.goBack();
+      if (isReturn && this.building.builder?.hasWork) return void this.enter('builder');
+    }
     this.stopWatching();
     this.gone = '';
     if (id && !this.find(id)) {
@@ -281,6 +288,12 @@ export class QZ_AutomationsController {
     this.tab = tab;
     this.ofBoard = null;
     this.showList();
+  }
+
+  /** Who has come from the list of a board finds it there. */
+  showMade(id: string): void {
+    if (this.ofBoard && this.find(id)?.in?.boardId === this.ofBoard.id) this.showList();
+    else this.showTab('mine');
   }
 
   stopWatching(): void {
@@ -318,7 +331,11 @@ export class QZ_AutomationsController {
     const isBuilding = this.view === 'builder' || (this.view === 'apps' && this.apps.before === 'builder');
     const hasWork = this.isShown && isBuilding && this.building.builder?.hasWork;
     const question = { detail: 'What you have changed in this automation would be lost.', action: 'Leave', refusal: 'Stay', danger: true };
-    if (!hasWork || (await confirm('Leave without saving?', question))) await go();
+    if (hasWork && !(await confirm('Leave without saving?', question))) return;
+    const { builder } = this.building;
+    await go();
+    const isStill = this.isShown && this.view === 'builder' && this.building.builder === builder;
+    if (!isStill) builder?.dropWork();
   }
 
   /** Out of the builder. */

@@ -108,6 +108,11 @@ export class Builder {
     return this.isChanged && keyOf(this.copy) !== this.firstKey;
   }
 
+  /** The user no longer wants it. */
+  dropWork(): void {
+    this.firstKey = keyOf(this.copy);
+  }
+
   /** What the main button names though it can be pressed: it leads to the field. */
   get problem(): Problem | undefined {
     return problemBeforeSaving(this.copy, this.around.catalogue, this.placeOptions?.value);

@@ -211,6 +211,6 @@ export class Building implements Around {
   finish({ id }: KeptAutomation): void {
     this.page.fresh = id;
     const isHere = this.page.isShown && this.page.view === 'builder' && this.builder?.copy.id === id;
-    void this.page.reload(() => isHere && this.page.showTab('mine'));
+    void this.page.reload(() => isHere && this.page.showMade(id));
   }
 }
