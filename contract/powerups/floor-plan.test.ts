@@ -138,6 +138,18 @@ test('copies of a room stand right beside it with all that it holds, or about a 
   expect(changes.paste(plan, { copies: { kind: 'room', room: 'none' } })).toEqual([]);
 });
 
+test('a duplicated door stands further along its wall, or before the first one where that ends', () => {
+  const plan = flat();
+  for (const [y, copied] of [
+    [2, 4],
+    [5, 3],
+  ]) {
+    Object.assign(plan.items[0] ?? {}, { y });
+    changes.paste(plan, { copies: copyOf(plan, ['between']) });
+    expect(plan.items.at(-1)).toMatchObject({ x: 8, y: copied, r: 90 });
+  }
+});
+
 test('a full plan takes nothing more, however it comes', () => {
   const plan = flat();
   while (plan.rooms.length < MAX_ROOMS) changes.addroom(plan, { x: 0, y: 0, w: 2, h: 2 });

@@ -134,7 +134,7 @@ async function wordsFor(name: string, request: KindRequest, read: string, more =
   };
 }
 
-/** Whether an example has headings, levels, ticks, hours, ways, arrows, types, colours, columns or sentences where the lines at hand have none: the model would bring them in. */
+/** Whether an example has headings, levels, ticks, hours, ways, arrows, types, colours, columns, sentences or areas where the lines at hand have none: the model would bring them in. */
 const hasOtherMarks = (shown = '', content = '') =>
   [
     /^\d+ # /m,
@@ -147,4 +147,5 @@ const hasOtherMarks = (shown = '', content = '') =>
     /^\d+ (button|card): /m,
     / colour: #/,
     /^\d+ .* \| .*\.$/m,
+    / m²$/m,
   ].some((mark) => mark.test(shown) && !mark.test(content));

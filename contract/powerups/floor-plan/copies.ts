@@ -1,7 +1,7 @@
 import { isRecord } from '../../plain-data.ts';
 import { around, middleOf, type Place } from './boxes.ts';
 import { type FloorPlan, type Item, type Label, type Room, readFloorPlan } from './document.ts';
-import { itemBox, labelBox, nearestWall, openingOnWall, roomContents, roomLabels, snap } from './geometry.ts';
+import { itemBox, labelBox, nearestWall, openingOnWall, roomContents, roomLabels, snap, walls } from './geometry.ts';
 import { MAX_ITEMS, MAX_LABELS, MAX_ROOMS } from './limits.ts';
 import { isOpening, itemSize, type Stamp, stampOf } from './stamps.ts';
 
@@ -83,7 +83,7 @@ export function paste(plan: FloorPlan, copies: unknown, at?: Place): readonly st
     if (!wall) return [];
     Object.assign(item, openingOnWall(wall, at, itemSize(added, item).w));
   } else {
-    const alongWall = item?.r === 90 ? { x: 0, y: 2 } : { x: 2, y: 0 };
+    const alongWall = item && isLoneOpening ? wayAlongWall(plan, item) : { x: 0, y: 0 };
     const beside = room ? { x: room.w, y: 0 } : isLoneOpening ? alongWall : { x: 1, y: 1 };
     const way = at ? wayTo(at, boxes) : beside;
     for (const each of [...rooms, ...items, ...labels]) {
@@ -99,6 +99,22 @@ export function paste(plan: FloorPlan, copies: unknown, at?: Place): readonly st
   plan.items.push(...items);
   plan.labels.push(...labels);
   return (room ? rooms : [...items, ...labels]).map(({ id }) => id);
+}
+
+/** Two units down or to the right, or back where the wall ends before that. */
+function wayAlongWall(plan: FloorPlan, item: Item): Place {
+  const [along, across] = item.r === 90 ? (['y', 'x'] as const) : (['x', 'y'] as const);
+  const { w } = itemSize(plan, item);
+  const isOnWall = (way: number) =>
+    walls(plan).some(
+      ({ axis, pos, from, to }) =>
+        (axis === 'v') === (item.r === 90) &&
+        Math.abs(pos - item[across]) < 0.01 &&
+        item[along] + way >= from &&
+        item[along] + way + w <= to,
+    );
+  const way = !isOnWall(2) && isOnWall(-2) ? -2 : 2;
+  return along === 'x' ? { x: way, y: 0 } : { x: 0, y: way };
 }
 
 /** What lay on the grid lies there again. */

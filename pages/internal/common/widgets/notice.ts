@@ -69,7 +69,7 @@ function createRegion(): HTMLElement {
   return element;
 }
 
-/** Above all else, in the middle of the work. */
+/** Above all else, in the middle of the work, and over the tools at its foot. */
 function place(): void {
   if (!region) return;
   const parent = floatingParent();
@@ -77,4 +77,8 @@ function place(): void {
   if (!region.matches(':popover-open')) region.showPopover();
   const well = document.querySelector('.qz-well')?.getBoundingClientRect();
   region.style.left = well ? `${well.left + well.width / 2}px` : '50%';
+  const tools = [...document.querySelectorAll('.qz-float.is-dock')]
+    .map((bar) => bar.getBoundingClientRect())
+    .filter(({ height }) => height > 0);
+  region.style.setProperty('--qz-notice-inset', tools.length > 0 ? `${innerHeight - Math.min(...tools.map(({ top }) => top))}px` : '');
 }

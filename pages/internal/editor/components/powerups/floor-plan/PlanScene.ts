@@ -8,6 +8,7 @@ import {
   type Item,
   isOpening,
   itemBox,
+  itemSize,
   type Label,
   labelBox,
   type Rect,
@@ -23,7 +24,7 @@ import type { Press, Scene, Thing, Words } from '../../../../stage/Scene.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { Side } from '../../../../stage/sides.ts';
 import type { Plate } from './drawing/labels.ts';
-import { fontSizeOf, type Look, themeOf } from './drawing/look.ts';
+import { fontSizeOf, type Look, themeOf, wallWidth } from './drawing/look.ts';
 import { dragName, dragPlan, pullPlan } from './gestures.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 
@@ -88,7 +89,7 @@ export class PlanScene implements Scene<FloorPlan> {
     if (!plan) return [];
     const [at, slack] = [{ x: x / U, y: y / U }, tolerance / U];
     const isHit = (box: Rect) => holds({ x: box.x - slack, y: box.y - slack, w: box.w + 2 * slack, h: box.h + 2 * slack }, at);
-    const isItemHit = (item: Item) => isHit(itemBox(plan, item));
+    const isItemHit = (item: Item) => isHit(itemBox(plan, item)) || (isInWall(item) && isHit(this.gapOf(plan, item)));
     const hit =
       plan.labels.findLast((label) => isHit(labelBox(label))) ??
       plates.findLast(({ x, y, w, h, isOutside }) => isOutside && isHit({ x: x - w / 2, y: y - h / 2, w, h })) ??
@@ -98,6 +99,12 @@ export class PlanScene implements Scene<FloorPlan> {
       plan.rooms.findLast(isHit);
     const thing = hit && this.find(hit.id);
     return thing ? [thing] : [];
+  }
+
+  /** A door is taken by the whole thickness of its wall, also on the side to which it does not open. */
+  private gapOf(plan: FloorPlan, item: Item): Rect {
+    const [{ w }, thick] = [itemSize(plan, item), wallWidth(this.view.look) / U];
+    return item.r === 90 ? { x: item.x - thick / 2, y: item.y, w: thick, h: w } : { x: item.x, y: item.y - thick / 2, w, h: thick };
   }
 
   /** A room moves with all that belongs to it. */

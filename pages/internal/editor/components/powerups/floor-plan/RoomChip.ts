@@ -1,5 +1,6 @@
 import { fmtArea, fmtDims, unitOf } from '../../../../../../contract/powerups/floor-plan/units.ts';
 import { roomAt, U } from '../../../../../../contract/powerups/floor-plan.ts';
+import type { Point } from '../../../../common/utils/geometry.ts';
 import { pointIn } from '../stage/placing.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 
@@ -17,7 +18,7 @@ export class RoomChip {
     const { stage, document, canvas } = plan;
     const isAtWork = stage && (stage.mode ?? stage.held ?? stage.band ?? stage.writing.id) !== undefined;
     const at = isAtWork || event.buttons > 0 || !(stage || plan.isReadonly) ? undefined : pointIn(canvas.svg, event);
-    const room = at && document && roomAt(document, { x: at.x / U, y: at.y / U });
+    const room = at && document && !this.isInHand(at) ? roomAt(document, { x: at.x / U, y: at.y / U }) : undefined;
     if (!room) {
       this.hide();
       return;
@@ -32,6 +33,13 @@ export class RoomChip {
     // The room moves away from under it.
     addEventListener('scroll', this.hide, { capture: true, once: true });
   };
+
+  /** It would cover the door or bed that is selected there. */
+  private isInHand(at: Point): boolean {
+    const { stage, document } = this.plan;
+    const [thing] = stage?.scene.pick(at, 0) ?? [];
+    return thing !== undefined && stage?.selection.ids.includes(thing.id) === true && !document?.rooms.some(({ id }) => id === thing.id);
+  }
 
   readonly hide = (): void => {
     this.plan.stage?.hover(undefined);

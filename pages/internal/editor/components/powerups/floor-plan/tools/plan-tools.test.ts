@@ -33,7 +33,7 @@ test('who comes into an empty plan draws rooms one after the other, each to the 
 });
 
 test('a door lands on the wall that lights up, a second click is about it, and far from all walls there is none', async () => {
-  const { work, drag, plan, at } = await openPlan();
+  const { work, drag, plan, at, powerUp } = await openPlan();
   const stage = await work();
   await userEvent.keyboard('d');
   const [clientX, clientY] = at(7.3, 4);
@@ -48,6 +48,16 @@ test('a door lands on the wall that lights up, a second click is about it, and f
   expect([plan().items.length, stage.mode, stage.selection.ids]).toEqual([2, undefined, [door?.id]]);
   await userEvent.keyboard('h');
   expect(plan().items.at(-1)?.hinge).toBe(true);
+  // It is taken by all of its wall, and nothing covers it while it is.
+  await userEvent.keyboard('{Escape}');
+  await drag([8.15, 4]);
+  expect(stage.selection.ids).toEqual([door?.id]);
+  const over = (x: number, y: number) => {
+    const [clientX, clientY] = at(x, y);
+    powerUp.canvas.svg.dispatchEvent(new PointerEvent('pointermove', { clientX, clientY, bubbles: true }));
+    return document.querySelector('.plan-chip')?.textContent?.split(' ')[0];
+  };
+  expect([over(7.5, 4), over(5, 7)]).toEqual([undefined, 'Bedroom']);
   await userEvent.keyboard('w');
   await drag([4, 11]);
   expect([plan().items.length, notices()]).toEqual([2, 'Drop doors and windows onto a wall']);
