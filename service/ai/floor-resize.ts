@@ -1,10 +1,33 @@
 import { type FloorPlan, isOpening, itemSize, MIN_ROOM, type Room, snap } from '../../contract/powerups/floor-plan.ts';
 
-/** Gives a room another size in the middle of a plan: all that lies beyond it moves along, so no wall comes apart. */
-export function resizeRoom(plan: FloorPlan, room: Room, area: number): void {
-  const growth = Math.sqrt((area * 4) / (room.w * room.h));
-  stretch(plan, 'x', room.x + room.w, snap(Math.max(MIN_ROOM, room.w * growth)) - room.w);
-  stretch(plan, 'y', room.y + room.h, snap(Math.max(MIN_ROOM, (area * 4) / room.w)) - room.h);
+/**
+ * Gives a room another size in the middle of a plan: all that lies beyond it moves along, so no wall comes apart. It grows to the side
+ * where the other rooms stay most as they are.
+ */
+export function resizeRoom(plan: FloorPlan, { id }: Room, area: number): void {
+  const costs = ways.map((way) => {
+    const tried = structuredClone(plan);
+    grow(tried, id, area, way);
+    const { w = 1, h = 1 } = tried.rooms.find((room) => room.id === id) ?? {};
+    const changes = tried.rooms.map((room, index) =>
+      Math.abs(sizeOf(room) - (room.id === id ? area * 4 : sizeOf(plan.rooms[index] ?? room))),
+    );
+    // Nobody wants a corridor.
+    return changes.reduce((total, change) => total + change, 0) + (Math.max(w / h, h / w) > 2.5 ? 1000 : 0);
+  });
+  grow(plan, id, area, ways[costs.indexOf(Math.min(...costs))] ?? 'both');
+}
+
+const ways = ['x', 'y', 'both'] as const;
+const sizeOf = ({ w, h }: Room) => w * h;
+
+function grow(plan: FloorPlan, id: string, area: number, way: (typeof ways)[number]): void {
+  const room = plan.rooms.find((each) => each.id === id);
+  if (!room) return;
+  const growth = (area * 4) / sizeOf(room);
+  const wider = way === 'x' ? growth : Math.sqrt(growth);
+  if (way !== 'y') stretch(plan, 'x', room.x + room.w, snap(Math.max(MIN_ROOM, room.w * wider)) - room.w);
+  if (way !== 'x') stretch(plan, 'y', room.y + room.h, snap(Math.max(MIN_ROOM, (area * 4) / room.w)) - room.h);
 }
 
 /** What reaches over the line grows or shrinks with it. */

@@ -1,5 +1,6 @@
 import { html, render } from 'lit';
 import { type IconName, icon } from '../icons.ts';
+import { getCanvasBottomBar } from '../utils/canvas-layout.ts';
 import { floatingParent } from './dialog.ts';
 
 export interface NoticeOptions {
@@ -77,8 +78,6 @@ function place(): void {
   if (!region.matches(':popover-open')) region.showPopover();
   const well = document.querySelector('.qz-well')?.getBoundingClientRect();
   region.style.left = well ? `${well.left + well.width / 2}px` : '50%';
-  const tools = [...document.querySelectorAll('.qz-float.is-dock')]
-    .map((bar) => bar.getBoundingClientRect())
-    .filter(({ height }) => height > 0);
-  region.style.setProperty('--qz-notice-inset', tools.length > 0 ? `${innerHeight - Math.min(...tools.map(({ top }) => top))}px` : '');
+  const tools = getCanvasBottomBar()?.getBoundingClientRect();
+  region.style.setProperty('--qz-notice-inset', tools ? `${innerHeight - tools.top}px` : '');
 }

@@ -189,13 +189,14 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
     const start = () => (this.isReadonly || this.isPicture ? html`<p class="plan-note">Nothing is drawn here yet.</p>` : chooser(this));
     const note = isBlank(plan) && !this.presence.isInUse ? start() : nothing;
     return html`${this.titleBar.draw(viewerTools(this, isBlank(plan), () => this.openExport()))}
-      <div class="powerup-drawing" style="--w: ${this.frame.w * U}; --h: ${this.frame.h * U}" @pointermove=${this.chip.follow} @pointerleave=${this.chip.hide}>${this.canvas.svg}${note}${this.stage?.tools ?? nothing}</div>`;
+      <div class="powerup-drawing" style="--w: ${this.frame.w * U}; --h: ${this.frame.h * U}" @pointermove=${this.chip.follow} @pointerdown=${this.chip.hide} @pointerleave=${this.chip.hide}>${this.canvas.svg}${note}${this.stage?.tools ?? nothing}</div>`;
   }
 
   /** Answers where the names of its rooms stand. `written` is the room or label whose words are being written now. */
   drawPlan(plan: FloorPlan, written?: string): readonly Plate[] {
     const { look, canvas, frame } = this;
     if (written !== undefined) this.chip.hide();
+    this.chip.keepTo(plan);
     const plates = plan === this.document && this.extent ? this.extent.plates : layoutLabels(plan, look);
     const drawing = drawPlan(plan, look, { plates, written, artwork: (key) => this.artworkOf(plan, key) });
     canvas.draw(drawing, frame, themeOf(look.theme), this.stage !== undefined);

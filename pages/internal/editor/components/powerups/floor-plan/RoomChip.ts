@@ -1,5 +1,5 @@
 import { fmtArea, fmtDims, unitOf } from '../../../../../../contract/powerups/floor-plan/units.ts';
-import { roomAt, U } from '../../../../../../contract/powerups/floor-plan.ts';
+import { type FloorPlan, roomAt, U } from '../../../../../../contract/powerups/floor-plan.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 import { pointIn } from '../stage/placing.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
@@ -10,6 +10,8 @@ const gap = 12;
 /** Says at the lower wall of the room under the pointer what it is called and how large it is, also to those who only look. */
 export class RoomChip {
   private readonly element = Object.assign(document.createElement('span'), { className: 'qz-measure plan-chip' });
+
+  private about: FloorPlan | undefined;
 
   constructor(private readonly plan: QZ_FloorPlan_ID) {}
 
@@ -24,6 +26,7 @@ export class RoomChip {
       return;
     }
     stage?.hover(room.id);
+    this.about = document;
     const unit = unitOf(plan.units);
     element.textContent = [room.label, fmtDims(room.w, room.h, unit), fmtArea(room.w, room.h, unit)].join(' · ');
     const foot = new DOMPoint((room.x + room.w / 2) * U, (room.y + room.h) * U).matrixTransform(canvas.svg.getScreenCTM() ?? undefined);
@@ -32,6 +35,11 @@ export class RoomChip {
     window.document.body.append(element);
     // The room moves away from under it.
     addEventListener('scroll', this.hide, { capture: true, once: true });
+  };
+
+  /** What it says, and where, may be over with another plan. */
+  readonly keepTo = (plan: FloorPlan): void => {
+    if (plan !== this.about && this.element.isConnected) this.hide();
   };
 
   /** It would cover the door or bed that is selected there. */

@@ -92,8 +92,8 @@ function stampBody(key: string, width: number, height: number, theme: Theme, art
   if (artwork === 'loading') return tag('rect', { width, height, rx: 3, fill: 'rgba(0,0,0,0.04)' });
   if (artwork === 'missing')
     return join([
-      tag('rect', { width, height, rx: 3, fill: 'none', stroke: '#9ca3af', 'stroke-width': 1.5, 'stroke-dasharray': '4 3' }),
-      tag('text', { x: width / 2, y: height / 2 + 9 * halfLetter, 'font-size': 9, fill: '#6b7280', 'text-anchor': 'middle' }, words(key)),
+      tag('rect', { width, height, rx: 3, fill: 'none', stroke: theme.dim, 'stroke-width': 1.5, 'stroke-dasharray': '4 3' }),
+      tag('text', { x: width / 2, y: height / 2 + 9 * halfLetter, 'font-size': 9, fill: theme.dim, 'text-anchor': 'middle' }, words(key)),
     ]);
   const { viewBox, inner } = artwork;
   return tag(
