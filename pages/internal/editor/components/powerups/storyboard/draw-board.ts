@@ -4,6 +4,7 @@ import type { Storyboard } from '../../../../../../contract/powerups/storyboard.
 import { icon } from '../../../../common/icons.ts';
 import { choice, toolButton } from '../../../../common/widgets/fields/choices.ts';
 import { longestSide } from '../../../model/page-size.ts';
+import { viewerTools } from '../base/viewer-tools.ts';
 import { drawEntries } from './draw-entries.ts';
 import { drawFrames } from './draw-frames.ts';
 import type { QZ_StoryBoard_ID, ViewMode } from './QZ_StoryBoard_ID.ts';
@@ -28,7 +29,7 @@ const settingsHead = (storyboard: QZ_StoryBoard_ID) =>
   html`<h2 class="powerup-title qz-clip">Storyboard settings</h2>
     <button class="qz-btn" @click=${() => storyboard.closeSettings()}>${icon('check')}Done</button>`;
 
-function head(storyboard: QZ_StoryBoard_ID, { settings }: Storyboard): TemplateResult {
+function head(storyboard: QZ_StoryBoard_ID, { scenes, settings }: Storyboard): TemplateResult {
   const { writing, isPicture, isReadonly, viewMode } = storyboard;
   const { boardTitle, storyboardSettings } = settings;
   const { enableCharacters, enableScenes } = storyboardSettings.features;
@@ -39,9 +40,11 @@ function head(storyboard: QZ_StoryBoard_ID, { settings }: Storyboard): TemplateR
     ...(enableCharacters && { characters: 'Characters' }),
     ...(enableScenes && { customScenes: 'Scenes' }),
   } as Record<ViewMode, string>;
+  const isBlank = scenes.every(({ frames }) => frames.length === 0);
   const hasViews = !isPicture && Object.keys(views).length > 1;
   return html`${writing.title('board', title, boardTitle || 'Storyboard')}
     ${hasViews ? choice('View', { value: viewMode, write: (mode) => storyboard.setViewMode(mode) }, views) : nothing}
     ${storyboard.search.field()}
+    ${viewerTools(storyboard, isBlank, () => void storyboard.openExport())}
     ${isReadonly ? nothing : toolButton('Storyboard settings', 'settings', () => void storyboard.openSettings())}`;
 }

@@ -129,10 +129,10 @@ test('a key that comes before the dialog of a frame deletes nothing', async () =
   expect(ids()).toBe('abc');
 });
 
-test('a Reviewer reads frames and changes none', async () => {
+test('a Reviewer reads frames, takes them along and changes none', async () => {
   const { storyboard, inside, ids } = await open(sample('abc'), 'Reviewer');
   await expect.element(inside.getByText('Title c')).toBeVisible();
-  expect(inside.getByRole('button').elements()).toEqual([]);
+  expect(inside.getByRole('button').elements()).toEqual([inside.getByRole('button', { name: 'Export' }).element()]);
   await storyboard.openSettings();
   storyboard.deleteFrames(['a']);
   expect([ids(), storyboard.settingsScreen]).toEqual(['abc', undefined]);
