@@ -69,6 +69,19 @@ test('a file says by its name what it is, a broken one says why, and it can take
   expect(storyboard.settings?.boardTitle).toBe('Pilot');
 });
 
+test('a script that would slow down the board is taken only after a question', async () => {
+  const { storyboard, titles } = await open();
+  void storyboard.openImport();
+  await dialog.getByRole('textbox', { name: 'Script' }).fill('and then it rained\n'.repeat(1001));
+  await importButton.click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+  await expect.element(dialog).toBeVisible();
+  expect(titles()).toEqual(['First']);
+  await importButton.click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Import' }).click();
+  await expect.poll(titles).toHaveLength(1002);
+});
+
 test('who may only look imports nothing', async () => {
   const { storyboard } = await open('Reviewer');
   await storyboard.openImport();

@@ -5,6 +5,7 @@ import { checkBox, dropDown, toolButton } from '../../../../../common/widgets/co
 import { type Dialog, openDialog } from '../../../../../common/widgets/dialog.ts';
 import { fileDrop } from '../../../../../common/widgets/file-drop.ts';
 import { busyLine } from '../../../../../common/widgets/progress.ts';
+import { confirm } from '../../../../../common/widgets/questions.ts';
 import { tabs } from '../../../../../common/widgets/tabs.ts';
 import { extensionOf, kindOfFile, readScript, type ScriptKind, scriptKinds } from './read-script.ts';
 import { samples } from './samples.ts';
@@ -16,6 +17,8 @@ const largestFile = 10 * 1024 * 1024;
 /** So long nobody types before the text is read, in milliseconds. */
 const pause = 500;
 const mostShown = 10;
+/** So many frames a board takes with ease. */
+const easyCount = 1000;
 
 const kindNames = Object.fromEntries(Object.entries(scriptKinds).map(([kind, { name }]) => [kind, name]));
 const formats = { auto: 'Recognize it', ...kindNames } as Readonly<Record<'auto' | ScriptKind, string>>;
@@ -190,6 +193,9 @@ export class ImportDialog {
   private async import(): Promise<void> {
     if (this.typing > 0 || this.isReading) await this.read();
     const { script, replace } = this;
-    if (script?.frames.length) this.dialog?.close({ script, replace });
+    const count = script?.frames.length ?? 0;
+    const question = `This script has ${count.toLocaleString()} frames. So many make the board slow for everybody. Import them all?`;
+    if (script && count > 0 && (count <= easyCount || (await confirm(question, { action: 'Import' }))))
+      this.dialog?.close({ script, replace });
   }
 }
