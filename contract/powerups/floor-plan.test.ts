@@ -6,11 +6,14 @@ import {
   type FloorPlan,
   floorPlanForm,
   fullWith,
+  itemBox,
+  keepPlanStyles,
   MAX_ROOMS,
   MIN_FRAME_W,
   magnet,
   nearestWall,
   readFloorPlan,
+  readGivenPlan,
   settleFrame,
   storedFloorPlan,
   U,
@@ -187,4 +190,38 @@ test('the frame grows at once, and shrinks only where the plan has moved in', ()
   expect(settleFrame(frame, box(-5, 35), box(0, 40))).toMatchObject({ x: -6.5, w: 48.5 });
   expect(settleFrame(frame, undefined)).toBeUndefined();
   expect(bounds(flat())).toEqual({ x: 0, y: 0, w: 14, h: 10 });
+});
+
+test('a plan from elsewhere keeps to the limits, has each id once, and needs a list', () => {
+  const rooms = Array.from({ length: MAX_ROOMS + 2 }, (_, index) => ({ id: `${index}`, w: 0 }));
+  const given = readGivenPlan(JSON.stringify({ title: ' Home ', rooms, items: [{ id: '1', asset: 'bed' }, { id: 'x' }], theme: 3 }));
+  expect(given).toMatchObject({ title: 'Home', theme: '', notes: [expect.stringContaining(': 1.'), expect.stringContaining(': 2 were')] });
+  const { plan } = given ?? {};
+  expect([plan?.rooms.length, plan?.rooms[0]?.w, plan?.items.length, plan?.items[0]?.id === '1']).toEqual([MAX_ROOMS, 1, 1, false]);
+  expect(['no JSON', '[]', '{"nodes": []}', null].map(readGivenPlan)).toEqual([undefined, undefined, undefined, undefined]);
+});
+
+test('what an AI has changed keeps the looks of rooms, and of furniture that is still the same', () => {
+  const before = flat();
+  Object.assign(before.rooms[0] as object, { fill: '#112233', note: 'Sunny', lx: 2, ly: 3 });
+  Object.assign(before.rooms[1] as object, { fill: '#112233' });
+  Object.assign(before.items[2] as object, { w: 4, flip: true });
+  const plan = flat();
+  Object.assign(plan.rooms[1] as object, { fill: '#445566' });
+  keepPlanStyles(plan, before);
+  expect(plan.rooms).toMatchObject([{ fill: '#112233', note: 'Sunny', lx: 2, ly: 3 }, { fill: '#445566' }]);
+  expect(plan.items[2]).toMatchObject({ w: 4, flip: true });
+  const other = flat({ items: [{ id: 'bed', asset: 'door-single', x: 0, y: 0, r: 0 }] });
+  keepPlanStyles(other, before);
+  expect(other.items[0]).not.toHaveProperty('w');
+});
+
+test('what keeps its proportions grows from the side that is pulled, and the others stay', () => {
+  const table = { key: 'table', label: 'Table', cat: 'dining', w: 4, h: 2, keepsRatio: true, file: 'table.svg' };
+  const plan = flat({ items: [{ id: 'table', asset: 'table', x: 2, y: 2, r: 90 }], assets: { table } });
+  const box = () => itemBox(plan, plan.items[0] as never);
+  expect(box()).toEqual({ x: 3, y: 1, w: 2, h: 4 });
+  changes.reshape(plan, { things: [{ id: 'table', x: 3 * U, y: -1 * U, width: 2 * U, height: 6 * U }] });
+  expect(box()).toEqual({ x: 3, y: -1, w: 3, h: 6 });
+  expect(storedFloorPlan(plan).items).toMatchObject([{ w: 6 }]);
 });

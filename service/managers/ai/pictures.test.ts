@@ -241,6 +241,21 @@ test('the empty pictures of a design are drawn in its look, and it is rendered w
   for (const words of ['\\"Dogs in the park\\"', 'Its pictures show: Mo runs.']) expect(asked.at(-1)?.body).toContain(words);
 });
 
+test('one room of a floor plan is pictured from the inside, with what stands in it', async () => {
+  const rooms = [
+    { id: 'a', label: 'Den', type: 'living', x: 0, y: 0, w: 8, h: 6, note: 'For two cats' },
+    { id: 'b', label: 'Bath', type: 'bathroom', x: 8, y: 0, w: 4, h: 6 },
+  ];
+  const floorPlanDoc = { title: 'Home', rooms, items: [{ id: 'c', asset: 'sofa-3', x: 1, y: 1, r: 0 }] };
+  const drawRoom = (roomId: string) => draw(ada, { prompt: 'at noon', floorPlanDoc, roomId, renderStyle: 'nordic' }, 'genfloorplanrender');
+  const { data } = await drawRoom('a');
+  expect(data).toMatchObject({ generatedfloorplanrender: expect.stringContaining(String(data?.renderImageID)), renderReferenced: false });
+  for (const words of ['4 × 3 m, with: Three-seat sofa. For two cats', 'Nordic', 'at noon']) expect(asked.at(-1)?.body).toContain(words);
+  expect(asked.at(-1)?.body).not.toContain('Bath');
+  await drawRoom('plan');
+  expect(asked.at(-1)?.body).toContain('Bath');
+});
+
 test('a picture is kept without its background, unless nothing of it was cut out or somebody may add none', async () => {
   const { data } = await draw(ada, { prompt: 'a kite' });
   const id = String(data?.imageID);

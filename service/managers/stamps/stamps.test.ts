@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
 import { cataloguePath, type StampCatalogue, stampFolder } from '../../../contract/powerups/floor-plan/library.ts';
+import { holds, isOpening, itemBox, type Rect, readGivenPlan, walls } from '../../../contract/powerups/floor-plan.ts';
 import { startTestService } from '../../startTestService.ts';
 
 const service = await startTestService();
@@ -14,4 +15,22 @@ test('anybody gets the catalogue of stamps, and the artwork of each', async () =
     expect(await (await get(file)).text()).toMatch(/^<svg[^>]*viewBox[\s\S]*<(path|rect|ellipse)/);
   }
   expect((await get('stamps/nothing.svg')).status).toBe(404);
+});
+
+test('every template is a whole plan: what stands in it stands in one room, and its doors in walls', async () => {
+  const { templates = [] }: StampCatalogue = await (await get(cataloguePath)).json();
+  expect(templates).toHaveLength(6);
+  for (const { id } of templates) {
+    const { plan, notes = [] } = readGivenPlan(await (await get(`templates/${id}.json`)).json()) ?? {};
+    expect(notes).toEqual([]);
+    const isInside = ({ x, y, w, h }: Rect) =>
+      plan?.rooms.some((room) => holds(room, { x: x + 0.1, y: y + 0.1 }) && holds(room, { x: x + w - 0.1, y: y + h - 0.1 }));
+    const isInWall = ({ x, y, r }: { x: number; y: number; r: number }) =>
+      plan &&
+      walls(plan).some(({ axis, pos, from, to }) =>
+        r === 90 ? axis === 'v' && pos === x && from <= y && y < to : axis === 'h' && pos === y && from <= x && x < to,
+      );
+    const astray = plan?.items.filter((item) => !(isOpening(item.asset) ? isInWall(item) : isInside(itemBox(plan, item))));
+    expect([id, astray?.map(({ asset }) => asset)]).toEqual([id, []]);
+  }
 });
