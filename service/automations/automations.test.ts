@@ -372,13 +372,17 @@ test('items go into the fields of a table that is there, and a field that has go
   const state = { id: 'c2', name: 'State', type: 'select', options: [{ id: 'o1', l: 'Open', t: 0 }] };
   const saveTable = (name: string, number: number) => {
     const table = JSON.stringify({ cols: [{ id: 'c0', name: 'Done', type: 'checkbox' }, { id: 'c1', name, type: 'text' }, state] });
-    const data = `<component type="QZ_BoardTable_ID" cid="t"><p name="tableData">${encodeURIComponent(table)}</p></component>`;
+    const data = `<component type="QZ_BoardTable_ID" cid="t"><p name="tableData">${encodeURIComponent(table)}</p></component>
+      <component type="QZ_FloorPlan_ID" cid="f"><p name="text">Our flat</p></component>`;
     const position = { seq: 0, writer: `${ada.username}/table`, number };
     return projects.savePage(ada, { projectid: 'inbox', eid: 'page', name: '', data, position });
   };
   await saveTable('Topic', 1);
   const place = { boardId: 'inbox', itemId: 't' };
-  expect((await ask('frames', place)).frames).toEqual([{ id: 't', type: 'table', title: 'Done, Topic, State' }]);
+  expect((await ask('frames', place)).frames).toEqual([
+    { id: 't', type: 'table', title: 'Done, Topic, State' },
+    { id: 'f', type: 'floorplan', title: 'Our flat' },
+  ]);
   const asked = { ...{ app: 'mail', event: '', read: { query: 'latest' }, type: 'table' }, ...place };
   const { options } = await ask('placefields', { ...asked, readBy: 'list' });
   expect(options).toMatchObject({ ok: true, defaults: { Topic: 'subject' } });

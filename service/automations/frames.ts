@@ -25,13 +25,14 @@ function componentsOf({ database }: Service, boardId: string): Element[] {
 
 type Element = ReturnType<typeof DomUtils.getElementsByTagName>[number];
 
-/** Under the name that its document gives it. Tables have none, and are told apart by their fields. */
+/** Under the name that its document gives it, or that stands above it. Tables have none, and are told apart by their fields. */
 function titleIn(element: Element): string {
   for (const document of documentsIn(element)) {
     const title = document.settings?.boardTitle ?? document.title ?? titlesOf(document.cols, 'name').join(', ');
     if (typeof title === 'string' && title.trim()) return title.trim().slice(0, 100);
   }
-  return '';
+  const above = DomUtils.findOne(({ attribs }) => attribs.name === 'text', element.children);
+  return above ? DomUtils.textContent(above).trim().slice(0, 100) : '';
 }
 
 /** What a component of a board holds, as it was saved. */

@@ -69,7 +69,7 @@ export const slack: Adapter<{ readonly token: string }> = {
     ],
     actions: [
       {
-        ...{ id: 'post', label: 'post it in Slack', apis: ['chat.postMessage'] },
+        ...{ id: 'post', label: 'post it in Slack', apis: ['chat.postMessage'], public: true },
         fields: [
           { key: 'channel', label: 'Channel', required: true, picker: 'channels' },
           { key: 'note', label: 'Message', long: true },
