@@ -32,11 +32,13 @@ export async function makeSvg(page: DesignPage, { transparent = false, scale = 1
   return { svg: String(render(shown, { scale, title, fontCss: css, fontLinks: false, previews: map, prefix: 'x' })), missing };
 }
 
-/** All pictures of a page, by their stored addresses, as addresses that hold them. */
-export async function images({ bgImg, els }: DesignPage): Promise<{ map: Map<string, string>; missing: string[] }> {
-  const shown = els.filter(({ hidden }) => !hidden);
+/** All pictures of these pages, by their stored addresses, as addresses that hold them. */
+export async function images(
+  ...pages: readonly Pick<DesignPage, 'bgImg' | 'els'>[]
+): Promise<{ map: Map<string, string>; missing: string[] }> {
+  const shown = pages.flatMap(({ els }) => els.filter(({ hidden }) => !hidden));
   const stored = [
-    bgImg?.src,
+    ...pages.map(({ bgImg }) => bgImg?.src),
     ...shown.map((element) => (element.type === 'clip' ? element.poster : element.type === 'image' ? element.src : '')),
   ];
   const addresses = [...new Set(stored.flatMap((address) => address || []))];

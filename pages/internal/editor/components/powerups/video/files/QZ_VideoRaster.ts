@@ -22,16 +22,12 @@ export interface Embedded {
 
 export async function embed(document: DesignDocument): Promise<Embedded> {
   const els = document.pages.flatMap((page) => page.els);
-  const [css, pictures] = await Promise.all([
+  const [css, { map, missing }] = await Promise.all([
     fontCss({ els: [...els.filter(({ hidden }) => !hidden), ...captionText(document)] }),
-    Promise.all(document.pages.map(images)),
+    images(...document.pages),
     loadAssets({ els }),
   ]);
-  return {
-    fontCss: css,
-    previews: new Map(pictures.flatMap(({ map }) => [...map])),
-    missing: [...new Set(pictures.flatMap(({ missing }) => missing))],
-  };
+  return { fontCss: css, previews: map, missing };
 }
 
 /** Draws a video at any time into canvases, for one export. */

@@ -1,4 +1,4 @@
-import { BufferTarget, CanvasSource, Output, WebMOutputFormat } from 'mediabunny';
+import { AudioBufferSource, BufferTarget, CanvasSource, Output, WavOutputFormat, WebMOutputFormat } from 'mediabunny';
 import pixelmatch from 'pixelmatch';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
@@ -14,6 +14,7 @@ import { total } from '../motion/scenes.ts';
 import { avcCodecs, type Format, gifDelay, limitError, outSize } from './encoding.ts';
 import { makeFile, posterTime } from './make-file.ts';
 import { boxOf, QZ_VideoRaster } from './QZ_VideoRaster.ts';
+import { SoundTrack } from './SoundTrack.ts';
 
 const scene = (fields: object) => ({ w: 1920, h: 1080, dur: 2, els: [], ...fields });
 const documentOf = (...pages: object[]) => readVideo({ pages });
@@ -119,6 +120,32 @@ test('a film has exactly the frame of a recording that shows at its time', async
 
   fetched.mockImplementation(async () => new Response('', { status: 403 }));
   await expect(make(documentOf(scene({ els: [clip] })), 'png')).rejects.toMatchObject({ name: 'RecordingError' });
+});
+
+test('the sound of a film is mixed in pieces, which nobody hears', async () => {
+  const rate = 48_000;
+  const tone = new AudioBuffer({ length: 2 * rate, sampleRate: rate });
+  tone.getChannelData(0).forEach((_, index, samples) => {
+    samples[index] = Math.sin(index / 20) / 2;
+  });
+  const target = new BufferTarget();
+  const output = new Output({ format: new WavOutputFormat(), target });
+  const source = new AudioBufferSource({ codec: 'pcm-f32' });
+  output.addAudioTrack(source);
+  await output.start();
+  await source.add(tone);
+  await output.finalize();
+  const fetched = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => new Response(target.buffer));
+  onTestFinished(() => fetched.mockRestore());
+  const music = { src: '/music.wav', dur: 2, vol: 0.5, duck: true };
+  const vo = { src: '/voice.wav', at: 1, dur: 1, text: 'Up' };
+  const sound = await SoundTrack.open({ ...documentOf(scene({ dur: 5, vo })), video: { fps: 30, music } });
+  const samples = async (from: number, to: number) => [...(await sound.mix(from, to)).getChannelData(0)];
+  const whole = await samples(0, 5);
+  const pieces = [...(await samples(0, 1.3)), ...(await samples(1.3, 2.5)), ...(await samples(2.5, 5))];
+  expect(pieces).toHaveLength(whole.length);
+  expect(Math.max(...whole.slice(0, rate / 2))).toBeCloseTo(0.25, 2);
+  expect(whole.every((sample, index) => Math.abs(sample - (pieces[index] ?? 9)) < 0.001)).toBe(true);
 });
 
 test('a cancelled export ends at once, and its file is gone', async () => {
