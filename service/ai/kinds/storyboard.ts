@@ -59,7 +59,10 @@ export default kind({
     read(present) {
       const board = readStoryboard(structuredClone(present));
       const linesOf = (list: List) =>
-        itemsOf(board, list).map((item): Line => ({ text: lineOf(list, item), of: { list, id: item.id } satisfies Known }));
+        itemsOf(board, list).map((item): Line => {
+          const of: Known = { list, id: item.id };
+          return { text: lineOf(list, item), plain: plainLineOf(list, item), of };
+        });
       return { title: board.settings.boardTitle ?? '', lines: lists.flatMap(linesOf) };
     },
     write({ title, lines }, present) {
@@ -114,8 +117,12 @@ const inOneLine = (text: unknown) =>
     .replaceAll(/\s+/g, ' ')
     .trim();
 
-const lineOf = (list: List, item: Frame | Entry): string =>
-  marks[list] + [Reflect.get(item, nameIn(list)), item.description].map(inOneLine).filter(Boolean).join(between);
+const textsOf = (list: List, item: Frame | Entry) => [Reflect.get(item, nameIn(list)), item.description].map(inOneLine).filter(Boolean);
+
+const lineOf = (list: List, item: Frame | Entry): string => marks[list] + textsOf(list, item).join(between);
+
+/** "Character Ida: An old postwoman": what is made of it would take over the marks. */
+const plainLineOf = (list: List, item: Frame | Entry): string => marks[list].replace(':', '') + textsOf(list, item).join(': ');
 
 /** A line that only names something says nothing else of it. */
 function readLine(list: List, line: string): Partial<Frame & Entry> {
