@@ -61,6 +61,15 @@ test('the search finds all that frames say, in a board that keeps its size, and 
   await expect.poll(shown).toHaveLength(10);
 });
 
+test('the last of hundreds of frames can be reached', async () => {
+  const frames = Array.from({ length: 800 }, (_, index) => ({ id: `f${index}` }));
+  const { storyboard, all } = await open({ scenes: [{ id: 's', frames }] });
+  storyboard.openEditor();
+  const scroller = () => all('.storyboard-scroll')[0] as HTMLElement;
+  await expect.poll(() => getComputedStyle(scroller()).overflowY).toBe('auto');
+  expect(scroller().scrollHeight).toBeGreaterThan(scroller().clientHeight);
+});
+
 test('whoever looks into an empty storyboard and leaves it has changed nothing', async () => {
   const { editor, storyboard } = await open({});
   storyboard.openEditor();
