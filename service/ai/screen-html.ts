@@ -14,8 +14,20 @@ export function htmlOfScreen(screen: ScreenAnswer, look: Partial<ScreenLook> = {
 /** The styles of all screens that have this look. */
 export function stylesOf({ accent = '#00795a', ground = '#f6f8f7', headingFont, bodyFont }: Partial<ScreenLook>): string {
   const fonts = `${bodyFont ? `body { font-family: "${nameOnly(bodyFont)}"; } ` : ''}${headingFont ? `h1, h2, nav b { font-family: "${nameOnly(headingFont)}"; }` : ''}`;
-  return `:root { --accent: ${accent}; --on-accent: ${inkOn(accent)}; --ground: ${ground}; }${styles}${fonts}`;
+  return `${colorsOf(accent, ground)}${styles}${fonts}`;
 }
+
+/** All colours of screens with these two. On a dark ground the words are light. */
+export function colorsOf(accent: string, ground: string): string {
+  const isDark = inkOn(ground) === '#ffffff';
+  const { ink, quiet, sheet, line, edge } = isDark ? onDark : onLight;
+  const colors = { accent, 'on-accent': inkOn(accent), ground, ink, quiet, sheet, line, edge };
+  const written = Object.entries(colors).map(([name, color]) => `--${name}: ${color};`);
+  return `:root { color-scheme: ${isDark ? 'dark' : 'light'}; ${written.join(' ')} }`;
+}
+
+const onLight = { ink: '#1f2925', quiet: '#54605a', sheet: '#fff', line: '#dde2e0', edge: '#b8c1bd' };
+const onDark = { ink: '#f3f6f5', quiet: '#b9c4bf', sheet: '#ffffff14', line: '#ffffff2e', edge: '#ffffff5c' };
 
 /** What stands on a screen: its menu and its sections. */
 export function contentOfScreen(
@@ -110,30 +122,30 @@ function chartOf(type: string, title: string, items: readonly string[]): string 
 
 const styles = `
 * { box-sizing: border-box; margin: 0; }
-body { font: 15px/1.4 "Source Sans Pro", sans-serif; color: #1f2925; background: var(--ground); }
+body { font: 15px/1.4 "Source Sans Pro", sans-serif; color: var(--ink); background: var(--ground); }
 .is-whole { min-height: 800px; } .is-whole.is-mobile { min-height: 844px; }
 @media (600px < width <= 1000px) { .is-whole { min-height: 1180px; } }
-nav { display: flex; align-items: center; gap: 24px; height: 60px; padding: 0 32px; background: #fff; border-bottom: 1px solid #dde2e0; }
+nav { display: flex; align-items: center; gap: 24px; height: 60px; padding: 0 32px; background: var(--sheet); border-bottom: 1px solid var(--line); }
 nav b { margin-right: 24px; font-size: 18px; }
 .is-here { color: var(--accent); font-weight: 700; }
 .is-mobile nav { gap: 16px; padding: 0 20px; } .is-mobile nav a { font-size: 13px; } .is-mobile nav b { display: none; }
 main { display: grid; gap: 24px; padding: 32px; }
 .is-mobile main { padding: 24px 20px; }
 section { display: grid; gap: 16px; }
-.is-desktop section:has(.field):not(:has(.is-wide)) { width: 560px; padding: 28px; background: #fff; border: 1px solid #dde2e0; border-radius: 10px; }
+.is-desktop section:has(.field):not(:has(.is-wide)) { width: 560px; padding: 28px; background: var(--sheet); border: 1px solid var(--line); border-radius: 10px; }
 .row { display: flex; flex-wrap: wrap; gap: 16px; align-items: center; justify-content: space-between; }
 .row:has(> .field) { align-items: end; } .row.is-wide { align-items: stretch; } .row > .field, .row > .card, .row > .cards, .row > [type=search] { flex: 1; min-width: 0; } .row > .field { flex-basis: 150px; }
 .row:is(.is-wide, :has(> .field)) > h1 { flex: 1 0 100%; } .is-mobile .row.is-wide { flex-flow: column; } .is-mobile .row.is-wide > h1 { flex: none; }
 .is-mobile .row > button:only-child { width: 100%; }
 h1 { font-size: 26px; line-height: 1.25; } h2 { margin-bottom: 12px; font-size: 16px; }
-.label { margin-bottom: 6px; color: #54605a; font-size: 14px; } .link { color: var(--accent); } .value { font-size: 26px; font-weight: 700; }
+.label { margin-bottom: 6px; color: var(--quiet); font-size: 14px; } .link { color: var(--accent); } .value { font-size: 26px; font-weight: 700; }
 .field label { margin-right: 20px; } label { white-space: nowrap; } label input { margin-right: 8px; }
-input:is([type=text], [type=search], [type=date], [type=number]), select, textarea { width: 100%; height: 40px; padding: 0 12px; font: inherit; color: #1f2925; background: #fff; border: 1px solid #b8c1bd; border-radius: 6px; }
+input:is([type=text], [type=search], [type=date], [type=number]), select, textarea { width: 100%; height: 40px; padding: 0 12px; font: inherit; color: var(--ink); background: var(--sheet); border: 1px solid var(--edge); border-radius: 6px; }
 textarea { height: 96px; } [type=range] { width: 100%; height: 24px; }
 button { height: 40px; padding: 0 20px; font: inherit; font-weight: 700; color: var(--on-accent); background: var(--accent); border: 0; border-radius: 6px; white-space: nowrap; }
-.is-second { color: #1f2925; background: #e6ebe9; }
+.is-second { color: var(--ink); background: var(--line); }
 img { flex: 1; width: 100%; height: 200px; } img.is-small { flex: none; width: 72px; height: 72px; }
-.card { padding: 20px; background: #fff; border: 1px solid #dde2e0; border-radius: 10px; }
+.card { padding: 20px; background: var(--sheet); border: 1px solid var(--line); border-radius: 10px; }
 .cards { display: flex; gap: 16px; } .cards > .card { flex: 1; } .is-mobile .cards { flex-direction: column; }
-table { width: 100%; border-collapse: collapse; } th, td { padding: 8px 0; text-align: left; border-bottom: 1px solid #e6ebe9; } th { color: #54605a; }
-.line { padding: 10px 0; border-bottom: 1px solid #e6ebe9; } .chart { width: 100%; height: 240px; } [data-icon] { display: block; width: 24px; height: 24px; }`;
+table { width: 100%; border-collapse: collapse; } th, td { padding: 8px 0; text-align: left; border-bottom: 1px solid var(--line); } th { color: var(--quiet); }
+.line { padding: 10px 0; border-bottom: 1px solid var(--line); } .chart { width: 100%; height: 240px; } [data-icon] { display: block; width: 24px; height: 24px; }`;

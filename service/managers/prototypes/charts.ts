@@ -24,7 +24,7 @@ export function drawChart(type: string, json: string): string {
         return `<rect x="${round((index + 0.2) * step)}" y="${y}" width="${round(0.6 * step)}" height="${round(up(value))}" rx="3" fill="var(--accent)"/>`;
       })
       .join('') + words;
-  return `<svg viewBox="0 0 ${width} ${height}" width="100%" height="100%" font-size="12" fill="#54605a">${(drawings[type] ?? bars)()}</svg>`;
+  return `<svg viewBox="0 0 ${width} ${height}" width="100%" height="100%" font-size="12" fill="var(--quiet)">${(drawings[type] ?? bars)()}</svg>`;
 }
 
 function pie(labels: readonly string[], values: readonly number[]): string {

@@ -24,7 +24,7 @@ export async function exportCode(page: string, pictures: ReadonlyMap<string, Uin
     );
     const linked = ['data-screen', 'data-nav', 'data-qzid'].reduce(withoutAttribute, leading);
     const head = `<meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${name} – ${title}</title><link rel="stylesheet" href="styles.css">`;
-    const whole = `<!doctype html><html lang="en"><head>${head}</head>${body}${drawn(linked, (picture) => `pictures/${picture}`)}</body></html>`;
+    const whole = `<!doctype html><html lang="en"><head>${head}</head>${body}${await drawn(linked, (picture) => `pictures/${picture}`)}</body></html>`;
     files[index === 0 ? 'index.html' : fileOf({ id })] = encode(await tidy(whole, 'html'));
     // What leads to the first screen finds it under both names.
     if (index === 0) files[fileOf({ id })] = files['index.html'] as Uint8Array;

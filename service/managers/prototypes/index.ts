@@ -66,7 +66,7 @@ async function send(service: Service, wanted: Wanted): Promise<unknown> {
     if (!picture) throw new Refusal(gone, 404);
     return reply.type(picture.type).header('Content-Length', picture.size).send(picture.read());
   }
-  const page = drawn(found.page, (picture) => `${picture}?t=${encodeURIComponent(token)}`);
+  const page = await drawn(found.page, (picture) => `${picture}?t=${encodeURIComponent(token)}`);
   return reply.type('text/html; charset=utf-8').send(withRuntime(page, file === 'index.html' ? '' : file.slice(0, -5)));
 }
 

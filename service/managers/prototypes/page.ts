@@ -2,6 +2,7 @@ import { htmlDecode, htmlEncode } from '../../../contract/markup.ts';
 import { stylesOf } from '../../ai/screen-html.ts';
 import type { ScreenLook } from '../../ai/screen-look.ts';
 import { drawChart } from './charts.ts';
+import { drawIcons } from './icons.ts';
 import { type Screen, withAttributes, withNumbers } from './markup.ts';
 import { runtime } from './runtime.ts';
 
@@ -9,7 +10,7 @@ const ownStyles = `
 .screen { min-height: 100vh; }
 .screen nav { flex-wrap: wrap; height: auto; min-height: 60px; padding-block: 12px; }
 img { object-fit: cover; border-radius: 8px; } .chart > svg { display: block; }
-[data-icon] { border-radius: 6px; background: color-mix(in srgb, var(--accent) 25%, transparent); }`;
+[data-icon] { color: var(--accent); } [data-icon]:empty { border-radius: 6px; background: color-mix(in srgb, currentcolor 25%, transparent); }`;
 
 /** One page with all screens of a prototype. */
 export function pageOf(title: string, device: string, look: Partial<ScreenLook>, screens: readonly Screen[]): string {
@@ -29,11 +30,12 @@ ${screens.map(screenOf).join('\n')}
 export const screenOf = ({ id, title, html }: Screen): string =>
   `<div class="screen" data-screen="${id}" aria-label="${htmlEncode(title)}">${html}</div>`;
 
-/** As a browser gets it: with its charts and its pictures. `pictureAt` answers where one of the library lies. */
-export function drawn(page: string, pictureAt: (id: string) => string): string {
+/** As a browser gets it: with its charts, its icons and its pictures. `pictureAt` answers where one of the library lies. */
+export async function drawn(page: string, pictureAt: (id: string) => string): Promise<string> {
   const withPictures = page.replaceAll(/\bsrc="qzlib:([\w.-]+)"/g, (_, id: string) => `src="${htmlEncode(pictureAt(id))}"`);
   const filled = withAttributes(withPictures, ({ name, attribs }) => (name === 'img' && !attribs.src ? `src="${noPicture}"` : ''));
-  return filled.replaceAll(/<div\b[^>]*\bdata-chart="([\w-]*)"[^>]*>(?=\s*<\/div>)/g, (tag, type: string) => {
+  const withIcons = await drawIcons(filled);
+  return withIcons.replaceAll(/<div\b[^>]*\bdata-chart="([\w-]*)"[^>]*>(?=\s*<\/div>)/g, (tag, type: string) => {
     const [, values = ''] = /\bdata-values="([^"]*)"/.exec(tag) ?? [];
     return tag + drawChart(type, htmlDecode(values));
   });

@@ -46,5 +46,6 @@ test('the code has a page for each screen, which lead to each other and need not
   expect(start).toContain("location.href = 'classes.html'");
   expect(start + classes).not.toMatch(/data-(?:qzid|nav|screen)|qzp-/);
   expect(classes).toContain('<rect');
-  expect(drawn('<img alt="a" src="qzlib:x.png">', (id) => `at/${id}`)).toBe('<img alt="a" src="at/x.png">');
+  expect(await drawn('<img alt="a" src="qzlib:x.png">', (id) => `at/${id}`)).toBe('<img alt="a" src="at/x.png">');
+  expect(await drawn('<i data-icon="shopping cart"></i>', String)).toMatch(/^<i data-icon="shopping cart"><svg[\s\S]*<\/svg><\/i>$/);
 });

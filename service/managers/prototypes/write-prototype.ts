@@ -5,7 +5,6 @@ import { name, sentence } from '../../../contract/ai/limits.ts';
 import type { RequestData } from '../../../contract/ai/requests.ts';
 import { type ScreenAnswer, screen as screenShape } from '../../../contract/ai/screen.ts';
 import { htmlEncode } from '../../../contract/markup.ts';
-import { inkOn } from '../../../contract/powerups/design.ts';
 import { DEVICES, type DeviceType } from '../../../contract/powerups/prototype.ts';
 import { id } from '../../../contract/shapes.ts';
 import { tokensIn } from '../../ai/assistant/Memory.ts';
@@ -16,7 +15,7 @@ import { instructionsOf } from '../../ai/kinds.ts';
 import { withContent } from '../../ai/Model.ts';
 import { needsProject, tooLong, unusable } from '../../ai/problems.ts';
 import type { Asking, Writing } from '../../ai/Requests.ts';
-import { contentOfScreen } from '../../ai/screen-html.ts';
+import { colorsOf, contentOfScreen } from '../../ai/screen-html.ts';
 import { Refusal } from '../../Refusal.ts';
 import { drawPicture } from '../ai/pictures.ts';
 import { Artifacts, type ArtifactVersion, type WrittenArtifact } from '../artifacts/Artifacts.ts';
@@ -320,7 +319,7 @@ async function changeAll(asking: Asking, before: ArtifactVersion, words: string)
   let { page } = before;
   if (isLook) {
     const { accent, ground } = await fill(asking, colors, 'prototype-colors', words);
-    page = page.replace(/:root \{[^}]*\}/, () => `:root { --accent: ${accent}; --on-accent: ${inkOn(accent)}; --ground: ${ground}; }`);
+    page = page.replace(/:root \{[^}]*\}/, () => colorsOf(accent, ground));
   }
   // Who wants a new screen has the others stay, whatever a small model says of them.
   const meant = isLook || added.length > 0 ? [] : screens.filter(({ title }) => change.includes(title));

@@ -194,7 +194,10 @@ export class ArtifactOverlay implements ArtifactOwner, BoardOwner {
     const work = () => this.board.handle(operation, fields, gesture);
     if (operation === 'pick') return this.away(work);
     const answer = await work();
-    if (operation === 'update' || operation === 'create') setTimeout(() => this.end(), farewell);
+    if (operation === 'update' || operation === 'create') {
+      this.isDirty = false;
+      setTimeout(() => this.end(), farewell);
+    }
     return answer;
   }
 

@@ -36,6 +36,8 @@ export class QZ_ArtifactLibrary extends PagedListing<ArtifactEntry> {
   drawAgain: () => void = () => {};
   /** The tile that takes what is picked next. */
   pickerComp: QZ_Artifact_ID | null = null;
+  /** A cover, for whichever entry. */
+  private isDrawing = false;
   /** Those that were asked for one by one. */
   private readonly known = new Map<string, Promise<ArtifactEntry | undefined>>();
 
@@ -157,10 +159,25 @@ export class QZ_ArtifactLibrary extends PagedListing<ArtifactEntry> {
     await this.call({ artifactId: id }, 'delete').then(() => this.restart(), tellProblem);
   }
 
+  /** Has the picture of a card drawn, one at a time. Nothing where it refuses, which the user reads. */
   async generateSplash(id: string, look: string, sourceImage: string): Promise<ArtifactEntry | undefined> {
-    const { artifact } = await this.call({ artifactId: id, look, sourceImage }, 'gensplash');
-    this.renew(artifact);
-    return artifact;
+    const entry = this.findItem(id);
+    const refusal =
+      (this.isDrawing && 'A cover is already being drawn') ||
+      (!entry && missing) ||
+      (entry?.scope !== 'public' && 'Store covers are for public gallery entries');
+    if (refusal) {
+      display_ActionIndicator(refusal);
+      return undefined;
+    }
+    this.isDrawing = true;
+    try {
+      const { artifact } = await this.call({ artifactId: id, look, sourceImage }, 'gensplash');
+      this.renew(artifact);
+      return artifact;
+    } finally {
+      this.isDrawing = false;
+    }
   }
 
   /** Has the AI write what the card says. */

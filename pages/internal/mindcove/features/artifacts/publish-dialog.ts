@@ -182,7 +182,7 @@ class PublishForm {
   private drawCover({ id }: ArtifactEntry): Promise<void> {
     return this.work('cover', async () => {
       const entry = await this.library.generateSplash(id, this.look, this.sourceImage);
-      Object.assign(this.subject, { entry });
+      if (entry) Object.assign(this.subject, { entry });
     });
   }
 
