@@ -238,13 +238,13 @@ async function link(asking: Asking, screen: Screen, all: readonly Screen[]): Pro
   });
 }
 
-const withWayOn = (html: string, next: Screen | undefined): string =>
-  next && !html.includes('data-nav=')
-    ? html.replace(
-        /<\/section><\/main>$/,
-        `<div class="row"><button data-nav="${next.id}">${htmlEncode(next.title)}</button></div></section></main>`,
-      )
-    : html;
+/** The menu is no answer to a form. */
+function withWayOn(html: string, next: Screen | undefined): string {
+  const main = html.slice(html.indexOf('<main'));
+  if (!next || main.includes('data-nav=')) return html;
+  const label = main.includes('class="field"') ? 'Continue' : htmlEncode(next.title);
+  return html.replace(/<\/section><\/main>$/, `<div class="row"><button data-nav="${next.id}">${label}</button></div></section></main>`);
+}
 
 const tell = (asking: Asking, caption: string, share: number): void => asking.tellProgress?.(0, { caption, share });
 
