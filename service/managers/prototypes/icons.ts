@@ -1,6 +1,5 @@
 import { htmlDecode } from '../../../contract/markup.ts';
 import { matchArtwork } from '../../../contract/match-artwork.ts';
-import { readPack } from '../artwork/sources.ts';
 
 const place = /(<i\b[^>]*\bdata-icon="([^"]*)"[^>]*>)\s*(?=<\/i>)/g;
 
@@ -8,6 +7,7 @@ const place = /(<i\b[^>]*\bdata-icon="([^"]*)"[^>]*>)\s*(?=<\/i>)/g;
 export async function drawIcons(page: string): Promise<string> {
   const names = new Set(Array.from(page.matchAll(place), ([, , name = '']) => name));
   if (names.size === 0) return page;
+  const { readPack } = await import('../artwork/sources.ts');
   const { entries, pictures } = await readPack('default');
   const draw = async (name: string) => {
     const found = matchArtwork(htmlDecode(name), entries);
