@@ -34,6 +34,8 @@ test('the board keeps the steps, and neither commands, code nor what they have a
   const next = decodeSession(storedForm(live)) as Session;
   keepDetails(live, next);
   expect(next.items[0]).toMatchObject({ input: bash.input, output: 'secret', summary: 'cat keys' });
+  // Windows that know the same store the same.
+  expect(storedForm(next)).toBe(storedForm(live));
 });
 
 test('whoever takes over has allowed nothing yet, and nobody waits for the earlier agent', () => {

@@ -220,8 +220,9 @@ export function decodeSession(text: string): Session | undefined {
 /** So many letters of what an open request wants are stored. */
 const mostStored = 1500;
 
-/** What lies on the board: one-line steps, without code, commands and what they have answered. */
-export function storedForm({ commands: _, ...session }: Session): string {
+/** What lies on the board: one-line steps, without code, commands and what they have answered. The same text for the same session. */
+export function storedForm(given: Session): string {
+  const { commands: _, ...session } = readSession(given) ?? given;
   return encodeDocument({ ...session, items: session.items.map(storedItem) });
 }
 

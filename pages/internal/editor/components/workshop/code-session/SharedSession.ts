@@ -342,7 +342,10 @@ export class SharedSession {
     const { live, place } = this;
     if (!live || !canEdit) return live !== undefined;
     const isNear = (number: unknown): number is number => typeof number === 'number' && number < live.seq + mostMissed;
-    if (isNear(seq)) live.seq = Math.max(live.seq, Math.trunc(seq));
+    if (isNear(seq) && seq > live.seq) {
+      live.seq = Math.trunc(seq);
+      this.saveSoon();
+    }
     const other = { seq: Object(taken).seq, id: String(Object(taken).id) };
     if (!isNear(other.seq) || !isLater(other, live.taken)) return true;
     const { key } = readParticipant(host);
@@ -413,7 +416,7 @@ export class SharedSession {
     clearTimeout(this.saving);
     this.saving = undefined;
     const { live, place } = this;
-    if (!live || !this.isWriter || !place.canEdit) return;
+    if (!live || !(this.isWriter || this.hosting.isHere) || !place.canEdit) return;
     const text = storedForm(live);
     if (text === place.sessionData || this.storedSeq > live.seq) return;
     this.parsed = text;
