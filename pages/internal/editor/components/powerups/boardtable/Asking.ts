@@ -41,7 +41,7 @@ export class Asking {
     const field = given.kind === 'fill' ? table.fieldOf({ fieldId: given.col }) : undefined;
     const enableImages = field !== undefined && isOfPictures(field);
     if (!read || table.isReadonly || !isAllowed(enableImages)) return;
-    const request = opRequest(read, given, table.getMembers());
+    const request = opRequest(read, given, table.people);
     if ('msg' in request) {
       display_ActionIndicator(request.msg);
       return;

@@ -92,7 +92,7 @@ export class CellField {
     const { value: text } = element;
     const undo = table.onPage?.undo;
     if (!undo || text === first) return;
-    this.step.add(undo, () => table.change('settext', { ...cell, text, people: table.getMembers() }));
+    this.step.add(undo, () => table.change('settext', { ...cell, text, people: table.people }));
     if (text.trim() && table.valueAt(cell) === undefined) this.keep('Somebody else has changed the type of this field.');
   }
 

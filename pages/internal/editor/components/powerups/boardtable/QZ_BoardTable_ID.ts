@@ -260,6 +260,16 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     return members.map(({ name, email }) => ({ id: email, name: name || email }));
   }
 
+  /** The members, and whoever else a cell names: in texts they are called as on the board. */
+  get people(): Person[] {
+    const members = this.getMembers();
+    const { cols = [], rows = [] } = this.document ?? {};
+    const fields = cols.filter(({ type }) => type === 'person');
+    const named = new Set(fields.flatMap((field) => rows.map((row) => valueIn(row, field))));
+    for (const { id } of members) named.delete(id);
+    return [...[...named].flatMap((id) => (typeof id === 'string' ? { id, name: this.memberName(id) } : [])), ...members];
+  }
+
   memberName(id: string): string {
     const { collaborators = [] } = this.editor?.projectObj ?? {};
     const known = this.getMembers().find((each) => each.id === id) ?? collaborators.find(({ userid }) => userid === id);
@@ -321,12 +331,12 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   /** How it looks is no matter of the AI. */
   get generatedContent(): unknown {
-    const { fields = [], rows = [] } = this.document ? toSpec(this.document, this.getMembers()) : {};
+    const { fields = [], rows = [] } = this.document ? toSpec(this.document, this.people) : {};
     return { fields: fields.map(({ width: _, ...field }) => field), rows };
   }
 
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
-    return convertPrompt(prompt, toCompName, 'table', JSON.stringify(this.document && toSpec(this.document, this.getMembers())));
+    return convertPrompt(prompt, toCompName, 'table', JSON.stringify(this.document && toSpec(this.document, this.people)));
   }
 
   getModifyPrompt(prompt: string): string {
@@ -345,7 +355,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   /** An answer for some of its cells is merged into it, any other one is a whole table. `changed` is there where the AI was to change it. */
   sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }, _replace = true, changed?: unknown): void {
     const { tableOp, generatedboardtable: raw } = data ?? {};
-    const people = this.getMembers();
+    const { people } = this;
     if (isRecord(tableOp)) {
       const op = tableOp as unknown as TableOp;
       const told = raw ? this.change('answer', { op, reply: withAddresses(raw), asked: takeAsked(op.id), people }) : noAnswer;
@@ -364,6 +374,11 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   setCell(cell: OfCell, value: Value | null | undefined): void {
     this.change('setcell', { ...cell, value });
+  }
+
+  /** Votes are given and taken back by whose they are. */
+  clearCell(cell: OfCell): void {
+    if (this.fieldOf(cell)?.type !== 'votes') this.setCell(cell, undefined);
   }
 
   setCellStyle(cell: OfCell, style: Partial<Record<keyof CellStyle, unknown>>): void {
@@ -395,7 +410,7 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
 
   /** Tells how many values did not fit. */
   convertColumn(fieldId: string, type: FieldType, nameOfType: string): void {
-    const lost = this.change('convertfield', { fieldId, type, people: this.getMembers() });
+    const lost = this.change('convertfield', { fieldId, type, people: this.people });
     if (!lost) return;
     const [noun, them] = lost === 1 ? ['value', 'it'] : ['values', 'them'];
     display_ActionIndicator(`${lost} ${noun} didn't fit ${nameOfType}. Undo brings ${them} back.`, 6000);

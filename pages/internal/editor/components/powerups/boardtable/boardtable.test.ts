@@ -5,6 +5,7 @@ import { gridOf } from '../../../../../../contract/powerups/boardtable/grids.ts'
 import { type BoardTable, changes, tableFromGrid } from '../../../../../../contract/powerups/boardtable.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { takeClipboard } from './clipboard.ts';
 import { markdownOf } from './data.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
@@ -208,4 +209,25 @@ test('what somebody writes while another changes the type of the field becomes a
   await userEvent.keyboard('12');
   table.change('deleterow', { rowId: table.document?.rows[0]?.id ?? '' });
   await expect.element(page.getByText('Somebody else has deleted this cell.')).toBeVisible();
+});
+
+test('a cut takes no votes, and texts call somebody who has left as the board does', async () => {
+  const { table } = await open();
+  const [rowId = '', votes = '', person = ''] = [
+    table.document?.rows[0]?.id,
+    table.change('addfield', { type: 'votes' }),
+    table.change('addfield', { type: 'person' }),
+  ];
+  table.setCell({ rowId, fieldId: votes }, ['ada']);
+  table.setCell({ rowId, fieldId: person }, 'gone@example.com');
+  const cut = (fieldId: string) => {
+    table.select({ type: 'cell', rowId, fieldId });
+    const clipboardData = new DataTransfer();
+    takeClipboard(table, new ClipboardEvent('cut', { clipboardData }));
+    return [clipboardData.getData('text/plain'), table.valueAt({ rowId, fieldId })];
+  };
+  expect([cut(votes), cut(person)]).toEqual([
+    ['1', ['ada']],
+    ['gone', undefined],
+  ]);
 });

@@ -14,11 +14,11 @@ export function takeClipboard(table: QZ_BoardTable_ID, { type, clipboardData }: 
   if (type === 'paste') {
     const text = clipboardData?.getData('text/plain') ?? '';
     if (isBlock(text)) paste(table, selected, text);
-    else table.change('settext', { ...selected, text, people: table.getMembers() });
+    else table.change('settext', { ...selected, text, people: table.people });
     return true;
   }
   clipboardData?.setData('text/plain', textOf(table));
-  if (type === 'cut' && selected.type === 'cell') table.setCell(selected, undefined);
+  if (type === 'cut' && selected.type === 'cell') table.clearCell(selected);
   return true;
 }
 
@@ -28,7 +28,7 @@ function textOf(table: QZ_BoardTable_ID): string {
   if (!selected || !read) return '';
   const cols = selected.type === 'row' ? read.cols : read.cols.filter(({ id }) => id === selected.fieldId);
   const rows = selected.type === 'field' ? read.rows : read.rows.filter(({ id }) => id === selected.rowId);
-  const grid = gridOf({ ...read, cols, rows }, table.getMembers()).slice(1);
+  const grid = gridOf({ ...read, cols, rows }, table.people).slice(1);
   return tabbed(grid);
 }
 
@@ -41,7 +41,7 @@ const isBlock = (text: string) => /\t|\n[^\n]/.test(text.replaceAll('\r', ''));
 
 function paste(table: QZ_BoardTable_ID, cell: OfCell, text: string): void {
   const grid = readGrid(text);
-  if (grid.length > 0) table.change('paste', { rowId: cell.rowId, fieldId: cell.fieldId, grid, people: table.getMembers() });
+  if (grid.length > 0) table.change('paste', { rowId: cell.rowId, fieldId: cell.fieldId, grid, people: table.people });
 }
 
 /** What is pasted while somebody writes: several cells go into the table, anything else is a part of the text. */

@@ -44,16 +44,16 @@ export async function importCSV(table: QZ_BoardTable_ID): Promise<void> {
     await alert('That file has no rows to import');
     return;
   }
-  const next = tableFromGrid(grid.slice(0, mostRows + 1), table.document?.style, table.getMembers());
+  const next = tableFromGrid(grid.slice(0, mostRows + 1), table.document?.style, table.people);
   const isReplaced = await replaceTable(table, next);
   if (isReplaced && grid.length > mostRows + 1) display_ActionIndicator(`Imported the first ${mostRows} rows`);
 }
 
-export const csvOf = (table: QZ_BoardTable_ID, read: BoardTable): string => `\uFEFF${writeTable(gridOf(read, table.getMembers()))}`;
+export const csvOf = (table: QZ_BoardTable_ID, read: BoardTable): string => `\uFEFF${writeTable(gridOf(read, table.people))}`;
 
 /** For a spreadsheet, which puts each text into a cell. */
 export const copyForSheets = (table: QZ_BoardTable_ID, read: BoardTable): Promise<void> =>
-  copyText(tabbed(gridOf(read, table.getMembers())), 'Copied for spreadsheets');
+  copyText(tabbed(gridOf(read, table.people)), 'Copied for spreadsheets');
 
 export const copyMarkdown = (table: QZ_BoardTable_ID, read: BoardTable): Promise<void> =>
   copyText(markdownOf(read, table), 'Copied as a Markdown table');
@@ -65,9 +65,9 @@ async function copyText(text: string, told: string): Promise<void> {
   );
 }
 
-export function markdownOf(read: BoardTable, table: Pick<QZ_BoardTable_ID, 'getMembers'>): string {
+export function markdownOf(read: BoardTable, table: Pick<QZ_BoardTable_ID, 'people'>): string {
   const { cols, rows } = read;
-  const people = table.getMembers();
+  const { people } = table;
   const escaped = (text: string) => text.replaceAll('|', '\\|').replaceAll('\n', '<br>');
   const line = (cells: readonly string[]) => `| ${cells.join(' | ')} |`;
   const marks = { left: '---', center: ':---:', right: '---:' };

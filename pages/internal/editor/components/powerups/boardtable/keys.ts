@@ -36,7 +36,7 @@ const whileWriting: Keys = {
 const erase: Keys[string] = (table, { type, rowId, fieldId }) => {
   if (type === 'row') table.change('deleterow', { rowId });
   else if (type === 'field') table.change('deletefield', { fieldId });
-  else if (table.fieldOf({ fieldId })?.type !== 'votes') table.setCell({ rowId, fieldId }, undefined);
+  else table.clearCell({ rowId, fieldId });
 };
 
 const ofCells: Keys = {

@@ -39,7 +39,7 @@ export const header: Builder = (menu, { fieldId = '' }) => {
   const cols = table.document?.cols ?? [];
   if (!field) return undefined;
   const at = cols.findIndex(({ id }) => id === fieldId);
-  const sort = (dir: 1 | -1) => () => table.change('sort', { fieldId, dir, people: table.getMembers() });
+  const sort = (dir: 1 | -1) => () => table.change('sort', { fieldId, dir, people: table.people });
   const insert = (place: number) => ({ icon: 'column-insert-right', keeps: true, run: () => menu.go(addField, { at: place }) }) as const;
   const align = (each: Align) =>
     menu.entry(alignNames[each], {
@@ -123,7 +123,7 @@ export const record: Builder = (menu, { rowId }) => {
   const { document: read } = menu.table;
   const found = read && findRow(read, rowId);
   if (!found) return undefined;
-  const people = menu.table.getMembers();
+  const { people } = menu.table;
   const pair = (field: Field) => {
     const value = field.type === 'votes' ? (found.cells[field.id] as never) : valueIn(found, field);
     return html`<dt>${field.name}</dt><dd>${displayText(value, field, people) || '—'}</dd>`;
