@@ -23,8 +23,11 @@ export class OwnTurns {
     const data = given as Record<string, unknown>;
     if (calltype === 'getresponse') return this.send(data.query as Question);
     if (calltype === 'cancelrequest') {
+      const { isAnswering } = this;
       Object.assign(this, { isAnswering: false, wanted: '' });
-      agent?.cancelChat();
+      if (isAnswering) agent?.cancelChat();
+      // The agent had no time for this turn, or has come during it.
+      else if (!qz_main.FILEMODE) return this.told.askService(data, calltype);
     }
     if (calltype === 'resetmemory') agent?.forget(String(data.sessionid));
     if (calltype === 'classifyintent') void this.classify(String(data.reqid), String(data.text));

@@ -162,7 +162,7 @@ test('what is placed for a request of the team chat is reported once, and a requ
 });
 
 test('the user’s own agent can be stopped however far it is: its words stay, and it hears nothing of a turn that was cancelled before', async () => {
-  const { assistant } = await openAssistant();
+  const { assistant, asked } = await openAssistant();
   const [sendChat, cancelChat] = [vi.fn((_words: string, _handlers: ChatHandlers) => true), vi.fn()];
   const agent = { isConnected: () => true, getAgentInfo: () => null, sendChat, cancelChat };
   let [isAsked, goOn] = [false, () => {}];
@@ -188,6 +188,16 @@ test('the user’s own agent can be stopped however far it is: its words stay, a
   const stop = () => assistant.card.querySelector<HTMLElement>('.qz-composer [aria-label="Stop"]');
   await vi.waitFor(() => expect(stop()).not.toBeNull());
   stop()?.click();
-  expect([cancelChat.mock.calls.length, assistant.conversation.isBusy]).toEqual([2, false]);
+  expect([cancelChat.mock.calls.length, assistant.conversation.isBusy]).toEqual([1, false]);
   expect(assistant.conversation.chatCollection.at(-1)?.message).toBe('I begin with the tests.');
+
+  // It answers somebody else, so the service has this turn, and is told of its end.
+  sendChat.mockReturnValueOnce(false);
+  assistant.openAndSendMessage('Look once more');
+  await vi.waitFor(() => {
+    goOn();
+    expect(asked.at(-1)?.calltype).toBe('getresponse');
+  });
+  assistant.conversation.halt();
+  expect([asked.at(-1)?.calltype, cancelChat.mock.calls.length]).toEqual(['cancelrequest', 1]);
 });

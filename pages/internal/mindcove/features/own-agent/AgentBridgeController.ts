@@ -63,7 +63,11 @@ export class AgentBridgeController {
     changed: () => this.follow(),
     // A new connection may mean a new run, which numbers its calls anew.
     opened: () => this.repliedIds.clear(),
-    closed: () => this.endChat(false, undefined, lostConnection),
+    closed: () => {
+      this.endChat(false, undefined, lostConnection);
+      for (const end of [...this.artifactAnswers.values()]) end({ error: 'disconnected' });
+      this.settleIntent?.('create');
+    },
   });
   private readonly dialog = new PairingDialog(this.link);
   private readonly writings = new Writings(this.link);

@@ -149,3 +149,11 @@ test('a component’s turn outlives its connection, and a program that was start
   Bridge.last.say({ t: 'generated', id: asked?.id ?? '', ok: true, answer: { data: { generatedtodo: '{}' } } });
   expect(await writing).toEqual({ data: { generatedtodo: '{}' } });
 });
+
+test('with the connection goes what waits for its next word', async () => {
+  const bridge = await connect();
+  const [answer, intent] = [bridge.artifactAi('A joke'), bridge.classify('Make it red')];
+  Bridge.last.close();
+  await expect(answer).rejects.toThrow('disconnected');
+  expect(await intent).toBe('create');
+});
