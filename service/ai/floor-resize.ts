@@ -30,6 +30,9 @@ function grow(plan: FloorPlan, id: string, area: number, way: (typeof ways)[numb
   if (way !== 'x') stretch(plan, 'y', room.y + room.h, snap(Math.max(MIN_ROOM, (area * 4) / room.w)) - room.h);
 }
 
+/** So near to the middle of a wall furniture leans on it. */
+const leaning = 0.5;
+
 /** What reaches over the line grows or shrinks with it. */
 function stretch(plan: FloorPlan, axis: 'x' | 'y', line: number, by: number): void {
   const length = axis === 'x' ? 'w' : 'h';
@@ -44,8 +47,11 @@ function stretch(plan: FloorPlan, axis: 'x' | 'y', line: number, by: number): vo
     const { w, h } = itemSize(plan, item);
     const isAcross = (item.r % 180 === 0) === (axis === 'x');
     // A door in the wall itself goes with that wall.
-    const half = isOpening(item.asset) ? (isAcross ? w / 2 : 0) : (axis === 'x' ? w : h) / 2;
-    if (beyond(item[axis] + half)) item[axis] += way;
+    const isInWall = isOpening(item.asset);
+    const half = isInWall ? (isAcross ? w / 2 : 0) : (axis === 'x' ? w : h) / 2;
+    // What leans on the wall goes along with it.
+    const reach = isInWall ? 0 : (isAcross ? w : h) / 2 + leaning;
+    if (beyond(item[axis] + half + reach)) item[axis] += way;
   }
   for (const label of plan.labels) if (beyond(label[axis])) label[axis] += way;
 }

@@ -18,12 +18,15 @@ const problemTime = 5000;
 
 /** Puts a whole plan in the place of what there is, as one undo step. It begins where that did, unless `keepsPlace`. */
 export function putPlan(component: QZ_FloorPlan_ID, { plan, title, planType, theme }: GivenPlan, keepsPlace = false): void {
-  if (component.isReadonly) return;
-  if (!keepsPlace) putWhere(plan, component.document);
+  const { document: before, ecoordinates: corner } = component;
+  if (component.isReadonly || !before) return;
+  if (!keepsPlace) putWhere(plan, before);
   component.stage?.selection.select([]);
   component.stage?.endMode();
   QZ_ChangeManager.edit([component], () => {
     component.change('replace', { plan });
+    // An empty sheet grows to the right and down.
+    if (isBlank(before)) component.ecoordinates = corner;
     if (planType) component.planType = planType;
     if (title) component.text = title;
     if (Object.hasOwn(THEMES, theme)) component.floorTheme = theme;
@@ -54,8 +57,8 @@ export function putImport(component: QZ_FloorPlan_ID, result: unknown): void {
 }
 
 /** Where the old plan began, and else in the corner of the component. */
-function putWhere(plan: FloorPlan, before: FloorPlan | undefined): void {
-  const [from, to] = [bounds(plan), before && bounds(before)];
+function putWhere(plan: FloorPlan, before: FloorPlan): void {
+  const [from, to] = [bounds(plan), bounds(before)];
   if (!from) return;
   const way = { x: snap((to?.x ?? GUTTER) - from.x), y: snap((to?.y ?? GUTTER) - from.y) };
   for (const thing of [...plan.rooms, ...plan.items, ...plan.labels]) {

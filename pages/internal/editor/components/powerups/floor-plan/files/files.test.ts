@@ -40,8 +40,9 @@ const base64 = (text: string) => new TextEncoder().encode(text).toBase64();
 
 test.each(catalogue.templates?.map(({ id }) => id) ?? [])('another program draws the exported %s as the board shows it', async (id) => {
   const { powerUp, plan } = await openPlan({ rooms: [] });
+  const { x, y } = powerUp;
   await powerUp.applyTemplate(id);
-  expect([powerUp.planType, plan().rooms.length > 0]).toEqual([id, true]);
+  expect([powerUp.planType, plan().rooms.length > 0, powerUp.x, powerUp.y]).toEqual([id, true, x, y]);
   for (const floorTheme of Object.keys(THEMES)) {
     Object.assign(powerUp, { floorTheme });
     const { content } = await makeOutput(powerUp, plan(), 'SVG');
