@@ -34,7 +34,8 @@ export class Painter {
   private readonly known = new WeakMap<Element, { readonly isLive: boolean; readonly isOne: boolean }>();
   private readonly layers: Pen[] = [];
   private missing: Promise<void>[] = [];
-  private layerCount = 0;
+  /** One for each scene that shows, and what lies over them. */
+  private drawings: readonly Element[] = [];
 
   constructor(private readonly given: Given) {}
 
@@ -66,8 +67,9 @@ export class Painter {
 
   /** The scenes that have passed. */
   private forget(svg: SVGSVGElement): void {
-    if (svg.childElementCount === this.layerCount) return;
-    this.layerCount = svg.childElementCount;
+    const drawings = [...svg.children];
+    if (drawings.length === this.drawings.length && drawings.every((drawing, index) => drawing === this.drawings[index])) return;
+    this.drawings = drawings;
     for (const [node, levels] of this.still) {
       if (svg.contains(node)) continue;
       for (const { image } of levels.values()) image?.close();
