@@ -56,14 +56,26 @@ test('a change makes a room larger where it lies, takes another away and adds on
   const changed = lines.flatMap((line) =>
     line.text.startsWith('Balcony') ? [] : { ...line, text: line.text.replace('Kitchen: 10', 'Kitchen: 16') },
   );
-  const plan = planOf(kind.changes.write({ title: 'Home', lines: [...changed, { text: 'Study | 9 m²' }] }, present));
+  const plan = planOf(
+    kind.changes.write({ title: 'Home', lines: [...changed, { text: 'Study | 9 m²' }, { text: 'Bath: 5 m²' }] }, present),
+  );
   expectWhole(plan);
   const after = plan.rooms.find(({ label }) => label === 'Kitchen');
   expect(after).toMatchObject({ id: kitchen?.id, note: 'Gas', fill: '#123456' });
   expect(((after?.w ?? 0) * (after?.h ?? 0)) / 4).toBeCloseTo(16, 0);
   expect(plan.rooms.find(({ label }) => label === 'Study')?.type).toBe('office');
-  expect(plan.rooms.map(({ label }) => label).sort()).toEqual(['Bath', 'Bed', 'Hall', 'Kitchen', 'Living', 'Study']);
+  expect(plan.rooms.map(({ label }) => label).sort()).toEqual(['Bath', 'Bath 2', 'Bed', 'Hall', 'Kitchen', 'Living', 'Study']);
   expect(bounds(plan)?.w).toBeGreaterThan(bounds(present)?.w ?? 0);
+});
+
+test('one larger room leaves most of the others as large as they are', () => {
+  const present = { title: 'Home', ...write(...flat) };
+  if (kind?.changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const lines = kind.changes.read(present).lines.map((line) => (line.text.startsWith('Bath') ? { ...line, text: 'Bath: 9 m²' } : line));
+  const plan = planOf(kind.changes.write({ title: 'Home', lines }, present));
+  expectWhole(plan);
+  const same = plan.rooms.filter(({ w, h }, index) => w * h === (present.rooms[index]?.w ?? 0) * (present.rooms[index]?.h ?? 0));
+  expect(same.length).toBeGreaterThanOrEqual(3);
 });
 
 test('a change of the wrong line reaches the room that it names', () => {

@@ -30,6 +30,14 @@ function roomIn(text: string, room?: Room): Wish {
   return { label, type, area: Number(area) || (room ? areaOf(room) : 12) };
 }
 
+/** A second bathroom is "Bathroom 2". */
+function ownName(rooms: readonly Room[], label: string): string {
+  const names = new Set(rooms.map((room) => room.label));
+  let name = label;
+  for (let count = 2; names.has(name); count++) name = `${label} ${count}`;
+  return name;
+}
+
 const typeWords: Readonly<Partial<Record<string, RegExp>>> = {
   ...{ living: /living|lounge/i, kitchen: /kitchen/i, dining: /dining/i, kids: /kid|child|nursery/i, bedroom: /bed/i },
   ...{ bathroom: /bath|toilet|wc|shower|restroom/i, hallway: /hall|corridor|entrance|lobby/i, office: /office|study|work/i },
@@ -58,7 +66,7 @@ function write({ title, lines }: Lines, present: unknown): Record<string, unknow
     const room = known && (before.find(({ label }) => label === roomIn(text, known).label) ?? known);
     const { label, type, area } = roomIn(text, room);
     if (!room) {
-      addRoom(plan, { label, type, area });
+      addRoom(plan, { label: ownName(plan.rooms, label), type, area });
       continue;
     }
     if (type !== room.type) changes.settype(plan, { id: room.id, type });
