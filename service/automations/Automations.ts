@@ -68,6 +68,7 @@ export class Automations {
     this.check(user, given);
     const record = { ...given, name: given.name || this.nameOf(user, given) };
     const before = given.id ? this.find(user, given.id) : undefined;
+    if (before?.active) this.checkWatch(given);
     const id = before?.id ?? randomUUID();
     database.transaction(() => {
       if (!before && this.count(user) >= most) throw new Refusal(`You have ${most} automations. Delete one first.`);
@@ -101,8 +102,7 @@ export class Automations {
     const record = readRecord(this.find(user, id));
     if (isOn) {
       this.check(user, record);
-      const watch = missingWatch(record, this.catalogue);
-      if (watch) throw new Refusal(watch);
+      this.checkWatch(record);
       this.checkApps(user, record);
     }
     this.service.database.run('UPDATE automations SET active = ?, pausedReason = NULL WHERE id = ?', Number(isOn), id);
@@ -162,6 +162,12 @@ export class Automations {
     const field = missingThenField(automation, catalogue);
     if (field) throw new Refusal(`Add ${field.label.toLowerCase()} for the last step.`);
     checkPlace(ownerOf(this.service, user), record.in);
+  }
+
+  /** Without a thing to watch one that is on would never run. */
+  private checkWatch(record: SavedAutomation): void {
+    const missing = missingWatch(record, this.catalogue);
+    if (missing) throw new Refusal(missing);
   }
 
   /** Refuses with the first app that its owner is not signed in to. */

@@ -196,6 +196,19 @@ test('an app that wants a new sign-in pauses the automation and says so', async 
   expect(kept).toMatchObject({ id, active: false, pausedReason: 'Reconnect Post. It no longer takes your password.' });
 });
 
+test('one that is on is not saved without the thing that it watches', async () => {
+  const [, chat] = small.apps;
+  const connector = { app: chat as App, category: 'talk', isConnected: () => true, send: async () => undefined, read: async () => [] };
+  service.inside.use(Apps).connectors.set('chat', connector);
+  const { id } = await save();
+  const make = { ...exampleAutomation.make, read: { fromEvent: true as const } };
+  const watching = { id, make, sourceApp: 'chat', when: { kind: 'app', app: 'chat', event: 'arrives', config: {}, watch: null } } as const;
+  await ask('toggle', { id, active: true });
+  await expect(save(watching)).rejects.toThrow('it watches first');
+  await ask('toggle', { id, active: false });
+  expect((await save(watching)).active).toBe(false);
+});
+
 /** Adds to the board that somebody has commented on. */
 const onItsBoard = {
   when: { kind: 'quazel', event: 'comment' },

@@ -192,6 +192,8 @@ export class Builder {
     const { copy, problem } = this;
     // A second press, before the button is off
     if (this.status.busy) return undefined;
+    // One that is on would wait for ever.
+    if (copy.active && this.asksWatch()) return undefined;
     if (problem) {
       this.tell({ error: problem.text, at: problem });
       if (problem.at === 'then') this.menu.openStep();

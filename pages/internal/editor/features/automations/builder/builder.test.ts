@@ -134,6 +134,9 @@ test('what is needed before saving is named, and leads to its field', async () =
   await watching.turnOn();
   expect(watching.status.error).toBe('Pick the Chat place it watches first.');
   expect(watching.menu.state.pick).toMatchObject({ purpose: 'watch', chain: ['channels'] });
+  const working = new Builder({ ...watching.copy, id: 'on', active: true }, around);
+  await working.save();
+  expect(working.status.error).toBe('Pick the Chat place it watches first.');
   expect(asked.some(({ name }) => name === 'save')).toBe(false);
 });
 
