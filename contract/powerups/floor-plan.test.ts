@@ -153,6 +153,17 @@ test('a duplicated door stands further along its wall, or before the first one w
   }
 });
 
+test('doors that are copied among other things stand in walls again', () => {
+  const plan = flat();
+  changes.paste(plan, { copies: copyOf(plan, ['bed', 'between']) });
+  expect(plan.items.slice(-2)).toMatchObject([
+    { x: 2, y: 2 },
+    { x: 8, y: 4 },
+  ]);
+  changes.paste(plan, { copies: copyOf(plan, ['bed', 'between']), at: { x: 6 * U, y: 4 * U } });
+  expect(plan.items.at(-1)).toMatchObject({ asset: 'door-single', x: 8, r: 90 });
+});
+
 test('a full plan takes nothing more, however it comes', () => {
   const plan = flat();
   while (plan.rooms.length < MAX_ROOMS) changes.addroom(plan, { x: 0, y: 0, w: 2, h: 2 });

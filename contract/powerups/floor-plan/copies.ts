@@ -1,7 +1,7 @@
 import { isRecord } from '../../plain-data.ts';
 import { around, middleOf, type Place } from './boxes.ts';
 import { type FloorPlan, type Item, type Label, type Room, readFloorPlan } from './document.ts';
-import { itemBox, labelBox, nearestWall, openingOnWall, roomContents, roomLabels, snap, walls } from './geometry.ts';
+import { itemBox, labelBox, nearestWall, openingOnWall, roomContents, roomLabels, snap, stampPlace, walls } from './geometry.ts';
 import { MAX_ITEMS, MAX_LABELS, MAX_ROOMS } from './limits.ts';
 import { isOpening, itemSize, type Stamp, stampOf } from './stamps.ts';
 
@@ -83,12 +83,13 @@ export function paste(plan: FloorPlan, copies: unknown, at?: Place): readonly st
     if (!wall) return [];
     Object.assign(item, openingOnWall(wall, at, itemSize(added, item).w));
   } else {
-    const alongWall = item && isLoneOpening ? wayAlongWall(plan, item) : { x: 0, y: 0 };
-    const beside = room ? { x: room.w, y: 0 } : isLoneOpening ? alongWall : { x: 1, y: 1 };
-    const way = at ? wayTo(at, boxes) : beside;
+    const way = at ? wayTo(at, boxes) : room ? { x: room.w, y: 0 } : { x: 1, y: 1 };
     for (const each of [...rooms, ...items, ...labels]) {
-      each.x += way.x;
-      each.y += way.y;
+      const isFreeOpening = !room && 'asset' in each && isOpening(each.asset);
+      const { x, y } = isFreeOpening && !at ? wayAlongWall(plan, each) : way;
+      each.x += x;
+      each.y += y;
+      if (isFreeOpening && at) putInWall(plan, each, itemSize(added, each));
     }
     if (room?.lx !== undefined && room.ly !== undefined) Object.assign(room, { lx: room.lx + way.x, ly: room.ly + way.y });
   }
@@ -99,6 +100,12 @@ export function paste(plan: FloorPlan, copies: unknown, at?: Place): readonly st
   plan.items.push(...items);
   plan.labels.push(...labels);
   return (room ? rooms : [...items, ...labels]).map(({ id }) => id);
+}
+
+/** A door that comes among other things stands in a wall again, if one is near. */
+function putInWall(plan: FloorPlan, item: Item, { w, h }: Readonly<Record<'w' | 'h', number>>): void {
+  const middle = item.r === 90 ? { x: item.x, y: item.y + w / 2 } : { x: item.x + w / 2, y: item.y };
+  Object.assign(item, stampPlace(plan, { key: item.asset, w, h }, middle));
 }
 
 /** Two units down or to the right, or back where the wall ends before that. */
