@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { unzipSync } from 'fflate';
 import type { Page } from 'playwright';
+import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import type { QZ_WireframeStoreManager } from '../contract/managers/QZ_WireframeStoreManager.ts';
@@ -16,7 +17,15 @@ import { startApplication } from './harness/start-application.ts';
 
 const screen = (title: string, button: string) => ({
   ...{ title, device: 'mobile', menu: [] },
-  sections: [{ rows: [[{ widget: 'title', text: `This is ${title}`, items: [] }], [{ widget: 'button', text: button, items: [] }]] }],
+  sections: [
+    {
+      rows: [
+        [{ widget: 'title', text: `This is ${title}`, items: [] }],
+        [{ widget: 'picture', text: 'A mat', items: [] }],
+        [{ widget: 'button', text: button, items: [] }],
+      ],
+    },
+  ],
 });
 
 /** An application that shows a prototype of the board in itself, and says what that tells it. */
@@ -162,7 +171,10 @@ test('a Reviewer and a visitor click through a prototype, and are never asked to
 });
 
 const wireframe = (id: string, title: string, button: string, x: number) => {
-  const nodes = [{ id: 'b', type: 'button', x: 20, y: 60, w: 160, h: 44, props: { text: button } }];
+  const nodes = [
+    { id: 'b', type: 'button', x: 20, y: 60, w: 160, h: 44, props: { text: button } },
+    { id: 'p', type: 'image', x: 20, y: 120, w: 300, h: 200, props: { src: '/files/app/lattico/company/c/projects/p/images/mat' } },
+  ];
   return `<component type="QZ_Wireframe_ID" eid="${id}" cid="${id}" x="${x}" y="40" w="390" h="872"><settings>
   <property name="text" type="String">${title}</property>
   <property name="wireframeData" type="String">${encodeDocument({ version: 1, nodes, device: 'phone' })}</property></settings></component>`;
@@ -172,6 +184,11 @@ test('ticked wireframes become one prototype, which runs in another project when
   const app = await startApplication({ settings: await startModel() });
   const screens = [wireframe('one', 'Start', 'See all', 40), wireframe('two', 'Classes', 'Book', 500)];
   const { editor: ada, user, project } = await openProject(app, screens, 'mindcove');
+  const service = await app.service();
+  const photo = await sharp({ create: { width: 30, height: 20, channels: 3, background: '#2f6b4f' } })
+    .png()
+    .toBuffer();
+  await service.upload(user, 'upload', { project: project.id, uid: 'mat', filename: 'mat.png', mime: 'image/png' }, new Uint8Array(photo));
   await ada.evaluate(() => {
     const editor = qz_main.editorController;
     const frames = ['one', 'two'].map((cid) => editor?.getComponentByCId(cid) as QZ_Wireframe_ID);
@@ -180,6 +197,8 @@ test('ticked wireframes become one prototype, which runs in another project when
   await ada.getByRole('button', { name: 'Convert', exact: true }).click();
   const frame = ada.frameLocator('iframe[aria-label=Prototype]');
   await expect.poll(() => frame.locator('h1:visible').allTextContents()).toEqual(['This is Start']);
+  const widthOf = (picture: HTMLImageElement) => picture.naturalWidth;
+  await expect.poll(() => frame.locator('img:visible').evaluate(widthOf as (picture: Element) => number)).toBe(30);
   const made = await ada.evaluate(() => {
     const prototype = qz_main.editorController?.selectedItems[0] as QZ_PrototypeLite_ID;
     const { x, y, device, record } = prototype;
@@ -198,7 +217,6 @@ test('ticked wireframes become one prototype, which runs in another project when
   const code = () => readFile(join(app.profileFolder, 'downloads', 'Start.zip')).catch(() => undefined);
   await expect.poll(async () => Object.keys(unzipSync((await code()) ?? new Uint8Array()))).toContain('classes.html');
 
-  const service = await app.service();
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
   const store = service.manager<QZ_WireframeStoreManager>('QZ_WireframeStoreManager', user);
   const other = crypto.randomUUID();

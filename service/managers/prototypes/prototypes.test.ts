@@ -1,6 +1,7 @@
 import { strFromU8, unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { exportCode } from './export-code.ts';
+import { picturesIn, withPictures } from './frame-pictures.ts';
 import { find, replace, screensIn, withNumbers, withScreen } from './markup.ts';
 import { drawn } from './page.ts';
 import { idsFor } from './write-prototype.ts';
@@ -48,4 +49,20 @@ test('the code has a page for each screen, which lead to each other and need not
   expect(classes).toContain('<rect');
   expect(await drawn('<img alt="a" src="qzlib:x.png">', (id) => `at/${id}`)).toBe('<img alt="a" src="at/x.png">');
   expect(await drawn('<i data-icon="shopping cart"></i>', String)).toMatch(/^<i data-icon="shopping cart"><svg[\s\S]*<\/svg><\/i>$/);
+});
+
+test('pictures of wireframes stand where the prototype has room for them', () => {
+  const address = '/files/app/lattico/company/c/projects/p/images/photo-1.png';
+  const frame = {
+    design: { c: [{ t: 'QZ_ImageComp', iid: 'placeholder-2', text: 'Our <b>team</b>' }] },
+    wireframe: { nodes: [{ type: 'image', props: { src: address, alt: 'A red bike' } }], origin: 'http://localhost' },
+  };
+  const pictures = picturesIn(frame);
+  expect(pictures).toEqual([
+    { id: 'placeholder-2', l: 'Our team' },
+    { id: 'photo-1.png', l: 'A red bike' },
+  ]);
+  expect(withPictures('<img alt="Red bike"><img alt=""><img alt="Logo">', pictures)).toBe(
+    '<img src="qzlib:photo-1.png" alt="Red bike"><img src="qzlib:placeholder-2" alt=""><img alt="Logo">',
+  );
 });

@@ -20,6 +20,7 @@ import { Refusal } from '../../Refusal.ts';
 import { drawPicture } from '../ai/pictures.ts';
 import { Artifacts, type ArtifactVersion, type WrittenArtifact } from '../artifacts/Artifacts.ts';
 import { brandOf } from '../brand-kits/brand-of.ts';
+import { picturesIn, withPictures } from './frame-pictures.ts';
 import {
   find,
   isPressable,
@@ -38,6 +39,7 @@ const frame = z.object({
   ...{ title: z.string().catch(''), width: z.number().catch(0), design: z.unknown().optional() },
   /** What stands on it, line by line. */
   outline: z.string().optional(),
+  wireframe: z.unknown().optional(),
 });
 
 const request = z.object({
@@ -122,7 +124,8 @@ async function make(asking: Asking, wanted: Wanted): Promise<WrittenArtifact> {
     // An entry that leads nowhere would be one too many.
     const menu = frames.length > 0 || described.menu.length === 0 ? described.menu : titles.slice(0, 7);
     const html = contentOfScreen({ ...described, title: screen.title, menu }, { brand: title });
-    screens.push({ id: ids[index] ?? '', title: screen.title, html });
+    const pictures = picturesIn(frames[index]).filter(({ id }) => isInLibrary(asking, id));
+    screens.push({ id: ids[index] ?? '', title: screen.title, html: withPictures(html, pictures) });
   }
   const linked = [];
   for (const [index, screen] of screens.entries()) {
@@ -136,6 +139,9 @@ async function make(asking: Asking, wanted: Wanted): Promise<WrittenArtifact> {
   const { w: width, h: height } = DEVICES[device];
   return { page: await illustrate(asking, wanted, page), data: '', title, width, height, uses3d: false };
 }
+
+const isInLibrary = ({ caller, projectId }: Asking, picture: string): boolean =>
+  caller.service.database.get('SELECT id FROM images WHERE projectid = ? AND id = ?', projectId, picture) !== undefined;
 
 async function planFor(asking: Asking, words: string): Promise<z.output<typeof plan>> {
   const answer = await fill(asking, plan, 'prototype', words, asking.data.content);
@@ -207,16 +213,20 @@ const sameWords = (one: string, other: string) => one.trim().toLowerCase() === o
 async function link(asking: Asking, screen: Screen, all: readonly Screen[]): Promise<string> {
   const others = all.filter(({ id }) => id !== screen.id);
   if (others.length === 0) return screen.html;
-  const presses = new Set<string>();
+  /** Whether each is an entry of the menu: only there the screen leads to itself. */
+  const presses = new Map<string, boolean>();
   withAttributes(screen.html, (element) => {
     const words = wordsIn(element);
-    if (isPressable(element) && element.attribs['data-nav'] === undefined && words && words.length <= 60) presses.add(words);
+    if (isPressable(element) && element.attribs['data-nav'] === undefined && words && words.length <= 60)
+      presses.set(words, element.name === 'a');
     return '';
   });
   const named = new Map(
-    [...presses].flatMap((words) => all.filter(({ title }) => sameWords(title, words)).map(({ id }) => [words, id] as const)),
+    [...presses].flatMap(([words, isEntry]) =>
+      (isEntry ? all : others).filter(({ title }) => sameWords(title, words)).map(({ id }) => [words, id] as const),
+    ),
   );
-  const open = [...presses].filter((words) => !named.has(words)).slice(0, 12);
+  const open = [...presses.keys()].filter((words) => !named.has(words)).slice(0, 12);
   if (open.length > 0) {
     const titles = others.map(({ title }) => title);
     const shape = z.object({ links: z.array(z.object({ press: z.enum(open), opens: z.enum(titles) })).max(6) });
