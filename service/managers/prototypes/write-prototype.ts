@@ -336,9 +336,11 @@ async function changeAll(asking: Asking, before: ArtifactVersion, words: string)
   for (const { id: screen } of meant) page = await rewrite(asking, page, { screen }, words);
   for (const each of isLook ? [] : added) {
     const made = await add(asking, before, page, each);
-    // The menus lead there.
-    const entry = `<a data-nav="${made.id}">${htmlEncode(each.title)}</a>`;
-    page = withNumbers(made.page.replaceAll('</nav>', () => `${entry}</nav>`));
+    // The menus lead there, and its own says so.
+    const { start = 0, end = 0 } = find(made.page, { screen: made.id }) ?? {};
+    const entry = (at: number) =>
+      `<a${at > start && at < end ? ' class="is-here"' : ''} data-nav="${made.id}">${htmlEncode(each.title)}</a>`;
+    page = withNumbers(made.page.replaceAll('</nav>', (nav, at: number) => entry(at) + nav));
   }
   if (page === before.page) throw new Refusal('The AI has found nothing to change. Say it in other words.');
   return page;
