@@ -1,10 +1,11 @@
 import { strFromU8, unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
+import { contrast } from '../../../contract/powerups/design.ts';
 import { exportCode } from './export-code.ts';
 import { picturesIn, withPictures } from './frame-pictures.ts';
 import { find, replace, screensIn, withNumbers, withScreen } from './markup.ts';
 import { drawn } from './page.ts';
-import { idsFor } from './write-prototype.ts';
+import { idsFor, visibleOn } from './write-prototype.ts';
 
 const page = withNumbers(`<!doctype html>
 <html><head><title>Yoga</title><style>p > b { color: red }</style></head>
@@ -65,4 +66,10 @@ test('pictures of wireframes stand where the prototype has room for them', () =>
   expect(withPictures('<img alt="Red bike"><img alt=""><img alt="Logo">', pictures)).toBe(
     '<img src="qzlib:photo-1.png" alt="Red bike"><img src="qzlib:placeholder-2" alt=""><img alt="Logo">',
   );
+});
+
+test('buttons can be seen on any ground, and a colour that can stays as it is', () => {
+  expect(visibleOn('#f3f6fc', '#1f5fd0')).toBe('#1f5fd0');
+  expect(visibleOn('#fffdf5', '#f5c518')).toBe('#f5c518');
+  for (const ground of ['#141a18', '#ffffff']) expect(contrast(ground, visibleOn(ground, ground))).toBeGreaterThanOrEqual(4);
 });

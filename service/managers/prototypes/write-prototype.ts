@@ -5,6 +5,7 @@ import { name, sentence } from '../../../contract/ai/limits.ts';
 import type { RequestData } from '../../../contract/ai/requests.ts';
 import { type ScreenAnswer, screen as screenShape } from '../../../contract/ai/screen.ts';
 import { htmlEncode } from '../../../contract/markup.ts';
+import { contrast, inkOn, mixHex } from '../../../contract/powerups/design.ts';
 import { DEVICES, type DeviceType } from '../../../contract/powerups/prototype.ts';
 import { id } from '../../../contract/shapes.ts';
 import { tokensIn } from '../../ai/assistant/Memory.ts';
@@ -318,6 +319,13 @@ async function add(
 
 const colors = z.object({ accent: z.string().regex(/^#[0-9a-f]{6}$/), ground: z.string().regex(/^#[0-9a-f]{6}$/) });
 
+/** A small model answers "dark" with two dark colours, and no button could be seen. */
+export function visibleOn(ground: string, color: string): string {
+  if (contrast(ground, color) >= 1.5) return color;
+  const steps = [0.3, 0.4, 0.5, 0.6, 0.7, 0.8, 0.9].map((share) => mixHex(color, inkOn(ground), share));
+  return steps.find((each) => contrast(ground, each) >= 4) ?? inkOn(ground);
+}
+
 /** The model says first which screens a wish is about. */
 async function changeAll(asking: Asking, before: ArtifactVersion, words: string): Promise<string> {
   const screens = screensIn(before.page);
@@ -329,7 +337,7 @@ async function changeAll(asking: Asking, before: ArtifactVersion, words: string)
   let { page } = before;
   if (isLook) {
     const { accent, ground } = await fill(asking, colors, 'prototype-colors', words);
-    page = page.replace(/:root \{[^}]*\}/, () => colorsOf(accent, ground));
+    page = page.replace(/:root \{[^}]*\}/, () => colorsOf(visibleOn(ground, accent), ground));
   }
   // Who wants a new screen has the others stay, whatever a small model says of them.
   const meant = isLook || added.length > 0 ? [] : screens.filter(({ title }) => change.includes(title));
