@@ -72,6 +72,37 @@ test('a sentence becomes the first turn of a new board, as it was typed, in the 
   expect(await board.locator('.qz-said').count()).toBe(0);
 });
 
+test('a few words become the pages of a sitemap, which opens on them', async () => {
+  const below = [{ name: 'Tickets', detail: '/tickets', below: [{ name: 'Groups', detail: '', below: [] }] }];
+  const root = { name: 'Home', detail: '/', below: [...below, { name: 'Contact', detail: '', below: [] }] };
+  const { app, page, model, projectsIn } = await start({}, () => JSON.stringify({ title: 'Museum', kind: 'pages', root }));
+  await openSpace(page, 'Research');
+  await page.getByRole('button', { name: 'More…' }).click();
+  const dialog = page.getByRole('dialog', { name: 'New project' });
+  await dialog.getByRole('button', { name: 'Start with AI' }).click();
+  await dialog.getByRole('button', { name: 'Sitemap', exact: true }).click();
+  await dialog.getByRole('button', { name: 'Create', exact: true }).click();
+  await page.getByText("Give suggestions like 'Business website','Ecommerce portal'").waitFor();
+  await page.keyboard.press('Enter');
+  await dialog.locator('textarea').fill('Business website');
+  await shoot(page, 'sitemap-wish');
+  await dialog.getByRole('button', { name: 'Create', exact: true }).click();
+  const editor = await app.page('editor');
+  await editor.locator('.qz-dialog, dialog').getByText('Groups').first().waitFor();
+  await shoot(editor, 'sitemap');
+  const pages = () =>
+    editor.evaluate(() => {
+      const all = qz_main.editorController?.getProjectXML() ?? '';
+      return [...new DOMParser().parseFromString(all, 'text/xml').querySelectorAll('page')].map((each) => {
+        const above = each.getAttribute('parentPage');
+        return [each.getAttribute('pageName'), above && each.parentElement?.querySelector(`[eid="${above}"]`)?.getAttribute('pageName')];
+      });
+    });
+  expect((await pages()).map((each) => each.filter(Boolean))).toEqual([['Home'], ['Tickets'], ['Groups', 'Tickets'], ['Contact']]);
+  expect(await projectsIn('Research')).toEqual(['SiteMap']);
+  expect(JSON.stringify(model.asked.at(-1)?.messages.at(-1))).toContain('Business website');
+});
+
 test('in the chat of the dashboard Veka answers, asks for the name of a project, and starts it', async () => {
   const { app, page, model, projectsIn } = await start();
   await openSpace(page, 'Research');

@@ -2,6 +2,7 @@ import './pages.css';
 import { withOperations } from '../../../common/with-operations.ts';
 import { addingOperations } from './adding.ts';
 import { changingOperations } from './changing.ts';
+import { generatingOperations } from './generating.ts';
 import { listingOperations } from './listing.ts';
 import { masterOperations } from './masters.ts';
 import { overviewOperations } from './overview.ts';
@@ -15,6 +16,7 @@ export class PageController extends withOperations(
   listingOperations,
   addingOperations,
   changingOperations,
+  generatingOperations,
   masterOperations,
   trashOperations,
   overviewOperations,

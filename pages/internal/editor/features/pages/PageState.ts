@@ -25,6 +25,8 @@ export class PageState {
   gridSearch = '';
   /** There once the sitemap was shown. */
   sitemapController: SitemapController | undefined;
+  /** The AI is writing the pages of a new project. */
+  isGenerating = false;
   /** What the trash held when it was last listed; null while it loads. */
   trashCollection: DeletedPage[] | null = null;
   selectedTrashPage: DeletedPage | null = null;

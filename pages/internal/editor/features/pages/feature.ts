@@ -24,6 +24,12 @@ export const pages: Feature = {
       !qz_main.FILEMODE && { label: 'All pages', icon: 'layout-grid', run: controller.run((pages) => pages.openPageGrid('grid')) },
     ],
   },
+  joined(editor) {
+    const { AIMODESHOT: start } = qz_main;
+    if (!start?.words || !opensOn(editor, 'sitemap')) return;
+    qz_main.AIMODESHOT = undefined;
+    controller.run((pages) => pages.generateSitemap(start.words))();
+  },
   receivers: { pagePictures: ({ pages }: { pages: string[] }) => renewPictures(pages) },
   start(editor) {
     const { projectObj, EDITOR, lifetime } = editor;

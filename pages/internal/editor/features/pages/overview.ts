@@ -4,6 +4,7 @@ import { card } from '../../../common/widgets/card.ts';
 import { choice, searchField } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { emptyState } from '../../../common/widgets/empty-state.ts';
+import { busyLine } from '../../../common/widgets/progress.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { commentBadge, pagePicture } from '../../window/page-picture.ts';
@@ -79,7 +80,7 @@ export const overviewOperations = {
       workflow: () => qz_main.workflowController?.tools(),
     };
     return html`<div class="pages-views">${choice('View', { value: view, write: (chosen) => this.switchView(chosen) }, views)}</div>
-      <span class="qz-grow"></span>${tools[view]()}`;
+      ${this.isGenerating ? busyLine('Writing the sitemap') : nothing}<span class="qz-grow"></span>${tools[view]()}`;
   },
 
   overviewBody(): unknown {

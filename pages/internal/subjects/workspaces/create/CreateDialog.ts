@@ -11,13 +11,13 @@ import { alert } from '../../../common/widgets/questions.ts';
 import { waysIn } from '../../designs/ways-in.ts';
 import type { FileKind } from '../../files/kinds.ts';
 import { AIBox } from './ai/AIBox.ts';
-import { refusalOfWish, type StartWish } from './ai/keep-start.ts';
+import { refusalOfSitemap, refusalOfWish, type StartWish } from './ai/keep-start.ts';
 import { generateUIScreen, generateWhiteboardScreen } from './ai/photo-starts.ts';
 import { defaultTitle } from './create-project.ts';
 import type { DerezCreateController } from './DerezCreateController.ts';
 import type { StartListing } from './listings.ts';
 import { startPicture, startTile } from './start-tile.ts';
-import { blankBoard, blankStarts, blankTypes, blankWireframe, categoriesOf, findStarts, type Start } from './starts.ts';
+import { blankBoard, blankSitemap, blankStarts, blankTypes, blankWireframe, categoriesOf, findStarts, type Start } from './starts.ts';
 
 const sections = {
   blank: ['Blank', 'file'],
@@ -96,6 +96,7 @@ export class CreateDialog {
   /** Enter creates what the user sees. */
   private get start(): Start | undefined {
     const { listed, chosen, section } = this;
+    if (section === 'ai' && chosen.opensOn === 'sitemap') return { ...chosen, name: 'SiteMap', wish: { words: this.box.words } };
     if (section === 'ai') return { ...(chosen.kind === 'board' && !this.isNarrowed ? blankBoard : blankWireframe), wish: this.box.wish };
     if (!section && chosen.wish) return { ...chosen, wish: this.box.wish };
     return listed.find(({ id }) => id === chosen.id) ?? listed[0];
@@ -116,7 +117,7 @@ export class CreateDialog {
   async create(): Promise<void> {
     const { start } = this;
     if (!start || this.isCreating || this.uploading) return;
-    const refusal = start.wish && refusalOfWish(start.wish);
+    const refusal = start.wish && (start.opensOn === 'sitemap' ? refusalOfSitemap : refusalOfWish)(start.wish);
     if (refusal) return alert(refusal);
     this.change(() => (this.isCreating = true));
     try {
@@ -162,13 +163,16 @@ export class CreateDialog {
   /** What Veka is to make, of what, and as what. */
   private wish(): TemplateResult {
     const { chosen } = this;
-    const write = (kind: string) => this.change(() => (this.chosen = kind === 'board' ? blankBoard : blankWireframe));
-    const kinds = { board: 'Board', wire: 'Wireframe' };
+    const starts = { ...(!this.isNarrowed && { board: blankBoard }), wire: blankWireframe, sitemap: blankSitemap };
+    const isSitemap = chosen.opensOn === 'sitemap';
+    const value = isSitemap ? 'sitemap' : chosen.kind === 'board' && !this.isNarrowed ? 'board' : 'wire';
+    const write = (kind: string) => this.change(() => (this.chosen = starts[kind as keyof typeof starts] ?? blankWireframe));
+    const kinds = Object.fromEntries(Object.entries(starts).map(([kind, { name }]) => [kind, name]));
     const photo = (label: string, name: IconName, start: () => unknown) =>
       html`<button class="qz-btn" @click=${start}>${icon(name)}${label}</button>`;
     return html`<div class="qz-form">
-      ${this.isNarrowed ? nothing : choice<string>('Make a', { value: chosen.kind === 'board' ? 'board' : 'wire', write }, kinds)}
-      ${this.box.draw()}
+      ${choice<string>('Make a', { value, write }, kinds)}
+      ${this.box.draw({ takesFiles: !isSitemap })}
       <div class="qz-line">
         ${photo('Wireframe from a photo…', 'device-mobile', () => this.startFrom(generateUIScreen))}
         ${this.isNarrowed ? nothing : photo('Board from a photo…', 'camera', () => this.startFrom(generateWhiteboardScreen))}

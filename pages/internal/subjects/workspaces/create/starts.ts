@@ -53,6 +53,15 @@ export const blankBoard: Start = {
   detail: 'Ideas and workshops',
   icon: 'sticker-2',
 };
+export const blankSitemap: Start = {
+  id: 'sitemap',
+  name: 'Sitemap',
+  kind: 'wire',
+  type: ['desktop'],
+  detail: 'Pages as a tree',
+  icon: 'hierarchy',
+  opensOn: 'sitemap',
+};
 
 const sized = (name: string, type: string, width: number, height: number): Start => {
   return { id: name.toLowerCase(), name, kind: 'wire', type: [type], detail: `${width} × ${height}`, size: { width, height } };
@@ -69,7 +78,7 @@ export const blankStarts: readonly Start[] = [
   sized('Website', 'desktop', 1280, 800),
   sized('Desktop', 'desktop', 1920, 1080),
   sized('Presentation', 'desktop', 1600, 900),
-  { id: 'sitemap', name: 'Sitemap', kind: 'wire', type: ['desktop'], detail: 'Pages as a tree', icon: 'hierarchy', opensOn: 'sitemap' },
+  blankSitemap,
   {
     id: 'styleguide',
     name: 'Style guide',

@@ -42,6 +42,10 @@ export class AIBox {
     return { words: box.text.trim() || (file ? experienceConvertKinds[kind].prompt : ''), file };
   }
 
+  get words(): string {
+    return this.box.text.trim();
+  }
+
   focus(): void {
     this.box.focus();
   }
@@ -52,7 +56,8 @@ export class AIBox {
     this.focus();
   }
 
-  draw(): TemplateResult {
+  draw({ takesFiles = true } = {}): TemplateResult {
+    if (!takesFiles) return html`<div class="qz-composer create-ai-box">${this.box.element}</div>`;
     const { file, kind } = this;
     const attached = file && { icon: experienceConvertKinds[kind].icon, name: shortName(file.file.name), fields: () => ({}) };
     const attach = (kind: ConvertKind) => {

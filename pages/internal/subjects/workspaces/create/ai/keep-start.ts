@@ -20,6 +20,12 @@ export function refusalOfWish({ words, file }: StartWish): string | undefined {
   return words.length > longestPrompt ? `Prompt cannot exceed ${longestPrompt} character length` : undefined;
 }
 
+/** The same of the pages of a site, for which a few words are enough. */
+export function refusalOfSitemap({ words }: StartWish): string | undefined {
+  if (!words.trim()) return "Prompt cannot be empty. Give suggestions like 'Business website','Ecommerce portal'";
+  return words.length > 2000 ? 'Prompt cannot exceed 2000 character length' : undefined;
+}
+
 /**
  * Leaves the wish with the service, and answers the key of the window that will begin with it. Rejects with the reason where no model could
  * answer, with an `AbortError` where the user has been told why the file is no use.
