@@ -41,6 +41,6 @@ export const generatingOperations = {
     };
     for (const child of children) add(child);
     await this.storePages();
-    this.sitemapController?.followPages();
+    if (this.shownView === 'sitemap') this.sitemapController?.open();
   },
 } satisfies ThisType<PageController>;
