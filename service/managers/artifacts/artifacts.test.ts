@@ -9,6 +9,7 @@ import { proofOf } from '../../../contract/remote-call.ts';
 import { startTestService } from '../../startTestService.ts';
 import { Artifacts } from './Artifacts.ts';
 import { faultIn } from './faults.ts';
+import { writeArtifact as write } from './write-artifact.ts';
 
 const service = await startTestService();
 afterAll(() => service.close());
@@ -51,6 +52,23 @@ test('a merge leaves the other files as they are, and only who edits the project
   expect(second).toMatchObject({ cid: first.cid, artifactRev: 1, artifactDataRev: 2 });
   expect(service.inside.use(Artifacts).page(first.cid, first.artifactToken, 1)?.page).toBe(page);
   expect((await store({ ...second, merge: true, files: { 'data.json': '{}' } }, grace)).status).not.toBe(200);
+});
+
+test('whoever writes an application hears of the brand that the user has applied', async () => {
+  const asked: string[] = [];
+  const model = {
+    context: async () => 8000,
+    async *talk({ history }: { readonly history: readonly { readonly content: string }[] }) {
+      asked.push(history.at(-1)?.content ?? '');
+      yield { type: 'text', text: page };
+    },
+  };
+  const look = { colors: [{ name: 'Plum', hex: '#7a1f5c' }], headingFont: 'Inter', bodyFont: '', notes: 'Be warm.' };
+  const brandKit = { id: 'acme', name: 'Acme', instructions: '', look };
+  const data = { cid: 'branded', prompt: 'A lottery, decorated', userPrompt: 'A lottery', brandKit };
+  const desk = { require() {}, storeArtifact: async () => ({}) };
+  await write({ desk, data, model, signal: new AbortController().signal } as never);
+  for (const words of ['Plum #7a1f5c', 'Inter', 'Be warm.', 'A lottery']) expect(asked[0]).toContain(words);
 });
 
 test('a tile that was pasted into another project, or kept in a pack, runs when the first project is gone', async () => {

@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { ModelMessage } from 'ai';
 import { z } from 'zod';
-import type { RequestData } from '../../../contract/ai/requests.ts';
 import { clamp } from '../../../contract/clamp.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
 import { id } from '../../../contract/shapes.ts';
@@ -13,6 +12,7 @@ import { tooLong, unusable } from '../../ai/problems.ts';
 import type { AgentAsking, Asking, Writing } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
 import { ArtifactLibrary } from '../artifact-library/ArtifactLibrary.ts';
+import { brandOf } from '../brand-kits/brand-of.ts';
 import { Artifacts, type ArtifactVersion, type WrittenArtifact } from './Artifacts.ts';
 import { faultIn } from './faults.ts';
 
@@ -98,9 +98,14 @@ export function fieldsOf(version: ArtifactVersion, before?: WrittenArtifact): Re
   };
 }
 
-const wordsOf = ({ userPrompt, prompt, instructions }: RequestData) => [instructions, userPrompt ?? prompt].filter(Boolean).join('\n\n');
+/** What the user wishes, after the skill and the brand that they have applied to it. */
+function wordsOf(asking: Writing, kind: 'artifact' | 'artifact-data'): string {
+  const { userPrompt, prompt, instructions } = asking.data;
+  return [instructions, brandOf(asking, kind)?.words, userPrompt ?? prompt].filter(Boolean).join('\n\n');
+}
 
-async function writePage({ model, data, signal, tellProgress }: Writing, before?: WrittenArtifact): Promise<WrittenArtifact> {
+async function writePage(asking: Writing, before?: WrittenArtifact): Promise<WrittenArtifact> {
+  const { model, data, signal, tellProgress } = asking;
   const { instructions, examples } = await instructionsOf('artifact');
   const content = [before && withData(before), data.content].filter(Boolean).join('\n\n');
   // A page that is there already shows how one is written.
@@ -108,7 +113,7 @@ async function writePage({ model, data, signal, tellProgress }: Writing, before?
     { role: 'user', content: words } as const,
     { role: 'assistant', content: String(answer) } as const,
   ]);
-  const history = [...earlier, { role: 'user', content: withContent({ content, words: wordsOf(data) }) } as const];
+  const history = [...earlier, { role: 'user', content: withContent({ content, words: wordsOf(asking, 'artifact') }) } as const];
   const request = { model: data.modeltype, signal };
   const needed = history.reduce((sum, { content }) => sum + tokensIn(content), tokensIn(instructions)) + leastRoom;
   const room = await model.context(request);
@@ -170,12 +175,18 @@ function dataIn(text: string): string {
 }
 
 /** The model fills the same shape anew; the page stays to the letter. What people have changed since is what it reads. */
-async function writeData({ model, data, signal }: Writing, before: WrittenArtifact, state = '{}'): Promise<WrittenArtifact> {
+async function writeData(asking: Writing, before: WrittenArtifact, state = '{}'): Promise<WrittenArtifact> {
+  const { model, data, signal } = asking;
   if (!before.data) throw new Refusal('This artifact has no content apart from its code. Change the artifact itself.');
   const first: Record<string, unknown> = JSON.parse(before.data);
   const shared = stateIn(state);
   const present = Object.fromEntries(Object.entries(first).map(([key, value]) => [key, Object.hasOwn(shared, key) ? shared[key] : value]));
-  const request = { ...(await instructionsOf('artifact-data')), words: wordsOf(data), content: JSON.stringify(present), signal };
+  const request = {
+    ...(await instructionsOf('artifact-data')),
+    words: wordsOf(asking, 'artifact-data'),
+    content: JSON.stringify(present),
+    signal,
+  };
   const { answer } = await model.fill(shapeOf(present), { ...request, ...(data.modeltype && { model: data.modeltype }) });
   return { ...before, data: JSON.stringify(answer) };
 }

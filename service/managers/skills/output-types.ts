@@ -29,6 +29,7 @@ const described: Readonly<Record<string, Described>> = {
   screen: ['wireframe', 'Wireframe', 'screens', ['colours', 'fonts']],
   wireframe: ['wireframe', 'Wireframe', 'screens', ['colours', 'fonts']],
   design: ['design_frame', 'Design', 'screens', ['colours', 'fonts', 'logo']],
+  artifact: ['artifact', 'Artifact', 'screens', ['colours', 'fonts']],
   markdown: ['document', 'Document', 'writing', ['logo']],
   text: ['text', 'Text', 'writing'],
   code: ['code', 'Code', 'writing'],
@@ -55,7 +56,7 @@ const frames: Readonly<Record<string, readonly string[]>> = {
 export const brandPartsOf = (kind: string): OutputType['brandUse'] => (kind === 'image' ? ['colours'] : (described[kind]?.[3] ?? []));
 
 /** Whether the model itself names colours for it. */
-export const saysColors = (kind: string): boolean => ['design', 'mood', 'image'].includes(kind);
+export const saysColors = (kind: string): boolean => ['design', 'mood', 'image', 'artifact'].includes(kind);
 
 const isComponent = (asked: string) => asked.startsWith('QZ_');
 

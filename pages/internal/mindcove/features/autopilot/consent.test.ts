@@ -20,6 +20,8 @@ test.each<readonly [PilotAction, Worked | undefined, boolean]>([
   [click, control('Delete options', { isOpener: true }), false],
   [click, control('Share'), true],
   [click, control('Move right'), false],
+  [click, control('Allow this command this session'), true],
+  [click, control('Run it on your machine'), true],
   [click, control('Yes', { isAnswer: true }), true],
   [click, control('Cancel', { isAnswer: true }), false],
   [type, control('Card title', { isText: true }), false],
@@ -36,11 +38,11 @@ test.each<readonly [PilotAction, Worked | undefined, boolean]>([
   expect(reasonToAsk(action, worked) !== '').toBe(asks);
 });
 
-test('allowing a step for the run covers the very same step, and never a removal', () => {
+test('allowing a step for the run covers the very same step, and never a removal or what an agent waits for', () => {
   expect(runAllowKey(click, 'Click "Share"')).toBe('click|e1|||');
   expect(runAllowKey(type, 'Type "Hello"')).toBe('type|e1||Hello\n|');
   expect(runAllowKey({ next: '', do: 'upload', ref: 'e2', file: 'a.png' }, 'Upload a.png')).toBe('upload|e2|||a.png');
-  expect(runAllowKey(click, 'Click "Delete card"')).toBeUndefined();
+  for (const label of ['Click "Delete card"', 'Click "Allow"']) expect(runAllowKey(click, label)).toBeUndefined();
   expect(runAllowKey(key('Enter'), 'Press Enter')).toBeUndefined();
 });
 

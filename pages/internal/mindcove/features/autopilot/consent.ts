@@ -4,6 +4,9 @@ import { parseCombo } from './acting/keys.ts';
 /** Each removal is allowed anew. */
 const removal = /\b(?:delete|remove|trash|clear|erase|discard|revoke)\b/i;
 
+/** Such a control lets somebody else act for the user, as an agent that waits for that on their machine. Each of these is allowed anew, too. */
+const consent = /\b(?:allow|approve|grant|trust)\b|\bon (?:your machine|this computer)\b/i;
+
 /** Why the user is asked before a step, by the names of what it works. */
 const reasons: readonly (readonly [RegExp, string])[] = [
   [/\b(?:delet|remov|trash|clear|eras|discard|revok|empty|reset|overwrit|permanently|leave)\w*/i, 'This may remove something'],
@@ -17,7 +20,7 @@ const reasons: readonly (readonly [RegExp, string])[] = [
 ];
 
 /** Where Enter sends what was written. */
-const messages = /\b(?:comment|message|chat|reply|mail|invite)\b/i;
+const messages = /\b(?:comment|message|chat|reply|mail|invite|cod(?:e|ing) session)\b/i;
 
 /** What a step works, as the user sees it. */
 export interface Worked {
@@ -48,7 +51,7 @@ const reasonFor = (words: string) => reasons.find(([pattern]) => pattern.test(wo
 function reasonForPress({ name, isOpener, isAnswer, isText }: Worked): string {
   if (isText || isOpener) return '';
   if (isAnswer) return /^(?:cancel|close|no|keep|not now|stay)\b/i.test(name) ? '' : 'The window asks you this';
-  return reasonFor(name);
+  return consent.test(name) ? 'This lets somebody act in your name' : reasonFor(name);
 }
 
 const reasonForEnter = (worked: Worked) =>
@@ -67,7 +70,8 @@ function reasonForKey(keys: string, worked: Worked | undefined): string {
 
 /** Names the later steps that "allow for this run" covers; nothing where each is asked anew. */
 export function runAllowKey(action: PilotAction, label: string): string | undefined {
-  if (!['click', 'dblclick', 'rightclick', 'select', 'type', 'upload'].includes(action.do) || removal.test(label)) return undefined;
+  if (!['click', 'dblclick', 'rightclick', 'select', 'type', 'upload'].includes(action.do) || removal.test(label) || consent.test(label))
+    return undefined;
   const { do: kind, ref = '', option = '', text = '', enter = false, file = '' } = action as Partial<Record<string, string | boolean>>;
   return [kind, ref, option, kind === 'type' ? `${text}${enter ? '\n' : ''}` : '', file].join('|');
 }
