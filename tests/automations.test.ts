@@ -64,6 +64,15 @@ test('a run makes a board in its space, and keeps a component of another up to d
   expect(text.split('QZ_CheckList_ID')).toHaveLength(2);
   expect(decodeURIComponent(text)).toContain('Ship it');
 
+  // The address that a last step sends leads there, by the application.
+  const address = `${await app.serviceUrl()}#/board/${run.boardId}`;
+  expect(await (await fetch(address)).text()).toContain('“Search boards”');
+  const openId = () => page.evaluate(() => qz_main.editorController?.projectObj?.id);
+  await page.getByPlaceholder('Search boards').fill(address);
+  await expect.poll(openId, { timeout: 20_000 }).toBe(run.boardId);
+  await page.getByPlaceholder('Search boards').fill(address.replace(run.boardId as string, 'Plan'));
+  await expect.poll(openId, { timeout: 20_000 }).toBe('Plan');
+
   // Somebody who has the board open sees it come.
   const onBoard = record({ in: { mode: 'board', spaceid: '', boardId: 'Plan', itemId: '', how: '' } });
   const { automation: second } = await ask(app, 'save', { automation: onBoard });

@@ -11,6 +11,8 @@ const page = (file: string) =>
 /** Pages for the user's own browser, from the folder of the built pages. */
 export default {
   paths: {
+    // What people send each other, as "#/board/ID", opens in the application.
+    'GET /': page('link-app.html'),
     'GET /signup': page('signup.html'),
     'GET /join': page('join.html'),
     'GET /address': page('address.html'),

@@ -85,7 +85,8 @@ export const fetchingOperations = {
   },
 
   searchFor(text: string): void {
-    this.search = text;
+    const isPasted = text.length > this.search.length + 1;
+    this.search = isPasted && this.followAddress(text) ? '' : text;
     this.fetchMissing();
     this.redraw();
   },

@@ -2,6 +2,7 @@ import { QZ_DerezManager } from '../../../../common/managers.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
 import { notice } from '../../../../common/widgets/notice.ts';
 import { QZ_WorkspaceDesktop } from '../../../../subjects/workspaces/QZ_WorkspaceDesktop.ts';
+import { parseAutomationLink } from '../../../window/automation-links.ts';
 import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import type { SlimProject } from '../records.ts';
@@ -78,6 +79,17 @@ export const openingOperations = {
     if (gid !== 'private') return spaceid;
     this.state.privateId ||= await QZ_DerezManager.ensurePrivateSpace(QZ_UserSession.getUser()).catch(() => '');
     return this.state.privateId;
+  },
+
+  /** Goes where an address leads that somebody has sent. False for other words. */
+  followAddress(text: string): boolean {
+    const hash = /^https?:\/\/[^\s#]+(#\/\S+)$/.exec(text.trim())?.[1] ?? '';
+    const [, kind, id = ''] = /^#\/(board|space)\/([^/]+)$/.exec(hash) ?? [];
+    const link = parseAutomationLink(hash);
+    if (link) void this.openAutomations(link);
+    else if (kind === 'space') void this.openSpaceAlert(decodeURIComponent(id));
+    else if (kind) void this.editor.use('qz_automationsHost').then((view) => view?.openBoard({ boardId: id }));
+    return link !== null || kind !== undefined;
   },
 
   /** Goes to the first board of a space. False when it has none, and is only unfolded. */
