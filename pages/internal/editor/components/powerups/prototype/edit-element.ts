@@ -26,7 +26,7 @@ export function askForChange({ label }: PickedElement, canIllustrate: boolean): 
     html`<button class="qz-btn ${kind === 'element' ? 'is-main' : ''} is-large" @click=${() => end(dialog, kind)}>${text}</button>`;
   return openDialog<Wish>({
     title: 'Edit with AI',
-    width: 520,
+    width: 560,
     body: () => html`<div class="qz-form prototype-wish">
       <p class="qz-quiet qz-clip">${label}</p>
       ${textArea('What shall change?', { value: prompt, write: (text) => (prompt = text), preview: (text) => (prompt = text) }, { maxLength: AI_PROMPT_MAXLEN })}
