@@ -19,6 +19,8 @@ export interface PlanTemplate {
 export const stampFolder = 'floorplan';
 export const cataloguePath = 'manifest/manifest.json';
 export const templatePath = (id: string): string => `templates/${id}.json`;
+/** How a stamp of the library shows in a list. */
+export const thumbPath = ({ key }: Stamp): string => `thumbs/${key}.svg`;
 
 const opening = (key: string, label: string, w: number, h: number, aliases: readonly string[]): Stamp => ({
   ...{ key, label, aliases, cat: 'openings', w, h, file: `stamps/${key}.svg` },

@@ -17,6 +17,10 @@ export default {
       { file: text },
       anybody((_service, { file, reply }) => sendPublic(reply, 'image/svg+xml', readStampFile(`stamps/${file}`))),
     ),
+    [`GET ${root}/thumbs/:file` as const]: form(
+      { file: text },
+      anybody((_service, { file, reply }) => sendPublic(reply, 'image/svg+xml', readStampFile(`thumbs/${file}`))),
+    ),
     [`GET ${root}/templates/:file` as const]: form(
       { file: text },
       anybody((_service, { file, reply }) => sendPublic(reply, 'application/json', readStampFile(`templates/${file}`))),

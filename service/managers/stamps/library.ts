@@ -1,4 +1,4 @@
-import { cataloguePath, type StampCatalogue, templatePath } from '../../../contract/powerups/floor-plan/library.ts';
+import { cataloguePath, type StampCatalogue, templatePath, thumbPath } from '../../../contract/powerups/floor-plan/library.ts';
 import { registerStamps } from '../../../contract/powerups/floor-plan.ts';
 import { bathroom } from './furniture/bathroom.ts';
 import { bedroom, kids } from './furniture/bedroom.ts';
@@ -33,7 +33,9 @@ const categories = [
 
 const stamps = categories.flatMap((category) => category.stamps);
 /** Every file of the library by its path, made when it is asked for. */
-const files = new Map(stamps.map(({ stamp, draw }) => [stamp.file, draw]));
+const files = new Map(
+  stamps.flatMap(({ stamp, draw, drawThumb }) => [[stamp.file, draw] as const, [thumbPath(stamp), drawThumb] as const]),
+);
 
 const byKey = new Map(stamps.map(({ stamp }) => [stamp.key, stamp]));
 const templates = [studio, twoRooms, family, house, officePlan, cafePlan];

@@ -6,6 +6,8 @@ import { svg } from '../artwork/Picture.ts';
 export interface DrawnStamp {
   readonly stamp: Stamp;
   draw(): string;
+  /** The same for a list of stamps: all have lines of one width, and small things stay small. */
+  drawThumb(): string;
 }
 
 /** In one unit of a plan. */
@@ -13,7 +15,19 @@ const centimetres = 50;
 
 export function drawn(stamp: Stamp, draw: (width: number, height: number) => string): DrawnStamp {
   const [width, height] = [stamp.w * centimetres, stamp.h * centimetres];
-  return { stamp, draw: () => svg(width, height, draw(width, height)) };
+  return { stamp, draw: () => svg(width, height, draw(width, height)), drawThumb: () => thumb(width, height, draw(width, height)) };
+}
+
+/** In centimeters: what is smaller is not enlarged. */
+const smallestThumb = 100;
+
+function thumb(width: number, height: number, content: string): string {
+  const longest = Math.max(width, height);
+  const shown = Math.max(smallestThumb, longest);
+  const thick = fine(shown * 0.015);
+  const [across, down] = [width, height].map((side) => fine((side * shown) / longest + thick)) as [number, number];
+  const lines = content.replaceAll(lineWidth, `stroke-width="${thick}"`);
+  return svg(across, down, put(lines, (across - width) / 2, (down - height) / 2), 'color="#4b5563"');
 }
 
 /** Its size is in centimeters, and more words by which it is found are between commas. What is "fixed" keeps its proportions. */
@@ -47,7 +61,8 @@ export type Material = keyof typeof materials;
 /** A tenth of a millimeter. */
 const fine = (length: number) => Math.round(length * 100) / 100;
 
-const stroke = 'stroke="currentColor" stroke-width="2"';
+const lineWidth = 'stroke-width="2"';
+const stroke = `stroke="currentColor" ${lineWidth}`;
 
 export function rect(x: number, y: number, width: number, height: number, material: Material, radius = 0): string {
   const round = radius ? ` rx="${radius}"` : '';

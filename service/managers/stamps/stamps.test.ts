@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest';
-import { cataloguePath, type StampCatalogue, stampFolder } from '../../../contract/powerups/floor-plan/library.ts';
+import { cataloguePath, type StampCatalogue, stampFolder, thumbPath } from '../../../contract/powerups/floor-plan/library.ts';
 import { holds, isOpening, itemBox, type Rect, readGivenPlan, walls } from '../../../contract/powerups/floor-plan.ts';
 import { startTestService } from '../../startTestService.ts';
 
@@ -10,9 +10,10 @@ const get = (path: string) => fetch(new URL(`files/app/lattico/${stampFolder}/${
 test('anybody gets the catalogue of stamps, and the artwork of each', async () => {
   const { categories, assets }: StampCatalogue = await (await get(cataloguePath)).json();
   expect(new Set(assets.map(({ key }) => key)).size).toBe(assets.length);
-  for (const { cat, file } of assets) {
-    expect(categories.map(({ id }) => id)).toContain(cat);
-    expect(await (await get(file)).text()).toMatch(/^<svg[^>]*viewBox[\s\S]*<(path|rect|ellipse)/);
+  for (const stamp of assets) {
+    expect(categories.map(({ id }) => id)).toContain(stamp.cat);
+    for (const file of [stamp.file, thumbPath(stamp)])
+      expect(await (await get(file)).text()).toMatch(/^<svg[^>]*viewBox[\s\S]*<(path|rect|ellipse)/);
   }
   expect((await get('stamps/nothing.svg')).status).toBe(404);
 });

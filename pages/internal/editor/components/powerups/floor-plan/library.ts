@@ -1,9 +1,7 @@
-import { stampFolder } from '../../../../../../contract/powerups/floor-plan/library.ts';
 import type { Stamp } from '../../../../../../contract/powerups/floor-plan.ts';
-import { artworkURL } from '../../../../common/records/asset-addresses.ts';
 import type { LibraryItem, LibraryProvider } from '../../library/LibraryProvider.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
-import { findStamps, loadLibrary } from './stamp-library.ts';
+import { findStamps, loadLibrary, thumbOf } from './stamp-library.ts';
 
 /** All that can stand in a plan, by its categories. */
 export const library: LibraryProvider<QZ_FloorPlan_ID, Stamp> = {
@@ -30,5 +28,5 @@ export const library: LibraryProvider<QZ_FloorPlan_ID, Stamp> = {
 };
 
 const itemOf = (stamp: Stamp): LibraryItem<Stamp> => ({
-  ...{ label: stamp.label, thumb: artworkURL(`${stampFolder}/${stamp.file}`), payload: stamp },
+  ...{ label: stamp.label, thumb: thumbOf(stamp), payload: stamp },
 });

@@ -1,4 +1,10 @@
-import { cataloguePath, type StampCatalogue, stampFolder, templatePath } from '../../../../../../contract/powerups/floor-plan/library.ts';
+import {
+  cataloguePath,
+  type StampCatalogue,
+  stampFolder,
+  templatePath,
+  thumbPath,
+} from '../../../../../../contract/powerups/floor-plan/library.ts';
 import { type FloorPlan, registerStamps, type Stamp, stampOf } from '../../../../../../contract/powerups/floor-plan.ts';
 import { artworkURL } from '../../../../common/records/asset-addresses.ts';
 import { fetchFromService } from '../../../../common/remote.ts';
@@ -42,6 +48,9 @@ async function fetchCatalogue(): Promise<StampCatalogue> {
   registerStamps(assets);
   return { categories, assets, templates };
 }
+
+/** The address of the small picture of an entry of the catalogue. */
+export const thumbOf = (stamp: Stamp): string => artworkURL(`${stampFolder}/${thumbPath(stamp)}`);
 
 /** What the user has put into plans in this window, the last first. */
 const recent: string[] = [];

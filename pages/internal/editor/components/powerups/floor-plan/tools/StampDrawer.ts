@@ -1,13 +1,12 @@
 import { html } from 'lit';
-import { type StampCatalogue, stampFolder } from '../../../../../../../contract/powerups/floor-plan/library.ts';
+import type { StampCatalogue } from '../../../../../../../contract/powerups/floor-plan/library.ts';
 import { fmtDims, unitOf } from '../../../../../../../contract/powerups/floor-plan/units.ts';
 import { type FloorPlan, type Stamp, U } from '../../../../../../../contract/powerups/floor-plan.ts';
-import { artworkURL } from '../../../../../common/records/asset-addresses.ts';
 import type { TileGroup } from '../../../../../common/widgets/lists/TileGrid.ts';
 import type { Gesture } from '../../../../../stage/run-gesture.ts';
 import { TileDrawer } from '../../stage/TileDrawer.ts';
 import type { QZ_FloorPlan_ID } from '../QZ_FloorPlan_ID.ts';
-import { findStamps, recentStamps } from '../stamp-library.ts';
+import { findStamps, recentStamps, thumbOf } from '../stamp-library.ts';
 import type { PlanStage } from './PlanTool.ts';
 
 const size = [76, 88] as const;
@@ -26,12 +25,11 @@ export function openStampDrawer(plan: QZ_FloorPlan_ID, stage: PlanStage, library
   new TileDrawer<Stamp, FloorPlan>(stage, plan.editor.canvas.holder, {
     ...{ label: 'Furniture', search: 'Search furniture', className: 'plan-drawer' },
     name: ({ key, label = key, w, h }) => `${label} · ${w} × ${h} units (${fmtDims(w, h, unitOf(plan.units))})`,
-    face: ({ file, label }) =>
-      html`<img src=${artworkURL(`${stampFolder}/${file}`)} alt="" loading="lazy" /><span class="qz-clip">${label}</span>`,
+    face: (stamp) => html`<img src=${thumbOf(stamp)} alt="" loading="lazy" /><span class="qz-clip">${stamp.label}</span>`,
     take: (stamp) => plan.addStampFromPalette(stamp.key, undefined, undefined, stamp),
     carry: (stamp) => carryStamp(plan, stage, stamp),
     groups,
-    nothingFound: (search) => `No stamps match "${search}".`,
+    nothingFound: (search) => `No stamps match "${search.trim()}".`,
   }).open(anchor);
 }
 
