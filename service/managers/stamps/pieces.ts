@@ -20,13 +20,13 @@ export function drawn(stamp: Stamp, draw: (width: number, height: number) => str
 
 /** In centimeters: what is smaller is not enlarged. */
 const smallestThumb = 100;
+/** The width of each thumb, in its heights. */
+const thumbRatio = 1.6;
 
 function thumb(width: number, height: number, content: string): string {
-  const longest = Math.max(width, height);
-  const shown = Math.max(smallestThumb, longest);
-  const thick = fine(shown * 0.015);
-  const [across, down] = [width, height].map((side) => fine((side * shown) / longest + thick)) as [number, number];
-  const lines = content.replaceAll(lineWidth, `stroke-width="${thick}"`);
+  const down = fine(Math.max(smallestThumb, width / thumbRatio, height) * 1.08);
+  const across = fine(down * thumbRatio);
+  const lines = content.replaceAll(lineWidth, `stroke-width="${fine(down * 0.014)}"`);
   return svg(across, down, put(lines, (across - width) / 2, (down - height) / 2), 'color="#4b5563"');
 }
 

@@ -9,7 +9,7 @@ import type { QZ_FloorPlan_ID } from '../QZ_FloorPlan_ID.ts';
 import { findStamps, recentStamps, thumbOf } from '../stamp-library.ts';
 import type { PlanStage } from './PlanTool.ts';
 
-const size = [76, 88] as const;
+const size = [84, 84] as const;
 
 /** The library in focus mode, where the board's own panel is out of sight. */
 export function openStampDrawer(plan: QZ_FloorPlan_ID, stage: PlanStage, library: StampCatalogue, anchor: HTMLElement): void {
