@@ -1,5 +1,5 @@
 import { io, type Socket } from 'socket.io-client';
-import { afterAll, beforeEach, describe, expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { z } from 'zod';
 import type { QZ_AtelionManager } from '../../contract/managers/QZ_AtelionManager.ts';
 import { newActivity, type QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
@@ -16,6 +16,8 @@ import type { Entrance, Right } from './rights.ts';
 // Whatever the service has is tried on Ada's project and workspace, with values made from its shape. Beside what it declares about
 // who may ask, two things hold for all: her work stays as it is, and only members read it. A visitor reads it without its people.
 
+// A model that runs on this machine would take its time to answer.
+vi.stubEnv('QZ_AI', 'off');
 const service = await startTestService();
 afterAll(() => service.close());
 const { database } = service.inside;
