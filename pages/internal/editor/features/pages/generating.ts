@@ -22,7 +22,8 @@ export const generatingOperations = {
       const { nodeData } = JSON.parse(String(answer?.data?.generatedtree)) as { nodeData: Drafted };
       await this.takeSitemap(nodeData);
     } catch (error) {
-      problem = problemText(error);
+      // Or else the user has heard of it.
+      if (Object(error).name !== 'AbortError') problem = problemText(error);
     }
     this.isGenerating = false;
     this.overview?.redraw();

@@ -134,7 +134,7 @@ export const viewOperations = {
       ]);
     };
     return html`<div class="qz-row powerup-row" @contextmenu=${showMenu}>
-      <button title=${description || nothing} @click=${() => this.openInPanel(id)}>${iconOf(powerup)}<span class="qz-clip">${name}</span></button>
+      <button title=${[name, description].filter(Boolean).join(': ')} @click=${() => this.openInPanel(id)}>${iconOf(powerup)}<span class="qz-clip">${name}</span></button>
       <button class="qz-tool is-small" aria-label="More for ${name}" @click=${showMenu}>${icon('dots')}</button>
     </div>`;
   },
