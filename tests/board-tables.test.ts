@@ -63,6 +63,35 @@ test('a Reviewer votes as often as the field allows, in their own name, follows 
   await show(stranger, 'visitor');
 });
 
+test('a file in a cell goes to the downloads of whoever presses it', async () => {
+  const { app, ada, grace, second } = await openTogether('Reviewer', [stored()], { QZ_AI: 'off' });
+  const fieldId = await ada.evaluate(async () => {
+    const table = qz_main.editorController?.page?.getComponentByCID('k') as unknown as {
+      change(name: string, values?: object): string;
+      openEditor(): void;
+      document: { rows: { id: string }[] };
+    };
+    const fieldId = table.change('addfield', { type: 'media', name: 'Plan' });
+    table.openEditor();
+    return fieldId;
+  });
+  const cell = inside(ada).locator(`td[data-field="${fieldId}"]`).first();
+  await cell.click();
+  await ada.getByRole('button', { name: 'Choose from library' }).click();
+  const chooser = ada.waitForEvent('filechooser');
+  await ada
+    .getByRole('button', { name: /Upload/ })
+    .last()
+    .click();
+  await (await chooser).setFiles({ name: 'Plan.pdf', mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4 plan') });
+  await cell.locator('.boardtable-item').waitFor();
+  await inside(grace).locator('.boardtable-item').click();
+  await cell.click();
+  await ada.locator('.boardtable-choice .qz-row').click();
+  for (const { profileFolder } of [app, second])
+    await expect.poll(() => readFile(join(profileFolder, 'downloads', 'Plan.pdf'), 'utf8').catch(() => '')).toBe('%PDF-1.4 plan');
+});
+
 /** For those who work on the look. */
 async function show(page: Page, name: string): Promise<void> {
   for (const colorScheme of ['dark', 'light'] as const) {

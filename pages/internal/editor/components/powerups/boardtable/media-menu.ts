@@ -2,7 +2,7 @@ import { html, nothing } from 'lit';
 import { type MediaItem, valueIn } from '../../../../../../contract/powerups/boardtable/document.ts';
 import { isOneAddress, mediaItem } from '../../../../../../contract/powerups/boardtable/values.ts';
 import { notice } from '../../../../common/widgets/notice.ts';
-import { pickMedia, viewMedia } from './media.ts';
+import { openMedia, pickMedia } from './media.ts';
 import type { Builder } from './TableMenu.ts';
 
 /** What lies in a cell of pictures, videos and files, and what can be added. */
@@ -21,8 +21,7 @@ export const media: Builder = (menu, { rowId = '', fieldId = '' }) => {
   const row = (item: MediaItem, index: number) => html`<div class="boardtable-choice">
     ${menu.entry(item.n || item.u, {
       icon: item.k === 'file' ? 'file' : item.k === 'image' ? 'photo' : 'video',
-      disabled: item.k === 'file',
-      run: () => viewMedia(table, cell, index),
+      run: () => openMedia(table, cell, index),
     })}
     ${menu.tool(`Remove ${item.n || item.u}`, 'x', () => table.change('movemedia', { ...cell, item }))}
   </div>`;

@@ -2,6 +2,7 @@ import { html, type TemplateResult } from 'lit';
 import { assetPath } from '../../../../../../contract/artwork.ts';
 import { type MediaItem, valueIn } from '../../../../../../contract/powerups/boardtable/document.ts';
 import type { OfCell } from '../../../../../../contract/powerups/boardtable.ts';
+import { downloadStored } from '../../../../common/media/download-stored.ts';
 import { addressNow, pictureAddress, thumbnailAddress } from '../../../../common/media/picture-address.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import { type Picture, viewPictures } from '../../../../common/utils/loading.ts';
@@ -53,7 +54,7 @@ export function openMedia(table: QZ_BoardTable_ID, cell: OfCell, index: number):
   const item = ((table.valueAt(cell) ?? []) as MediaItem[])[index];
   if (!item) return;
   if (item.k !== 'file') viewMedia(table, cell, index);
-  else if (item.img) open(mediaHref(item), '_blank', 'noopener');
+  else if (item.img) void downloadStored(mediaHref(item), item.n || item.img);
   else openAddress(item.u);
 }
 

@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { type Field, getFieldTypeLabel } from '../../../../../../contract/powerups/storyboard/fields.ts';
 import { type Frame, findFrame } from '../../../../../../contract/powerups/storyboard.ts';
 import { type IconName, icon } from '../../../../common/icons.ts';
+import { downloadStored } from '../../../../common/media/download-stored.ts';
 import { addressNow } from '../../../../common/media/picture-address.ts';
 import { checkBox, dropDown, textArea, textField, toolButton } from '../../../../common/widgets/controls.ts';
 import { dateField } from '../../../../common/widgets/fields/date-picker.ts';
@@ -69,7 +70,8 @@ function player(kind: FileKind, stored: string): TemplateResult {
   const address = addressNow(stored);
   if (kind === 'audio') return html`<audio src=${address} controls preload="none"></audio>`;
   if (kind === 'video') return html`<video src=${address} controls preload="metadata"></video>`;
-  return html`<a class="frame-file" href=${address} target="_blank" rel="noopener">${icon('external-link')}Open ${fileName(stored)}</a>`;
+  const name = fileName(stored);
+  return html`<button class="qz-btn frame-file" @click=${() => downloadStored(address, name)}>${icon('download')}Download ${name}</button>`;
 }
 
 /** As the library calls it, where this window has listed that; else as the address does. */

@@ -1,10 +1,9 @@
 import './cards.css';
 import { html, nothing } from 'lit';
 import { icon } from '../../../../common/icons.ts';
-import { fetchFile, pictureAddress } from '../../../../common/media/picture-address.ts';
+import { downloadStored } from '../../../../common/media/download-stored.ts';
+import { pictureAddress } from '../../../../common/media/picture-address.ts';
 import { sizeText } from '../../../../common/utils/amounts.ts';
-import { downloadWithNotice } from '../../../../common/utils/download.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
 import { toolButton, withProperties } from '../../base/kind.ts';
 import { askAddress, hostOf, isWebAddress, withScheme } from '../base/ask-address.ts';
@@ -53,11 +52,7 @@ export class QZ_DownloadFile_ID extends withProperties(Widget, card) {
 
   async download(): Promise<void> {
     if (isWebAddress(this.fileID)) return openWebPage(this.fileID);
-    const address = pictureAddress(normalizeFileID(this.fileID));
-    const response = address ? await fetchFile(address).catch(() => undefined) : undefined;
-    const file = response?.ok && (await response.blob().catch(() => undefined));
-    if (file) downloadWithNotice(file, this.shownName);
-    else display_ActionIndicator('This file could not be downloaded');
+    await downloadStored(pictureAddress(normalizeFileID(this.fileID)), this.shownName);
   }
 
   /** Asks for a file, and keeps it with the project. */
