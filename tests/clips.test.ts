@@ -75,6 +75,19 @@ test('a page and its logo go from the browser onto a board', async () => {
   await expect.poll(kinds).toEqual(['QZ_ImageComp']);
   await editor.keyboard.press('Control+z');
   await expect.poll(kinds).toEqual([]);
+
+  await editor.getByRole('button', { name: '1 clip', exact: true }).click();
+  await editor.getByRole('checkbox', { name: 'Import Fern & Co' }).check();
+  await editor.getByRole('combobox', { name: 'Becomes' }).selectOption('Video to edit');
+  await editor.getByRole('button', { name: 'Import 1 clip into this board' }).click();
+  await expect.poll(kinds).toEqual(['QZ_VideoMaker_ID']);
+  const video = () => {
+    const [made] = qz_main.editorController?.page?.childComponents.data ?? [];
+    return (Reflect.get(made ?? {}, 'document') as { pages: { els: { type: string; src: string; vdur: number }[] }[] }).pages[0]?.els;
+  };
+  const [clip] = (await editor.evaluate(video)) ?? [];
+  expect(clip).toMatchObject({ type: 'clip', src: expect.stringMatching(/\.webm$/) });
+  expect(clip?.vdur).toBeGreaterThan(1);
 });
 
 test('clips are carried from the dashboard to a board; one that cannot be read stays, and who may only look has no tray', async () => {

@@ -33,6 +33,26 @@ test('after a recording comes a white scene that simply begins', () => {
   expect(pageOf(document)).toEqual({ id: expect.any(String), w: 1920, h: 1080, bg: '#ffffff', els: [] });
 });
 
+test('a video begins with its first recording, in its shape and length, and a second one gets a scene of its own', () => {
+  const document = video();
+  const recording = { src: 'https://example.com/a.webm', w: 800, h: 1500, dur: 7.25 };
+  expect(changes.addClip(document, recording)).toBeDefined();
+  expect(pageOf(document)).toMatchObject({ w: 1080, h: 1920, dur: 7.3, els: [{ type: 'clip', w: 1080, h: 1920, vw: 800, vdur: 7.25 }] });
+  changes.addClip(document, { ...recording, dur: 0.4 });
+  changes.addClip({ ...document, page: 0 }, { ...recording, dur: 300 });
+  expect(document.pages.map(({ dur, els }) => [dur, els.length])).toEqual([
+    [7.3, 1],
+    [120, 1],
+    [1, 1],
+  ]);
+});
+
+test('among other things a recording leaves them room', () => {
+  const document = video(scene('a'));
+  changes.addClip(document, { src: 'https://example.com/a.webm' });
+  expect(document.pages).toMatchObject([{ id: 'a', els: [{ type: 'text' }, { type: 'clip', w: 1152, h: 648, x: 384, y: 216 }] }]);
+});
+
 test('the things of copied scenes continue those of the first one', () => {
   const document = video(scene('a', { trans: { fx: 'flash', dur: 1 } }));
   changes.addPage(document, { duplicate: true });

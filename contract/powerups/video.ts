@@ -1,5 +1,5 @@
 /** The document of a video: a design whose pages are its scenes. Nothing here needs a window. */
-export { changes } from './video/changes.ts';
+export { changes, type Recorded } from './video/changes.ts';
 export { DEFAULT_DUR, hasRecording, MAX_TOTAL, readVideo, sceneDur } from './video/document.ts';
 export { entranceFor } from './video/entrances.ts';
 export { shapeFor, sizeOfTemplate, type VideoTemplate, videoTemplate } from './video/templates.ts';

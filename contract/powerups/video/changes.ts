@@ -1,10 +1,12 @@
+import { clamp } from '../../clamp.ts';
 import { changes as designChanges } from '../design/changes.ts';
 import { takenIds } from '../design/copies.ts';
 import { cleanPage, type DesignDocument, type DesignPage, pageOf } from '../design/document.ts';
+import { cleanEl } from '../design/elements.ts';
 import { guid } from '../design/ids.ts';
 import { membersOf } from '../design/layers.ts';
 import { copyPage, fromTemplate, pageRoom } from '../design/pages.ts';
-import { presetOfSize } from '../design/presets.ts';
+import { presetOfSize, VIDEO_PRESETS } from '../design/presets.ts';
 import { resizePage } from '../design/resizing.ts';
 import { cleanVideo, type VideoSettings } from '../design/scenes.ts';
 import { hasRecording, readVideo, sceneDur } from './document.ts';
@@ -16,6 +18,19 @@ type Timing = Pick<DesignPage, (typeof timing)[number]>;
 
 /** How a scene arrives that goes on with the one before it. */
 const glide = { fx: 'morph', dur: 0.8 } as const;
+
+/** A recording that comes into a video: where it lies, and what is known of it. */
+export interface Recorded {
+  readonly src: string;
+  readonly poster?: string | null;
+  readonly w?: number;
+  readonly h?: number;
+  /** In seconds. */
+  readonly dur?: number;
+  /** Where it is told what the pointer did. */
+  readonly eventsUrl?: string | null;
+  readonly title?: string | null;
+}
 
 /** What can be done to a video: all that a design can have done to it, and what scenes need. Without an id it is the scene that shows. */
 export const changes = {
@@ -74,6 +89,32 @@ export const changes = {
     for (const element of chosen) element.anim = { ...element.anim, in: entrances.get(element.id) };
   },
 
+  /**
+   * Puts a recording onto the scene that shows. A scene plays one, so a second one gets a scene of its own after this one, as long as it is
+   * itself. A video without scenes begins with it, in the shape that comes nearest. Answers its id; nothing where there is no room.
+   */
+  addClip(document: DesignDocument, { src, poster, w = 0, h = 0, dur = 0, eventsUrl, title }: Recorded): string | undefined {
+    const shown = pageOf(document);
+    const isNew = !shown || hasRecording(shown);
+    if (isNew && !pageRoom(document)) return undefined;
+    if (!shown) designChanges.resizePage(document, shapeOf(w, h));
+    else if (isNew) document.pages.splice(++document.page, 0, cleanPage({ id: guid(), w: shown.w, h: shown.h, bg: shown.bg }));
+    const scene = pageOf(document) as DesignPage;
+    if (isNew) scene.dur = clamp(Math.round((dur || sceneDur(shown ?? scene)) * 10) / 10, 1, 120);
+    // Among other things it leaves them some room.
+    const share = scene.els.length > 0 ? 0.6 : 1;
+    const [width, height] = [Math.round(scene.w * share), Math.round(scene.h * share)];
+    const box = { x: Math.round((scene.w - width) / 2), y: Math.round((scene.h - height) / 2), w: width, h: height };
+    const size = w > 0 && h > 0 ? { vw: w, vh: h } : {};
+    const look = { chrome: 'none', ...(share === 1 && { bg: '#111418' }) };
+    const clip = cleanEl(
+      { type: 'clip', src, poster, ...box, ...size, vdur: dur || undefined, events: eventsUrl, name: title, screen: look },
+      takenIds(document),
+    );
+    if (clip) scene.els.push(clip);
+    return clip?.id;
+  },
+
   /** A copy beside its original is another thing, which continues nothing. */
   paste(document: DesignDocument, fields: Parameters<typeof designChanges.paste>[1]): readonly string[] {
     const ids = designChanges.paste(document, fields);
@@ -102,6 +143,13 @@ export const changes = {
     else delete document.preset;
   },
 };
+
+/** The size for a video that comes nearest to a recording; a wide one for a recording that does not tell its size. */
+function shapeOf(w: number, h: number): (typeof VIDEO_PRESETS)[number] & { preset: string } {
+  const distance = (size: { w: number; h: number }) => (w > 0 && h > 0 ? Math.abs(Math.log((size.w * h) / (size.h * w))) : 0);
+  const nearest = VIDEO_PRESETS.reduce((best, next) => (distance(next) < distance(best) ? next : best));
+  return { ...nearest, preset: nearest.key };
+}
 
 const timingOf = (scene: DesignPage): Timing =>
   Object.fromEntries(timing.flatMap((name) => (scene[name] === undefined ? [] : [[name, scene[name]]])));

@@ -14,7 +14,9 @@ export function pictureAddress(imageID: unknown): string {
 
 /** Where a stored address leads now. A picture of a project's library lies in that of a copy, on another host or where a file is unpacked. */
 export function addressNow(stored: string): string {
-  const [, , id] = /(?:\/lattico\/company\/[^/]+\/projects\/[^/]+|\/([\w-]+)\/\1)\/images\/([^/?#]+)$/.exec(stored) ?? [];
+  const [, , folder, id] =
+    /(?:\/lattico\/company\/[^/]+\/projects\/[^/]+|\/([\w-]+)\/\1)\/images\/(thumbnails\/)?([^/?#]+)$/.exec(stored) ?? [];
+  if (folder && id) return thumbnailAddress(id);
   return /^data:image\//.test(stored) ? stored : pictureAddress(id ?? stored);
 }
 

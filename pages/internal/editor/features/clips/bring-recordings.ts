@@ -1,19 +1,44 @@
 import type { Clip } from '../../../../../contract/clips.ts';
+import { lastingAddress, thumbnailAddress } from '../../../common/media/picture-address.ts';
+import type { QZ_VideoMaker_ID } from '../../components/powerups/video/QZ_VideoMaker_ID.ts';
+import { addFilled } from '../../generating/add-component.ts';
+import { aiTools } from '../../generating/ai-tools.ts';
 import { roomFor } from '../../generating/place-freely.ts';
 import { bringEach } from './bring-each.ts';
 import type { Wanted } from './targets.ts';
 
 /** Recordings go into the library, and from there onto the page. */
-export function bringRecordings({ editor, page, clips, source }: Wanted): Promise<Clip[]> {
+export function bringRecordings(wanted: Wanted): Promise<Clip[]> {
+  const { editor, page, clips } = wanted;
   return bringEach(clips, async (clip) => {
-    const library = await editor.use('imageController');
-    const content = await source.getFile(clip.parts.video ?? '');
-    const file = new File([content], 'clip.webm', { type: 'video/webm' });
-    const stored = await library?.addFiles([file], ['video'])[0];
+    const stored = await storeRecording(wanted, clip);
     if (!stored) return false;
     const { x, y } = (await roomFor(editor, page))(clip.w || 480, clip.h || 300);
-    const placed = await library?.placeEntry(stored.image, { x, y }, stored);
+    const placed = await (await editor.use('imageController'))?.placeEntry(stored.image, { x, y }, stored);
     if (placed) editor.aiToolsController?.noteImportedComp(placed);
     return Boolean(placed);
   });
+}
+
+/** Each as the first scene of a new video, to be worked on. */
+export function bringVideos(wanted: Wanted): Promise<Clip[]> {
+  const { editor, page, clips } = wanted;
+  return bringEach(clips, async (clip) => {
+    const stored = await storeRecording(wanted, clip);
+    const video = stored && ((await editor.newComponent('QZ_VideoMaker_ID')) as QZ_VideoMaker_ID | null);
+    if (!video || !editor.EDITOR) return false;
+    const { id, width, height } = stored.image;
+    const seed = {
+      ...{ src: lastingAddress(id), poster: stored.thumbnail ? thumbnailAddress(id.replace(/\.[^.]*$/, '')) : null },
+      ...{ w: width || clip.w, h: height || clip.h, dur: clip.durationMs / 1000, title: clip.label },
+    };
+    await addFilled(await aiTools(editor), page, video, () => video.seedFromClip(seed));
+    return true;
+  });
+}
+
+async function storeRecording({ editor, source }: Wanted, { parts }: Clip) {
+  const library = await editor.use('imageController');
+  const content = await source.getFile(parts.video ?? '');
+  return library?.addFiles([new File([content], 'clip.webm', { type: 'video/webm' })], ['video'])[0];
 }

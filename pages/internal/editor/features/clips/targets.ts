@@ -15,8 +15,8 @@ type Editor = 'wireframe' | 'mindcove';
 interface EditorTarget extends Omit<ClipTarget, 'bring'> {
   /** Those that offer it. */
   readonly editors: readonly Editor[];
-  /** A model writes it. */
-  readonly ai?: boolean;
+  /** A model writes it, or it needs files that last longer than an unpacked project. */
+  readonly notInFile?: true;
   /** Its code loads when it is first wanted. */
   bring(wanted: Wanted): Promise<readonly Clip[]>;
 }
@@ -65,21 +65,27 @@ const targets: Readonly<Record<string, EditorTarget>> = {
     bring: async (wanted) => (await texts()).bringDocuments(wanted),
   },
   notes: {
-    ...{ ...words, label: 'Notes by AI', editors: ['mindcove'], ai: true },
+    ...{ ...words, label: 'Notes by AI', editors: ['mindcove'], notInFile: true },
     bring: async (wanted) => (await texts()).bringAnswers(wanted, 'notes', 'Notes with the main points of this page, by topic'),
   },
   mindmap: {
-    ...{ ...words, label: 'Mind map by AI', editors: ['mindcove'], ai: true },
+    ...{ ...words, label: 'Mind map by AI', editors: ['mindcove'], notInFile: true },
     bring: async (wanted) => (await texts()).bringAnswers(wanted, 'mindmap', 'Mind map of this page'),
   },
   video: {
     ...{ label: 'Video', editors: ['mindcove', 'wireframe'], needs: 'video' },
     bring: async (wanted) => (await import('./bring-recordings.ts')).bringRecordings(wanted),
   },
+  videomaker: {
+    ...{ label: 'Video to edit', editors: ['mindcove', 'wireframe'], needs: 'video', notInFile: true },
+    bring: async (wanted) => (await import('./bring-recordings.ts')).bringVideos(wanted),
+  },
 };
 
 export function targetsOf(editor: EditorController, kind: Editor, pictures: ClipPictures): ClipTargets {
-  const offered = Object.entries(targets).filter(([, { editors, ai }]) => editors.includes(kind) && !(ai && qz_main.FILEMODE));
+  const offered = Object.entries(targets).filter(
+    ([, { editors, notInFile }]) => editors.includes(kind) && !(notInFile && qz_main.FILEMODE),
+  );
   const bringing = (target: EditorTarget): ClipTarget => ({
     ...target,
     // Whoever goes to another page meanwhile finds the clips on this one.

@@ -3,10 +3,11 @@ import { html } from 'lit';
 import type { DesignDocument, DesignElement, DesignPage } from '../../../../../../contract/powerups/design.ts';
 import { saveForm, VIDEO_PRESETS } from '../../../../../../contract/powerups/design.ts';
 import type { AnswerOf, FieldsOf } from '../../../../../../contract/powerups/document.ts';
-import { changes, readVideo, shapeFor, videoTemplate } from '../../../../../../contract/powerups/video.ts';
+import { changes, type Recorded, readVideo, shapeFor, videoTemplate } from '../../../../../../contract/powerups/video.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { type Follower, followers } from '../../../model/render-queue.ts';
@@ -243,6 +244,20 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
       if (!this.text && typeof name === 'string' && name.trim()) this.text = name.trim();
     });
     this.standAt();
+  }
+
+  /** Puts in a recording that others have made. Answers whether it is there. */
+  seedFromClip(clip: Recorded): boolean {
+    if (this.isReadonly || typeof clip?.src !== 'string') return false;
+    this.player.leave();
+    this.stage?.writing.end();
+    const before = this.document?.pages.length ?? 0;
+    const id = this.changeVideo('addClip', clip);
+    if (!id) display_ActionIndicator('This video has no room for another scene');
+    else if (before > 0 && this.document?.pages.length !== before)
+      display_ActionIndicator('A scene plays one video, so the copy has its own scene after this one.');
+    if (id) this.standAt(this.document?.page);
+    return id !== undefined;
   }
 
   /** All of it, for others. */

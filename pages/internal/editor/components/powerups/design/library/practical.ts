@@ -104,7 +104,7 @@ const services = localItem('services-list', 'Services with prices', (s) => {
   const w = 0.5 * s;
   return [
     ['Haircut', '$35'],
-    ['Colour', '$60'],
+    ['Color', '$60'],
     ['Beard trim', '$18'],
   ].flatMap(([name = '', price = ''], index) => {
     const service = T(name, 0, index * 0.06 * s, 0.5 * w, 0.028 * s, 600, '#1f2937');
