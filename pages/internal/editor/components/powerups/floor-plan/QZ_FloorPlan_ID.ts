@@ -46,6 +46,7 @@ import { isRefused, tellRefusal } from './refusals.ts';
 import { renderCopyOf, viewsOf } from './render-copy.ts';
 import { putImport, putTemplate } from './replacing.ts';
 import { artworkOf, loadLibrary, touchRecent } from './stamp-library.ts';
+import type { PlanTools } from './tools/PlanTools.ts';
 
 export { QZ_FloorPlan_IDQuickSettings, QZ_FloorPlan_IDSettings } from './panels.ts';
 
@@ -96,6 +97,7 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
   private readonly chip = new RoomChip(this);
   /** While the user works inside. */
   stage: Stage<FloorPlan> | undefined;
+  private tools: PlanTools | undefined;
   private chosen: readonly string[] = [];
   private hasLibrary = false;
   private known: { readonly plan: FloorPlan; readonly look: string; readonly extent: Extent } | undefined;
@@ -187,7 +189,9 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
     if (this.stage) this.stage.show(plan);
     else this.drawPlan(plan);
     const start = () => (this.isReadonly || this.isPicture ? html`<p class="plan-note">Nothing is drawn here yet.</p>` : chooser(this));
-    const note = isBlank(plan) && !this.presence.isInUse ? start() : nothing;
+    // Who has undone the first step inside chooses again.
+    const isDrawing = this.presence.isInUse && !(this.stage && !this.stage.mode);
+    const note = isBlank(plan) && !isDrawing ? start() : nothing;
     return html`${this.titleBar.draw(viewerTools(this, isBlank(plan), () => this.openExport()))}
       <div class="powerup-drawing" style="--w: ${this.frame.w * U}; --h: ${this.frame.h * U}" @pointermove=${this.chip.follow} @pointerdown=${this.chip.hide} @pointerleave=${this.chip.hide}>${this.canvas.svg}${note}${this.stage?.tools ?? nothing}</div>`;
   }
@@ -263,15 +267,21 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
   override stopInteract(): void {
     this.chip.hide();
     this.stage?.end();
-    this.stage = undefined;
+    Object.assign(this, { stage: undefined, tools: undefined });
     this.redraw();
+  }
+
+  /** On an empty sheet. Who only comes in now gets there by that. */
+  drawRooms(): void {
+    this.presence.enter();
+    this.tools?.begin();
   }
 
   private async openStage(): Promise<void> {
     const { openFloorPlan } = await import('./open-floor-plan.ts');
     if (this.stage || !this.presence.isInUse || !this.document) return;
     const { stage, tools } = openFloorPlan(this);
-    this.stage = stage;
+    Object.assign(this, { stage, tools });
     this.select(this.chosen);
     tools.begin();
     this.redraw();

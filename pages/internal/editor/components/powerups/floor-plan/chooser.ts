@@ -20,10 +20,12 @@ export function chooser(plan: QZ_FloorPlan_ID): unknown {
   const card = (template: PlanTemplate) => html`<button @click=${() => plan.applyTemplate(template.id)}>
     ${pictureOf(template)}<span>${template.label}</span>
   </button>`;
-  return html`<div class="plan-chooser">
+  // Who is inside would else draw with the press.
+  const keep = (event: Event) => event.stopPropagation();
+  return html`<div class="plan-chooser" @pointerdown=${keep}>
     <div class="plan-templates" role="group" aria-label="Templates">${library?.templates?.map(card) ?? nothing}</div>
     <div class="qz-line">
-      <button class="qz-btn" @click=${() => plan.presence.enter()}>${icon('square-plus')}Draw rooms</button>
+      <button class="qz-btn" @click=${() => plan.drawRooms()}>${icon('square-plus')}Draw rooms</button>
       ${offersAI() ? html`<button class="qz-btn" @click=${() => plan.openAIMenu()}>${icon('sparkles')}Start with AI</button>` : nothing}
       <button class="qz-btn" @click=${() => plan.openImport()}>${icon('upload')}Import</button>
     </div>

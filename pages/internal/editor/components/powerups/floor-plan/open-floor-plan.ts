@@ -13,5 +13,13 @@ export function openFloorPlan(plan: QZ_FloorPlan_ID): { readonly stage: Stage<Fl
   // A door shows where it would land.
   for (const type of ['pointermove', 'pointerleave'])
     stage.element.addEventListener(type, () => stage.mode && stage.redraw(), { signal: stage.lifetime });
+  // An empty plan offers its beginnings while no tool is in use.
+  let hadMode = false;
+  const follow = () => {
+    const hasMode = stage.mode !== undefined;
+    if (hasMode !== hadMode) plan.redraw();
+    hadMode = hasMode;
+  };
+  stage.events.addEventListener('drawn', follow, { signal: stage.lifetime });
   return { stage, tools };
 }

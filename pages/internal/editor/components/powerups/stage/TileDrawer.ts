@@ -37,6 +37,7 @@ export class TileDrawer<Item, Document> {
   open(anchor: HTMLElement): void {
     const element = popoverElement(this.contents.label, `qz-tiles-popover ${this.contents.className}`);
     this.element = element;
+    element.addEventListener('keydown', (event) => this.passOn(event), { capture: true });
     this.draw();
     if (!openPopover(anchor, element)) return;
     this.place(element);
@@ -79,6 +80,16 @@ export class TileDrawer<Item, Document> {
     field.value = '';
     this.find('');
     this.grid.element.focus();
+  }
+
+  /** What a click has just added is selected, and its keys go to it: only arrows and the like are about the tiles. */
+  private passOn(event: KeyboardEvent): void {
+    const { key, code, ctrlKey, metaKey, shiftKey, altKey } = event;
+    if (!(event.target as Element).matches('.qz-tile') || !/^([^ ]|Delete|Backspace)$/.test(key)) return;
+    const passed = new KeyboardEvent('keydown', { key, code, ctrlKey, metaKey, shiftKey, altKey, cancelable: true });
+    if (this.stage.element.dispatchEvent(passed)) return;
+    event.preventDefault();
+    event.stopPropagation();
   }
 
   /** Beside the drawing: what a click adds there can be seen. */

@@ -1,11 +1,12 @@
 import '../../../../../../styles/index.css';
 import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { OPENINGS } from '../../../../../../../contract/powerups/floor-plan/library.ts';
 import { MAX_ROOMS, type Stamp, U } from '../../../../../../../contract/powerups/floor-plan.ts';
 import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
 import { nextFrame } from '../../../../testing/canvas-at-hand.ts';
 import { flat, openPlan } from '../../../../testing/open-plan.ts';
+import { openStampDrawer } from './StampDrawer.ts';
 
 const bar = () =>
   Array.from(document.querySelectorAll('.stage-bar .qz-tool, .stage-bar .qz-btn'), (button) => button.getAttribute('aria-label'));
@@ -112,4 +113,38 @@ test('a Reviewer reads what a room is called and how large it is', async () => {
   powerUp.change('delete', { ids: ['left'] });
   await powerUp.addStampFromPalette('door-single');
   expect([plan().rooms.length, plan().items.length]).toEqual([2, 1]);
+});
+
+test('an empty plan offers its beginnings again while no tool is in use', async () => {
+  const { work, plan, drag } = await openPlan({});
+  const stage = await work();
+  const offered = () => page.getByRole('button', { name: 'Draw rooms' });
+  const choices = () => document.querySelectorAll('.plan-chooser').length;
+  await expect.poll(choices).toBe(0);
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(choices).toBe(1);
+  await userEvent.click(offered().first());
+  await expect.poll(choices).toBe(0);
+  expect(stage.mode).toBeDefined();
+  await drag([2, 2], [10, 8]);
+  QZ_ChangeManager.execUndo();
+  await userEvent.keyboard('v');
+  expect(plan().rooms).toEqual([]);
+  await expect.poll(choices).toBe(1);
+});
+
+test('what a click in the drawer adds hears its keys', async () => {
+  const { work, plan, powerUp } = await openPlan();
+  const stage = await work();
+  const sofa: Stamp = { key: 'sofa', label: 'Sofa', cat: 'living', w: 4, h: 2, file: 'stamps/sofa.svg' };
+  const anchor = document.body.appendChild(document.createElement('button'));
+  anchor.textContent = 'Furniture';
+  openStampDrawer(powerUp, stage, { categories: [{ id: 'living', label: 'Living room' }], assets: [sofa] }, anchor);
+  await userEvent.click(page.getByRole('button', { name: /^Sofa/ }).first());
+  await expect.poll(() => plan().items.at(-1)?.asset).toBe('sofa');
+  await userEvent.keyboard('r');
+  expect(plan().items.at(-1)?.r).toBe(90);
+  await userEvent.keyboard('{Delete}');
+  expect(plan().items.map(({ asset }) => asset)).toEqual(['bed']);
+  anchor.remove();
 });
