@@ -20,15 +20,13 @@ import type { IconName } from '../../../../common/icons.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
 import { keepingCorner } from '../../../model/fit.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { withProperties } from '../../base/kind.ts';
 import { type PaletteConfig, rememberQuietly } from '../../base/library-frame.ts';
-import { PowerUp, type Size } from '../base/PowerUp.ts';
+import type { Size } from '../base/PowerUp.ts';
 import { picturesInStore } from '../base/pictures.ts';
-import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
-import { pointIn, visibleMiddle } from '../stage/placing.ts';
+import { Drawing } from '../stage/Drawing.ts';
 import type { Section } from '../stage/Sections.ts';
 import { removeBackground } from './asking.ts';
 import { DesignCanvas } from './DesignCanvas.ts';
@@ -41,7 +39,7 @@ import type { Recoloring } from './themes/without-card.ts';
 const stored = { text: '', lastLibraryPack: '' };
 
 /** What is drawn on pages, by hand: a design, and a video, whose pages are its scenes. */
-export abstract class Design extends withProperties(PowerUp<DesignDocument, typeof changes>, stored) {
+export abstract class Design extends withProperties(Drawing<DesignDocument, typeof changes>, stored) {
   abstract readonly kindIcon: IconName;
   readonly changes: typeof changes = changes;
   /** The sizes that it is offered in. */
@@ -51,13 +49,8 @@ export abstract class Design extends withProperties(PowerUp<DesignDocument, type
   /** What its pages are called. */
   readonly pageTitle: string = 'Page';
   protected override readonly form = designForm;
-  readonly TITLEBAR = TITLEBAR;
   readonly canvas = new DesignCanvas();
-  readonly titleBar = new TitleBar(this);
   readonly pictures = new Pictures(this);
-  private chosen: readonly string[] = [];
-  /** While the user works inside. */
-  stage: Stage<DesignDocument> | undefined;
   /** The page that the user of this window has turned to, and the one that was stored then. */
   private turned: { readonly to: string; readonly from: string | undefined } | undefined;
 
@@ -110,12 +103,8 @@ export abstract class Design extends withProperties(PowerUp<DesignDocument, type
   }
 
   /** What the title bar says while the user has given no name. */
-  getFrameTitle(): string {
+  override getFrameTitle(): string {
     return this.text || this.format?.label || this.kindTitle;
-  }
-
-  override getLayerLabel(): string {
-    return this.getFrameTitle();
   }
 
   protected content(document: DesignDocument): unknown {
@@ -227,10 +216,6 @@ export abstract class Design extends withProperties(PowerUp<DesignDocument, type
     return this.page !== undefined;
   }
 
-  override openEditor(editor?: EditorController, event?: MouseEvent): void {
-    if (!this.titleBar.takes(event)) super.openEditor(editor, event);
-  }
-
   override startInteract(): void {
     // From now on others may work on another page.
     this.turnTo(this.page?.id);
@@ -247,32 +232,16 @@ export abstract class Design extends withProperties(PowerUp<DesignDocument, type
     this.render('esize');
   }
 
-  private closeStage(): void {
-    this.stage?.end();
-    this.stage = undefined;
-  }
-
   private async openStage(): Promise<void> {
     const open = await this.loadStage();
     if (this.stage || !this.presence.isInUse || !this.page) return;
-    this.stage = open();
-    this.select(this.chosen);
-    this.redraw();
+    this.takeStage(open());
   }
 
   /** What opens the stage with all that stands around it. */
   protected async loadStage(): Promise<() => Stage<DesignDocument>> {
     const { openDesign } = await import('./open-design.ts');
     return () => openDesign(this);
-  }
-
-  /** What came just now, as soon as there is a stage to select it on. */
-  select(ids: readonly string[]): void {
-    this.chosen = ids;
-    if (!this.stage || !this.document) return;
-    this.stage.show(this.document);
-    this.stage.selection.select(ids);
-    this.chosen = [];
   }
 
   override takePicture(image: QZ_Image, at: Point): boolean {
@@ -341,16 +310,6 @@ export abstract class Design extends withProperties(PowerUp<DesignDocument, type
   /** For a point of the board; without one, the middle of what the user sees of the page. */
   pointOnPage(at?: Readonly<Point>): Point | undefined {
     return at ? this.toDrawing(at) : this.middleInSight;
-  }
-
-  private toDrawing({ x, y }: Readonly<Point>): Point | undefined {
-    const { canvas, SCALE } = this.editor;
-    return pointIn(this.canvas.svg, canvas.toWindow({ x, y }, SCALE));
-  }
-
-  private get middleInSight(): Point | undefined {
-    const middle = visibleMiddle(this.canvas.svg.getBoundingClientRect(), this.editor.canvas.holder.getBoundingClientRect());
-    return middle && pointIn(this.canvas.svg, middle);
   }
 
   getPaletteConfig(): PaletteConfig {

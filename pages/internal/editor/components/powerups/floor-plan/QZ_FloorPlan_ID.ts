@@ -23,17 +23,15 @@ import {
 } from '../../../../../../contract/powerups/floor-plan.ts';
 import { fontFamilyOf, quotedFamily } from '../../../../common/fonts/local-fonts.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { fill, withProperties } from '../../base/kind.ts';
 import { type PaletteConfig, rememberQuietly } from '../../base/library-frame.ts';
 import { askForRendering, type RenderMessage, type RenderOptions, type RenderRequest, renderMessage } from '../../base/rendering.ts';
 import { mayRender, renderItem, renderNow } from '../base/ai-pictures.ts';
-import { PowerUp, powerUpFont } from '../base/PowerUp.ts';
-import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
+import { powerUpFont } from '../base/PowerUp.ts';
+import { TITLEBAR } from '../base/TitleBar.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
-import { pointIn, visibleMiddle } from '../stage/placing.ts';
+import { Drawing } from '../stage/Drawing.ts';
 import { contentOf, conversionPrompt, takeAnswer } from './answers.ts';
 import { chooser, openPlanMenu } from './chooser.ts';
 import { drawPlan } from './drawing/draw-plan.ts';
@@ -80,7 +78,7 @@ const rounded = (at: number) => Math.round(at * 1000) / 1000 + 0;
  * on the board. So `ecoordinates` is stored as the place of the plan's origin, which nothing but moving the component changes, whoever
  * extends the plan meanwhile; assigned, read and saved in files it is the corner of the component, as that of any other.
  */
-export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof changes>, floorPlan) {
+export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof changes>, floorPlan) {
   override readonly kindTitle = 'Floor plan';
   readonly kindIcon = 'home';
   /** The theme says what its colours are, and its text is only a title. */
@@ -91,14 +89,9 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
   readonly mergedTexts = ['floorPlanData'] as const;
   readonly changes = changes;
   protected override readonly form = floorPlanForm;
-  readonly TITLEBAR = TITLEBAR;
   readonly canvas = new PlanCanvas();
-  readonly titleBar = new TitleBar(this);
   private readonly chip = new RoomChip(this);
-  /** While the user works inside. */
-  stage: Stage<FloorPlan> | undefined;
   private tools: PlanTools | undefined;
-  private chosen: readonly string[] = [];
   private hasLibrary = false;
   private known: { readonly plan: FloorPlan; readonly look: string; readonly extent: Extent } | undefined;
 
@@ -231,28 +224,6 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
     });
   }
 
-  // Its title
-
-  getFrameTitle(): string {
-    return this.text || this.kindTitle;
-  }
-
-  override getLayerLabel(): string {
-    return this.getFrameTitle();
-  }
-
-  editTitle(): void {
-    this.titleBar.editTitle();
-  }
-
-  override openEditor(editor?: EditorController, event?: MouseEvent): void {
-    if (!this.titleBar.takes(event)) super.openEditor(editor, event);
-  }
-
-  override getFrameLabelOffset(): number {
-    return TITLEBAR;
-  }
-
   // Working inside
 
   override startInteract(): void {
@@ -266,8 +237,8 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
 
   override stopInteract(): void {
     this.chip.hide();
-    this.stage?.end();
-    Object.assign(this, { stage: undefined, tools: undefined });
+    this.closeStage();
+    this.tools = undefined;
     this.redraw();
   }
 
@@ -281,19 +252,9 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
     const { openFloorPlan } = await import('./open-floor-plan.ts');
     if (this.stage || !this.presence.isInUse || !this.document) return;
     const { stage, tools } = openFloorPlan(this);
-    Object.assign(this, { stage, tools });
-    this.select(this.chosen);
+    this.tools = tools;
+    this.takeStage(stage);
     tools.begin();
-    this.redraw();
-  }
-
-  /** What came just now, as soon as there is a stage to select it on. */
-  select(ids: readonly string[]): void {
-    this.chosen = ids;
-    if (!this.stage || !this.document) return;
-    this.stage.show(this.document);
-    this.stage.selection.select(ids);
-    this.chosen = [];
   }
 
   // What goes into it
@@ -323,20 +284,9 @@ export class QZ_FloorPlan_ID extends withProperties(PowerUp<FloorPlan, typeof ch
     const stamp = asset ?? stampOf(this.document ?? {}, key) ?? (await loadLibrary()).assets.find((each) => each.key === key);
     if (!stamp || !this.onPage) return;
     this.stage?.writing.end();
-    const at = x === undefined || y === undefined ? this.middleInSight : this.toDrawing({ x, y });
+    const at = (x === undefined || y === undefined ? this.middleInSight : this.toDrawing({ x, y })) ?? this.middle;
     const id = this.change('additem', { stamp, x: at.x / U, y: at.y / U });
     if (id) this.select([id]);
-  }
-
-  private toDrawing(at: Readonly<Point>): Point {
-    const { canvas, SCALE } = this.editor;
-    return pointIn(this.canvas.svg, canvas.toWindow(at, SCALE)) ?? this.middle;
-  }
-
-  private get middleInSight(): Point {
-    const { svg } = this.canvas;
-    const shown = visibleMiddle(svg.getBoundingClientRect(), this.editor.canvas.holder.getBoundingClientRect());
-    return (shown && pointIn(svg, shown)) ?? this.middle;
   }
 
   private get middle(): Point {

@@ -6,14 +6,14 @@ import { changes, findPoints, readSimulation, type Simulation, simulationForm } 
 import { fontFamilyOf, quotedFamily } from '../../../../common/fonts/local-fonts.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
 import { alert } from '../../../../common/widgets/questions.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { askingToolbar } from '../../base/converting.ts';
 import { closeToolbarOf, readGenerated } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
-import { PowerUp, powerUpFont } from '../base/PowerUp.ts';
+import { powerUpFont } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';
-import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
+import { TITLEBAR } from '../base/TitleBar.ts';
+import { TitledPowerUp } from '../base/TitledPowerUp.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
 import { Board } from './Board.ts';
 import type { Theme } from './charts.ts';
@@ -28,7 +28,10 @@ export { QZ_DataSimulator_IDQuickSettings, QZ_DataSimulator_IDSettings } from '.
 const simulator = { text: '', simulatorData: '', esize: { width: 1080, height: 720 + TITLEBAR } };
 
 /** A model that runs while its user turns its knobs. */
-export class QZ_DataSimulator_ID extends withProperties(PowerUp<Simulation, typeof changes>, simulator, powerUpFont()) implements Turning {
+export class QZ_DataSimulator_ID
+  extends withProperties(TitledPowerUp<Simulation, typeof changes>, simulator, powerUpFont())
+  implements Turning
+{
   override readonly kindTitle = 'Data simulator';
   readonly kindIcon = 'activity';
   readonly mergedTexts = ['simulatorData'] as const;
@@ -40,7 +43,6 @@ export class QZ_DataSimulator_ID extends withProperties(PowerUp<Simulation, type
     hint: 'Describe a system to simulate (e.g. SaaS growth with churn)',
     changeHint: 'Prompt to modify current simulation',
   };
-  readonly titleBar = new TitleBar(this);
   readonly trial = new Trial();
   readonly board = new Board(this);
   readonly player = new Player((step) => this.goToStep(step));
@@ -51,13 +53,9 @@ export class QZ_DataSimulator_ID extends withProperties(PowerUp<Simulation, type
     return readSimulation(value);
   }
 
-  getFrameTitle(): string {
+  override getFrameTitle(): string {
     const title = this.document?.spec?.title;
     return this.text || (typeof title === 'string' && title) || this.kindTitle;
-  }
-
-  override getLayerLabel(): string {
-    return this.getFrameTitle();
   }
 
   get look(): { readonly theme: Theme; readonly scale: number; readonly family: string } {
@@ -99,10 +97,6 @@ export class QZ_DataSimulator_ID extends withProperties(PowerUp<Simulation, type
 
   override stopInteract(): void {
     this.board.rest();
-  }
-
-  override openEditor(editor?: EditorController, event?: MouseEvent): void {
-    if (!this.titleBar.takes(event)) super.openEditor(editor, event);
   }
 
   override leaveLayer(): void {

@@ -14,8 +14,6 @@ import { lastingAddress } from '../../../../common/media/picture-address.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../../model/QZ_Component.ts';
 import { askingToolbar } from '../../base/converting.ts';
@@ -31,10 +29,10 @@ import {
   renderMessage,
 } from '../../base/rendering.ts';
 import { pictureItems } from '../base/ai-pictures.ts';
-import { PowerUp, type Size } from '../base/PowerUp.ts';
-import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
+import type { Size } from '../base/PowerUp.ts';
+import { TITLEBAR } from '../base/TitleBar.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
-import { pointIn, visibleMiddle } from '../stage/placing.ts';
+import { Drawing } from '../stage/Drawing.ts';
 import { fillPictures, renderCopy } from './answers/pictures.ts';
 import { aiData, conversionPrompt, modifyPrompt, pageIn, screenSize, sizeConstraint } from './answers/prompts.ts';
 import { convertToPrototype, type PrototypeOptions, type PrototypeSource, prototypeSource } from './answers/prototype.ts';
@@ -82,7 +80,7 @@ const wireframe = {
 };
 
 /** One screen of an application, in its device. */
-export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof changes>, wireframe) implements Renderable {
+export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof changes, Screen>, wireframe) implements Renderable {
   override readonly kindTitle = 'Wireframe';
   readonly kindIcon = 'layout';
   /** The theme says what its colours and letters are, and its text is only a title. */
@@ -90,14 +88,10 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
   readonly mergedTexts = ['wireframeData'] as const;
   readonly changes = changes;
   protected override readonly form = { ...encodedJSON, write: (document: unknown) => encodedJSON.write(storedForm(document as Wireframe)) };
-  readonly TITLEBAR = TITLEBAR;
-  readonly titleBar = new TitleBar(this);
   readonly canvas = new ScreenCanvas(
     (until) => this.wait(until),
     () => this.redraw(),
   );
-  /** While the user works inside. */
-  stage: Stage<Screen> | undefined;
   private opening: Promise<void> | undefined;
   private shown: AbortController | undefined;
   /** The tab of the library panel that showed last. */
@@ -240,28 +234,6 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
     return lookChanges(this, riders);
   }
 
-  // Its title
-
-  getFrameTitle(): string {
-    return this.text || this.kindTitle;
-  }
-
-  override getLayerLabel(): string {
-    return this.getFrameTitle();
-  }
-
-  editTitle(): void {
-    this.titleBar.editTitle();
-  }
-
-  override openEditor(editor?: EditorController, event?: MouseEvent): void {
-    if (!this.titleBar.takes(event)) super.openEditor(editor, event);
-  }
-
-  override getFrameLabelOffset(): number {
-    return TITLEBAR;
-  }
-
   // Working inside
 
   override startInteract(): void {
@@ -270,8 +242,7 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
 
   override stopInteract(): void {
     this.opening = undefined;
-    this.stage?.end();
-    this.stage = undefined;
+    this.closeStage();
   }
 
   /** An undo may take the screen from under who works on it, and a co-editor may bring it. */
@@ -283,8 +254,7 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
   private async openStage(): Promise<void> {
     const { openWireframe } = await import('./open-wireframe.ts');
     if (this.stage || !this.presence.isInUse) return;
-    this.stage = openWireframe(this);
-    this.redraw();
+    this.takeStage(openWireframe(this));
     this.redrawNow();
   }
 
@@ -332,8 +302,7 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
   /** Puts a widget at a place of the frame and selects it, as one who works inside. */
   private add(added: Added, at?: Readonly<Point>): void {
     if (this.isReadonly) return;
-    const seen = visibleMiddle(this.canvas.svg.getBoundingClientRect(), this.editor.canvas.holder.getBoundingClientRect());
-    const near = seen && pointIn(this.canvas.svg, seen);
+    const near = this.middleInSight;
     this.presence.enter();
     this.stage?.writing.end();
     let id: string | undefined;
@@ -342,15 +311,13 @@ export class QZ_Wireframe_ID extends withProperties(PowerUp<Wireframe, typeof ch
       id = this.change('addwidget', { ...added, x: at?.x, y: at?.y, near });
     });
     this.startInteract();
-    void this.opening?.then(() => id && this.stage?.selection.select([id]));
+    if (id) this.select([id]);
   }
 
   /** A point of the board, as widgets see it. A frame without a screen is upright. */
   private toScreen({ x, y }: Readonly<Point>): Point {
-    const { canvas, SCALE } = this.editor;
-    const shown = pointIn(this.canvas.svg, canvas.toWindow({ x, y }, SCALE));
     const ground = groundOf({ device: this.device, size: { w: 0, h: 0 } });
-    return shown ?? { x: x - this.x + ground.x, y: y - this.y - TITLEBAR + ground.y };
+    return this.toDrawing({ x, y }) ?? { x: x - this.x + ground.x, y: y - this.y - TITLEBAR + ground.y };
   }
 
   /** Another screen in the place of this one, with all that it says of device, title and look. */

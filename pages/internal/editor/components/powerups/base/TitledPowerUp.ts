@@ -1,0 +1,32 @@
+import type { Changes } from '../../../../../../contract/powerups/document.ts';
+import type { EditorController } from '../../../canvas/EditorController.ts';
+import { PowerUp } from './PowerUp.ts';
+import { TITLEBAR, TitleBar } from './TitleBar.ts';
+
+/** A power-up with a strip above its drawing that carries its title. `content()` begins with `this.titleBar.draw()`. */
+export abstract class TitledPowerUp<Document = unknown, Table extends Changes<never> = Changes<never>> extends PowerUp<Document, Table> {
+  /** What the user has called it; empty for nothing. */
+  abstract text: string;
+  readonly TITLEBAR = TITLEBAR;
+  readonly titleBar: TitleBar = new TitleBar(this);
+
+  getFrameTitle(): string {
+    return this.text || this.kindTitle;
+  }
+
+  override getLayerLabel(): string {
+    return this.getFrameTitle();
+  }
+
+  override getFrameLabelOffset(): number {
+    return TITLEBAR;
+  }
+
+  editTitle(): void {
+    this.titleBar.editTitle();
+  }
+
+  override openEditor(editor?: EditorController, event?: MouseEvent): void {
+    if (!this.titleBar.takes(event)) super.openEditor(editor, event);
+  }
+}

@@ -1,0 +1,50 @@
+import type { Changes } from '../../../../../../contract/powerups/document.ts';
+import type { Point } from '../../../../common/utils/geometry.ts';
+import type { Stage } from '../../../../stage/Stage.ts';
+import { TitledPowerUp } from '../base/TitledPowerUp.ts';
+import { pointIn, visibleMiddle } from './placing.ts';
+
+/** A power-up whose things are moved about on a stage while the user works inside. The stage shows its document, or one with `Shown` besides. */
+export abstract class Drawing<
+  Document,
+  Table extends Changes<never> = Changes<never>,
+  Shown extends Document = Document,
+> extends TitledPowerUp<Document, Table> {
+  abstract readonly canvas: { readonly svg: SVGSVGElement };
+  /** While the user works inside. */
+  stage: Stage<Shown> | undefined;
+  private chosen: readonly string[] = [];
+
+  protected takeStage(stage: Stage<Shown>): void {
+    this.stage = stage;
+    this.select(this.chosen);
+    this.redraw();
+  }
+
+  protected closeStage(): void {
+    this.stage?.end();
+    this.stage = undefined;
+  }
+
+  /** What came just now, as soon as there is a stage to select it on. */
+  select(ids: readonly string[]): void {
+    this.chosen = ids;
+    if (!this.stage || !this.document) return;
+    this.stage.show(this.document as Shown);
+    this.stage.selection.select(ids);
+    this.chosen = [];
+  }
+
+  /** A point of the board, as the things of the drawing see it. Nothing while that does not show. */
+  protected toDrawing({ x, y }: Readonly<Point>): Point | undefined {
+    const { canvas, SCALE } = this.editor;
+    return pointIn(this.canvas.svg, canvas.toWindow({ x, y }, SCALE));
+  }
+
+  /** The middle of what the user sees of the drawing. Nothing where its own middle will do. */
+  protected get middleInSight(): Point | undefined {
+    const { svg } = this.canvas;
+    const middle = visibleMiddle(svg.getBoundingClientRect(), this.editor.canvas.holder.getBoundingClientRect());
+    return middle && pointIn(svg, middle);
+  }
+}
