@@ -129,11 +129,12 @@ test('an artifact plays a prototype of its board, hears which screen shows, and 
   await ada.getByRole('button', { name: 'Allow' }).click();
   await expect.poll(() => inArtifact.locator('p').textContent(), { timeout: 30_000 }).toBe('Filmed true');
   const film = await ada.evaluate(async () => {
-    const player = qz_main.editorController?.page?.childComponents.data.find(({ NAME }) => NAME === 'QZ_VideoPlayer_ID');
+    const made = qz_main.editorController?.page?.childComponents.data.find(({ NAME }) => NAME === 'QZ_VideoMaker_ID');
+    const { pages } = Reflect.get(made ?? {}, 'document') as { pages: { els: { src: string }[] }[] };
     const video = Object.assign(document.createElement('video'), {
       crossOrigin: 'use-credentials',
       muted: true,
-      src: Reflect.get(player ?? {}, 'address'),
+      src: pages[0]?.els[0]?.src ?? '',
     });
     await new Promise((resolve, reject) => Object.assign(video, { onloadeddata: resolve, onerror: () => reject(video.error?.message) }));
     const canvas = document.createElement('canvas');

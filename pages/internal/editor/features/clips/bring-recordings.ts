@@ -1,6 +1,6 @@
 import type { Clip } from '../../../../../contract/clips.ts';
-import { lastingAddress, thumbnailAddress } from '../../../common/media/picture-address.ts';
 import type { QZ_VideoMaker_ID } from '../../components/powerups/video/QZ_VideoMaker_ID.ts';
+import { recordingOf } from '../../components/powerups/video/recording-of.ts';
 import { addFilled } from '../../generating/add-component.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import { roomFor } from '../../generating/place-freely.ts';
@@ -27,11 +27,7 @@ export function bringVideos(wanted: Wanted): Promise<Clip[]> {
     const stored = await storeRecording(wanted, clip);
     const video = stored && ((await editor.newComponent('QZ_VideoMaker_ID')) as QZ_VideoMaker_ID | null);
     if (!video || !editor.EDITOR) return false;
-    const { id, width, height } = stored.image;
-    const seed = {
-      ...{ src: lastingAddress(id), poster: stored.thumbnail ? thumbnailAddress(id.replace(/\.[^.]*$/, '')) : null },
-      ...{ w: width || clip.w, h: height || clip.h, dur: clip.durationMs / 1000, title: clip.label },
-    };
+    const seed = recordingOf(stored, clip.durationMs / 1000, clip.label);
     await addFilled(await aiTools(editor), page, video, () => video.seedFromClip(seed));
     return true;
   });

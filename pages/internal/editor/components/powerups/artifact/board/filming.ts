@@ -2,7 +2,9 @@ import { clamp } from '../../../../../../../contract/clamp.ts';
 import type { Film } from '../../../../../../../contract/main/filming.ts';
 import { isRecord } from '../../../../../../../contract/plain-data.ts';
 import { isInApplication, shell } from '../../../../../common/shell.ts';
-import type { QZ_Component } from '../../../../model/QZ_Component.ts';
+import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
+import type { QZ_VideoMaker_ID } from '../../video/QZ_VideoMaker_ID.ts';
+import { recordingOf } from '../../video/recording-of.ts';
 import type { Operation, QZ_ArtifactBoard } from './ArtifactBoard.ts';
 import { cleanText } from './clean.ts';
 import { Refused } from './Refused.ts';
@@ -33,7 +35,7 @@ export function videoArgs({ device, taps, start, pointer, ratio, bg, zoom, quali
   };
 }
 
-/** Records a prototype while it is clicked through, and puts the video beside the application. */
+/** Records a prototype while it is clicked through, and opens that in a new video beside the application. */
 export const video: Operation<'video'> = async (board, given, gesture) => {
   const [, item] = board.mustLink(given.cid);
   const args = videoArgs(given, playInfo(item, true));
@@ -51,7 +53,7 @@ export const video: Operation<'video'> = async (board, given, gesture) => {
     const film = await shell.filmPrototype({ url, width, height, start: args.start, taps, scale: clamp(tall / height, 0.5, 2) });
     const content = await encode(film, { ...args, width, height, tall, taps });
     board.mustWrite();
-    return await show(board, content, args.title || board.labelOf(item));
+    return await show(board, content, film.seconds, args.title || board.labelOf(item));
   } finally {
     board.filming = false;
   }
@@ -113,16 +115,21 @@ export async function encode({ pictures, seconds, pressed }: Film, look: Look): 
   return new Blob([target.buffer as ArrayBuffer], { type: 'video/mp4' });
 }
 
-async function show(board: QZ_ArtifactBoard, content: Blob, title: string): Promise<{ ok: true; cid: string }> {
+async function show(board: QZ_ArtifactBoard, content: Blob, seconds: number, title: string): Promise<{ ok: true; cid: string }> {
   const { comp, editor } = board;
   const library = await editor.use('imageController');
   if (!library) throw new Refused('not-available');
   const name = title.replaceAll(/[^\w .()-]/g, '').trim() || 'Prototype';
-  const { image } = await library.storeBeside(new File([content], `${name}.mp4`, { type: 'video/mp4' }));
-  const values = { fileID: image.id, videotype: 'upload' };
-  const at = [Math.round(comp.x + comp.width + 40), Math.round(comp.y)] as const;
-  const made: QZ_Component | null = await editor.invokeComponent('QZ_VideoPlayer_ID', 'new', ...at, { values, noselectcomp: true });
-  if (!made) throw new Refused('failed');
+  const stored = await library.storeBeside(new File([content], `${name}.mp4`, { type: 'video/mp4' }));
+  const made = (await editor.newComponent('QZ_VideoMaker_ID')) as QZ_VideoMaker_ID | null;
+  if (!made || !editor.EDITOR || comp.onPage !== editor.page) throw new Refused('failed');
+  const at = { x: Math.round(comp.x + comp.width + 40), y: Math.round(comp.y) };
+  QZ_ChangeManager.edit([made], () => {
+    editor.loadNewComponent(made, at.x + made.width / 2, at.y + made.height / 2);
+    made.seedFromClip(recordingOf(stored, seconds, title));
+    // Its shape follows from the film.
+    made.moveBy(at.x - made.x, at.y - made.y);
+  });
   board.addLinks([made], true, true);
   return { ok: true, cid: made.cid };
 }
