@@ -1,5 +1,5 @@
 import type { CoverType } from '../planning.ts';
-import { frameOrder, readStoryboard } from '../storyboard.ts';
+import { frameOrder, getDefaultScene, readStoryboard, renumberFrames, type Storyboard } from '../storyboard.ts';
 
 /** What several people change is merged in this form: without numbers, which follow from the order. Nothing for what is no storyboard. */
 export function storyboardForMerging(value: unknown): unknown {
@@ -12,12 +12,30 @@ export function storyboardForMerging(value: unknown): unknown {
   }
 }
 
-/** Of two covers that somebody chose at the same moment, the type of one may have come to the file of the other. */
-export function mergedStoryboard(value: unknown): unknown {
+/**
+ * Of two covers that somebody chose at the same moment, the type of one may have come to the file of the other. And of two boards that
+ * each took the place of the one `before`, all frames show.
+ */
+export function mergedStoryboard(value: unknown, before: unknown): unknown {
   const board = readStoryboard(structuredClone(value));
+  joinScenes(board, before as Storyboard);
   for (const { frame } of frameOrder(board))
     if (frame.coverType && frame.coverFileID) frame.coverType = typeOfFile(frame.coverFileID) ?? frame.coverType;
   return board;
+}
+
+/** Whoever replaces a board takes away all scenes that they know. Where the one that showed is still there, it and the new one become one. */
+function joinScenes(board: Storyboard, before: Storyboard): void {
+  const known = new Set(before.scenes.map(({ id }) => id));
+  const [first, ...others] = board.scenes.filter(({ id }) => !known.has(id));
+  if (!first) return;
+  const ids = [getDefaultScene(before).id, getDefaultScene({ ...board, scenes: [first, ...others] }).id];
+  const crossing = board.scenes.filter(({ id }) => ids.includes(id));
+  if (crossing.length < 2) return;
+  const shown = getDefaultScene({ ...board, scenes: crossing as Storyboard['scenes'] });
+  shown.frames = crossing.flatMap(({ frames }) => frames);
+  board.scenes = board.scenes.filter((scene) => scene === shown || !crossing.includes(scene)) as Storyboard['scenes'];
+  renumberFrames(board);
 }
 
 /** Without those that pictures in motion and sounds share. */

@@ -18,6 +18,7 @@ import { addressNow } from '../../../../common/media/picture-address.ts';
 import { viewPictures } from '../../../../common/utils/loading.ts';
 import { alert, confirm } from '../../../../common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { movable } from '../../../model/sharing/moving-items.ts';
 import { convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { tones, withProperties } from '../../base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
@@ -48,7 +49,7 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
   override readonly kindTitle = 'Storyboard';
   readonly kindIcon = 'presentation';
   readonly mergedTexts = ['storyboardData'] as const;
-  override readonly mergedSets = itemLists;
+  override readonly mergedSets = [movable('frames'), ...itemLists];
   readonly changes = changes;
   readonly generating = { noun: 'Storyboard', subject: 'storyboard', aitype: 'genstoryboard', mainList: 'scenes' };
   readonly writing = new Writing(this);
@@ -73,8 +74,8 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
     return storyboardForMerging(value);
   }
 
-  override withoutIds(value: unknown): unknown {
-    return mergedStoryboard(value);
+  override withoutIds(value: unknown, before: unknown): unknown {
+    return mergedStoryboard(value, before);
   }
 
   protected content(board: Storyboard): unknown {

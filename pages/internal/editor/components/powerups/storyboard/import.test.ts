@@ -59,6 +59,11 @@ test('a file says by its name what it is, a broken one says why, and it can take
   drop('Pilot.FDX', '<FinalDraft>');
   await expect.element(dialog.getByText(/^Found 0 frames. XML parsing error: error on line 1/)).toBeVisible();
   await expect.element(importButton).toBeDisabled();
+  // What is pasted now is recognized by itself again.
+  await dialog.getByRole('tab', { name: 'Paste' }).click();
+  await dialog.getByRole('textbox', { name: 'Script' }).fill('1. A key\n2. A door');
+  await expect.element(dialog.getByText('Found 2 frames')).toBeVisible();
+  await dialog.getByRole('tab', { name: 'Upload' }).click();
   await dialog.getByRole('button', { name: 'Remove file' }).click();
   drop('Pilot.spmd', 'Title: Pilot\n\n.A BAR\n\nRain.');
   await expect.element(dialog.getByText('Found 1 frames')).toBeVisible();

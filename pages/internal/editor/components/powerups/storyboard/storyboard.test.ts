@@ -2,7 +2,14 @@ import '../../../../../styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { decodeDocument, encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { changes, entriesOf, frameOrder, readStoryboard, type Storyboard } from '../../../../../../contract/powerups/storyboard.ts';
+import {
+  changes,
+  entriesOf,
+  frameOrder,
+  getDefaultScene,
+  readStoryboard,
+  type Storyboard,
+} from '../../../../../../contract/powerups/storyboard.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { mergeProperty } from '../../../model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
@@ -157,6 +164,31 @@ test('a sound and another picture that are chosen for one frame at once do not m
   const [base, sound, picture] = [withCover('image', 'old.png'), withCover('audio', 'sea.mp3'), withCover('image', 'new.png')];
   const merged = decodeDocument(mergeProperty(storyboard, 'storyboardData', base, picture, sound)) as Storyboard;
   expect(merged.scenes[0].frames[0]).toMatchObject({ coverType: 'image', coverFileID: 'new.png' });
+});
+
+test('what somebody adds while another replaces the whole board is there afterwards, and after an undo', async () => {
+  const { storyboard } = await open({});
+  const edit = (text: string, change: (board: Storyboard) => unknown) => {
+    const board = readStoryboard(decodeDocument(text));
+    change(board);
+    return encodeDocument(board);
+  };
+  const replace = (id: string) => (board: Storyboard) =>
+    changes.replaceboard(board, { data: { scenes: [{ id, isDefault: true, frames: [{ id: `${id}1`, title: id }] }] } });
+  const merge = (...texts: [base: string, changed: string, current: string]) => mergeProperty(storyboard, 'storyboardData', ...texts);
+  const titles = (text: string) => getDefaultScene(decodeDocument(text) as Storyboard).frames.map(({ title }) => title);
+
+  const base = encodeDocument(readStoryboard(sample('ab')));
+  const [script, other] = [edit(base, replace('script')), edit(base, replace('other'))];
+  const added = edit(base, (board) => changes.addframe(board, { frame: { title: 'new' } }));
+  expect([merge(base, script, added), merge(base, added, script)].map(titles)).toEqual([
+    ['script', 'new'],
+    ['script', 'new'],
+  ]);
+  const both = merge(base, other, script);
+  expect(titles(both)).toEqual(['other', 'script']);
+  expect(titles(merge(script, base, both))).toEqual(['Title a', 'Title b', 'other']);
+  expect(titles(merge(script, base, merge(base, script, added)))).toEqual(['Title a', 'Title b', 'new']);
 });
 
 test.each([1, 2, 3, 4])('of what two people make at once, again and again, only what somebody deleted is gone (%i)', async (seed) => {

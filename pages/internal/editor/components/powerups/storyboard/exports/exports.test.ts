@@ -122,7 +122,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('another program reads in its screenplay the
 test.each([1, 2, 3, 4])('in a screenplay another program finds the same speakers and speeches (%i)', (seed) => {
   const { next, pick } = randomNumbers(seed);
   const speech = () =>
-    `${pick(['ANNA', 'OLD MAN', 'R2D2', '@McAvoy', "BOB'S DAD (V.O.)"])}\n${pick(['', '(softly)\n'])}${pick(['Hello there.', 'Yes.\nAnd no.', '(to Bob)\nYou?', 'what... NOW?'])}`;
+    `${pick(['ANNA', 'OLD MAN', 'R2D2', '@McAvoy', "BOB'S DAD (V.O.)"])}\n${pick(['', '(softly)\n'])}${pick(['Hello there.', 'Yes.\nAnd no.', '(to Bob)\nYou?', 'what... NOW?', 'STOP!\nYou are late.'])}`;
   const block = () =>
     pick([
       speech,

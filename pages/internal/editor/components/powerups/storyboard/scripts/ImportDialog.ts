@@ -43,6 +43,8 @@ export class ImportDialog {
   /** What was pasted, uploaded or chosen last. */
   private content = '';
   private format: keyof typeof formats = 'auto';
+  /** The format comes from the file that was uploaded, and not from the user. */
+  private isFormatOfFile = false;
   private frameMode: FrameMode = 'scene';
   private replace = false;
   private script: Script | undefined;
@@ -83,7 +85,7 @@ export class ImportDialog {
       <div class="script-source">
         ${tabs('Where the script comes from', { value: source, write: show }, sources, this.panels[source]())}
         <div class="script-options">
-          <label class="qz-label">Format${dropDown('Format', { value: format, write: (format) => set({ format }) }, formats)}</label>
+          <label class="qz-label">Format${dropDown('Format', { value: format, write: (format) => set({ format, isFormatOfFile: false }) }, formats)}</label>
           <label class="qz-label">One frame for${dropDown('One frame for', { value: frameMode, write: (frameMode) => set({ frameMode }) }, frameModes, { disabled: isPlain })}</label>
         </div>
         ${checkBox('Replace the present storyboard', { value: replace, write: (replace) => this.show({ replace }) })}
@@ -130,7 +132,8 @@ export class ImportDialog {
   private type(pasted: string): void {
     clearTimeout(this.typing);
     const typing = window.setTimeout(() => void this.read(), pause);
-    this.show({ pasted, content: pasted, sample: '', typing });
+    const format = this.isFormatOfFile ? 'auto' : this.format;
+    this.show({ ...{ pasted, content: pasted, sample: '', typing }, format, isFormatOfFile: false });
   }
 
   private takeSample(key: string): void {
@@ -153,13 +156,13 @@ export class ImportDialog {
     const content = await file.text().catch(() => undefined);
     if (content === undefined) return this.fail('Error reading file.');
     const kind = kindOfFile(file.name) ?? 'plaintext';
-    Object.assign(this, { file, content, sample: '', format: kind === 'plaintext' ? 'auto' : kind });
+    Object.assign(this, { file, content, sample: '', format: kind === 'plaintext' ? 'auto' : kind, isFormatOfFile: true });
     await this.read();
   }
 
   /** What was pasted before counts again. */
   private removeFile(): void {
-    Object.assign(this, { file: undefined, content: this.pasted, format: 'auto' });
+    Object.assign(this, { file: undefined, content: this.pasted, format: 'auto', isFormatOfFile: false });
     void this.read();
   }
 

@@ -10,6 +10,8 @@ export const patterns = {
   centered: /^>.*<$/,
   parenthetical: /^\((.*)\)$/,
   titleKey: /^(?:title|credit|authors?|source|notes|draft ?date|date|contact|copyright|revisions?|format):/i,
+  /** Writers add some of their own. */
+  anyKey: /^([A-Za-z][\w ]*):(.*)$/,
   /** Outlines, summaries and page breaks. They are no part of the story. */
   outline: /^(?:#|=(?!=)|={3,}$)/,
 } as const;
@@ -62,12 +64,15 @@ export interface TitlePage {
 /** Its keys as they are written, in small letters. */
 export function parseTitlePage(lines: readonly string[]): TitlePage {
   let index = lines.findIndex((line) => line.trim());
-  if (!patterns.titleKey.test(lines[index]?.trim() ?? '')) return { title: '', endLine: 0 };
+  const end = lines.findIndex((line, at) => at > index && !line.trim());
+  const page = lines.slice(Math.max(index, 0), end < 0 ? lines.length : end);
+  const isTitlePage = page.some((line) => patterns.titleKey.test(line)) && patterns.anyKey.test(page[0] ?? '');
+  if (!isTitlePage) return { title: '', endLine: 0 };
   const values = new Map<string, string>();
   let key = '';
   for (; lines[index]?.trim(); index++) {
     const line = lines[index] ?? '';
-    const [, name, value = ''] = /^([A-Za-z][\w ]*):(.*)$/.exec(line) ?? [];
+    const [, name, value = ''] = patterns.anyKey.exec(line) ?? [];
     if (name) key = name.trim().toLowerCase();
     const text = stripFormatting((name ? value : line).trim());
     values.set(key, [values.get(key), text].filter(Boolean).join(' '));
@@ -126,6 +131,9 @@ function isCharacterLine(lines: readonly string[], index: number): boolean {
   return /\p{Lu}/u.test(name) && !/\p{Ll}/u.test(name);
 }
 
+/** Within a speech, a line of capitals that ends like a sentence is no name. */
+const isShout = (line: string) => !line.startsWith('@') && /[!?…,.-]$/.test(line);
+
 /** Reads what somebody says, from the line with their name on. */
 export function parseCharacterDialogue(
   characterLine: string,
@@ -138,7 +146,7 @@ export function parseCharacterDialogue(
     const line = lines[nextIndex]?.trim() ?? '';
     const parenthetical = patterns.parenthetical.exec(line)?.[1];
     if (parenthetical !== undefined) parentheticals.push(parenthetical);
-    else if (!line || isHeading(line) || isTransition(line) || isCharacterLine(lines, nextIndex)) break;
+    else if (!line || isHeading(line) || isTransition(line) || (isCharacterLine(lines, nextIndex) && !isShout(line))) break;
     else speech.push(line);
   }
   return { token: { type: 'dialogue', ...readCharacter(characterLine.trim()), dialogue: speech.join('\n'), parentheticals }, nextIndex };

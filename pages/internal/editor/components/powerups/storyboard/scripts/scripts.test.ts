@@ -61,7 +61,7 @@ test.each([
 
 test('what is cut or noted in a screenplay is no part of the story', () => {
   const { frames, notes, title, metadata } = readFountain(
-    'Title:\r\n    _**The Key**_\r\nCredit: by Ada\r\n\r\n/* INT. OLD\r\n[[gone]] */\r\n# Act\r\n\r\n===\r\n\r\nINT. NEW\r\n\r\nANNA\r\nOne [[a\r\nnote]]two\r\n[[alone]]\r\nthree\r\n\r\n[[open\r\n\r\n*Rain* on 2*2 snake_case_names, [[last]]end.',
+    'Series: Doors\r\nTitle:\r\n    _**The Key**_\r\nCredit: by Ada\r\n\r\n/* INT. OLD\r\n[[gone]] */\r\n# Act\r\n\r\n===\r\n\r\nINT. NEW\r\n\r\nANNA\r\nOne [[a\r\nnote]]two\r\n[[alone]]\r\nthree\r\n\r\n[[open\r\n\r\n*Rain* on 2*2 snake_case_names, [[last]]end.',
   );
   expect([title, metadata.credit, notes]).toEqual(['The Key', 'by Ada', ['a\nnote', 'alone', 'last']]);
   expect(frames.map(({ description }) => description)).toEqual(['[[open\n\nRain on 2*2 snake_case_names, end.\n\nANNA:\nOne two\nthree']);
