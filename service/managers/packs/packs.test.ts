@@ -102,6 +102,8 @@ test.each([
   ['design names by its id', 'src', designWith('logo')],
   ['design names by its address', 'src', designWith(address)],
   ['video names below the address of the service', 'src', designWith(new URL(address).pathname)],
+  ['storyboard shows as a character', 'image', encodeDocument({ characters: [{ name: 'Ada', image: address }] })],
+  ['storyboard has in a field of its own', 'field_1', encodeDocument({ frames: [{ metadata: { field_1: address } }] })],
   ['plan names by its id', 'icon', planWith('logo')],
   ['plan names by its address', 'icon', planWith(address)],
 ])('a paste and a pack bring the picture that a %s', async (_, field, document) => {

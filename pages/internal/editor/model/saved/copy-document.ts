@@ -30,7 +30,7 @@ export async function readCopy(text: string): Promise<Copy | null> {
 
 /** Whether components show pictures or uploaded fonts, or run applications, which another project may lack. */
 export const needsAssets = (text: string): boolean =>
-  /name="(?:(?:image|file)ID|artifactData)"[^>]*>[^<]|\/images\/[\w-]|%22(?:coverFileID|src|poster)%22%3A%22|name="fontType"[^>]*>[^<]+\.\w+</.test(
+  /name="(?:(?:image|file)ID|(?:artifact|prototype)Data)"[^>]*>[^<]|(?:\/|%2F)images(?:\/|%2F)[\w-]|%22(?:coverFileID|src|poster|image)%22%3A%22|name="fontType"[^>]*>[^<]+\.\w+</.test(
     text,
   );
 
