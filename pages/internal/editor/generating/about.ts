@@ -2,7 +2,7 @@ import type { ReferenceData, SelectedComponent, StyleData } from '../../../../co
 import { pictureAddress } from '../../common/media/picture-address.ts';
 import type { Point } from '../../common/utils/geometry.ts';
 import { boxAround } from '../../stage/boxes.ts';
-import { kindTitleOf, writtenText } from '../components/base/layers.ts';
+import { kindTitleOf, saidContentOf, writtenText } from '../components/base/layers.ts';
 import { outerBox } from '../model/box-around.ts';
 import { compressForAI, compressIds, createIdMappings, type IdMappings } from '../model/compact-form.ts';
 import { isGroup, type Owner } from '../model/PropertyStore.ts';
@@ -142,13 +142,15 @@ const mostUsed = <Counted extends { readonly count: number }>(found: ReadonlyMap
   [...found.values()].toSorted((one, other) => other.count - one.count);
 
 function saidBy(component: QZ_Component): string {
-  const { generatedContent: content } = component as { generatedContent?: unknown };
+  const content = saidContentOf(component);
   return (content ? wordsIn(content) : writtenText(component)).trim().replace(/[^\S\n]+/g, ' ');
 }
 
 /** Ids and looks tell a model nothing, and a form like JSON it would copy. */
 export const isLook = (key: string): boolean =>
-  /^(?:id|[cdeu]id|type|color|icon|image|style|theme|width|height)s?$|[a-z](?:Id|Color|Icon|Image|Style|Theme|Width|Height)s?$/.test(key);
+  /^(?:id|[cdeu]id|type|coverType|color|icon|image|style|theme|width|height)s?$|[a-z](?:Id|ID|Color|Icon|Image|Style|Theme|Width|Height)s?$/.test(
+    key,
+  );
 
 function wordsIn(value: unknown): string {
   if (Array.isArray(value)) return value.map(wordsIn).filter(Boolean).join('; ');

@@ -138,6 +138,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   getLayerLabel?(): string;
   /** The title that it shows, where it has one. */
   getDisplayTitle?(): string;
+  /** What the AI reads of it on a page, where neither its text nor its `generatedContent` says that in words. */
+  getSaidContent?(): unknown;
   /** The name by which agents know the kind, where users call it otherwise. */
   declare readonly AILABEL?: string;
   /** The user is about to place it: it takes what depends on who does so. */

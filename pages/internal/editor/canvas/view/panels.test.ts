@@ -266,4 +266,7 @@ test('without the quick toolbar the full panel leads to the prompt, which shows 
   editor.closeQuickSettings();
   await panel.getByRole('button', { name: 'Modify current Chart' }).click();
   await expect.element(toolbar.getByLabelText('Prompt')).toHaveFocus();
+  // Nothing can be asked about several kinds at once.
+  editor.openSetting([chart, ...rectangles]);
+  await expect.element(panel.getByRole('button', { name: /current Chart/ })).not.toBeInTheDocument();
 });

@@ -71,6 +71,10 @@ interface Named {
   readonly icon?: unknown;
 }
 
+/** What a component holds besides a text of its own, to be read. */
+export const saidContentOf = (component: QZ_Component): unknown =>
+  component.getSaidContent ? component.getSaidContent() : (component as { readonly generatedContent?: unknown }).generatedContent;
+
 const plainTexts = new WeakMap<QZ_Component, readonly [rich: string, plain: string]>();
 
 /** The text of a component without its markup. */

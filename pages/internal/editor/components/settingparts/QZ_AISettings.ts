@@ -13,7 +13,9 @@ export class QZ_AISettings extends SettingsPart<Pick<Generated, 'generating' | '
   override readonly needs = 'generating';
 
   override get isNeeded() {
-    return offersAI() && !this.editor.showQuickSettings && this.components[0]?.generating !== undefined;
+    // The AI is asked about one kind at a time.
+    const isOneKind = new Set(this.components.map(({ NAME }) => NAME)).size === 1;
+    return isOneKind && offersAI() && !this.editor.showQuickSettings && this.components[0]?.generating !== undefined;
   }
 
   override controls() {

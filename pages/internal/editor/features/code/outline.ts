@@ -3,7 +3,7 @@ import { pictureAddress } from '../../../common/media/picture-address.ts';
 import { areOverlapping } from '../../../common/utils/geometry.ts';
 import { plainWords } from '../../../common/utils/plain-words.ts';
 import { boxAround } from '../../../stage/boxes.ts';
-import { kindTitleOf } from '../../components/base/layers.ts';
+import { kindTitleOf, saidContentOf } from '../../components/base/layers.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 export interface Outline {
@@ -62,7 +62,7 @@ const boxOf = ({ x, y, width, height }: QZ_Component) => ({ x, y: y + height / 4
 function wordsOf(component: QZ_Component): string[] {
   // What a picture is called until somebody says it better.
   if ('imageID' in component && Reflect.get(component, 'text') === Reflect.get(component.defaults, 'text')) return [];
-  const content = Reflect.get(component, 'generatedContent') ?? Reflect.get(component, 'text');
+  const content = saidContentOf(component) ?? Reflect.get(component, 'text');
   const words = typeof content === 'string' ? plainWords(content.replaceAll('\n', ' | ')) : content ? JSON.stringify(content) : '';
   return words ? [JSON.stringify(words.slice(0, longestWords))] : [];
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { encodeDocument } from '../../../../../contract/powerups/document.ts';
 import { areOverlapping } from '../../../common/utils/geometry.ts';
 import { outerBox } from '../../model/box-around.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -7,7 +8,7 @@ import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { randomNumbers } from '../../testing/random-edits.ts';
 import { queries } from '../queries.ts';
 import { arrangeBoard } from './arrange.ts';
-import { sliceLines } from './lines.ts';
+import { linesOf, sliceLines } from './lines.ts';
 import { plainTextFromRich } from './plain-text.ts';
 import { boardScan, makeTypeMatch } from './scan.ts';
 import { grepBoard, searchBoardComponents } from './search.ts';
@@ -104,6 +105,31 @@ test('a pattern is found in what components say, as an expression or as it is wr
   expect(found({ pattern: 'oslo', headLimit: 1, contextLines: 1 })).toEqual([[['a', [1, 2]]], 3, true, true]);
   // One that would take for ever elsewhere.
   expect(found({ pattern: '(\\S+\\s?)+$$$x' })[1]).toBe(0);
+});
+
+test.each([
+  [
+    'QZ_VideoMaker_ID',
+    { pages: [{ w: 100, h: 100, dur: 2, vo: { text: 'Hello', at: 0 }, els: [{ type: 'text', text: '**Welcome** aboard' }] }, { els: [] }] },
+    'videoData',
+    ['Scene 1, 2 s | Welcome aboard | Narrator: Hello', 'Scene 2, 4 s'],
+  ],
+  ['QZ_FloorPlan_ID', { rooms: [{ id: 'a', label: 'Bath', x: 0, y: 0, w: 4, h: 6 }] }, 'floorPlanData', ['Bath 2 × 3 m']],
+  ['QZ_PrototypeLite_ID', { pointer: { screens: ['start.html', 'all-classes.html'] } }, 'prototypeData', ['Screens: start, all classes']],
+  [
+    'QZ_ClaudeCodeSession_ID',
+    {
+      items: [
+        { id: 'a', k: 'prompt', by: { name: 'Ada' }, text: 'Test the cart' },
+        { id: 'b', k: 'text', text: 'It passes' },
+      ],
+    },
+    'sessionData',
+    ['Ada: Test the cart', 'It passes'],
+  ],
+])('the AI reads a %s in words', async (type, document, property, lines) => {
+  const { find } = await open({ type, id: 'a', at: [0, 0, 400, 400], text: '', more: { [property]: encodeDocument(document) } });
+  expect(linesOf(find('a'))).toEqual(lines);
 });
 
 test('the outline names sections by their titles or the largest text at their top, and says what is joined', async () => {

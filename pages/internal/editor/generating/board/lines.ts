@@ -1,4 +1,4 @@
-import { writtenText } from '../../components/base/layers.ts';
+import { saidContentOf, writtenText } from '../../components/base/layers.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { isLook } from '../about.ts';
 
@@ -39,7 +39,7 @@ export function linesOf(component: QZ_Component): readonly string[] {
   const source = typeof data === 'string' ? data : String(text ?? '');
   const read = known.get(component);
   if (read?.source === source && source) return read.lines;
-  const { generatedContent: content } = component as { generatedContent?: unknown };
+  const content = saidContentOf(component);
   const lines = (content ? linesIn(content) : writtenText(component).split('\n')).filter((line) => line.trim());
   known.set(component, { source, lines });
   return lines;

@@ -32,7 +32,7 @@ import { powerUpFont } from '../base/PowerUp.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
 import { Drawing } from '../stage/Drawing.ts';
-import { contentOf, conversionPrompt, takeAnswer } from './answers.ts';
+import { contentOf, conversionPrompt, takeAnswer, wordsOfPlan } from './answers.ts';
 import { chooser, openPlanMenu } from './chooser.ts';
 import { drawPlan } from './drawing/draw-plan.ts';
 import { layoutLabels, type Plate } from './drawing/labels.ts';
@@ -382,6 +382,10 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
 
   get generatedContent(): unknown {
     return contentOf(this);
+  }
+
+  override getSaidContent(): unknown {
+    return wordsOfPlan(this);
   }
 
   getModifyPrompt(prompt: string): string {

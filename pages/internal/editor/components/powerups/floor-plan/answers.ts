@@ -1,4 +1,5 @@
-import { isBlank, keepPlanStyles, readGivenPlan, storedFloorPlan } from '../../../../../../contract/powerups/floor-plan.ts';
+import { fmtDims, unitOf } from '../../../../../../contract/powerups/floor-plan/units.ts';
+import { isBlank, keepPlanStyles, readGivenPlan, stampOf, storedFloorPlan } from '../../../../../../contract/powerups/floor-plan.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { convertPrompt, readGenerated } from '../../base/GeneratingToolbar.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
@@ -9,6 +10,16 @@ export function contentOf({ document: plan, text: title }: QZ_FloorPlan_ID): obj
   if (!plan || isBlank(plan)) return undefined;
   const { frame: _frame, assets: _assets, ...content } = storedFloorPlan(plan);
   return { title, ...content };
+}
+
+/** The same for who only reads it: rooms with their sizes, then what stands in them. */
+export function wordsOfPlan({ document: plan, text: title, units }: QZ_FloorPlan_ID): string {
+  if (!plan) return title;
+  const unit = unitOf(units);
+  const rooms = plan.rooms.map(({ label, w, h }) => `${label} ${fmtDims(w, h, unit)}`);
+  const furniture = plan.items.map((item) => stampOf(plan, item.asset)?.label);
+  const lines = [title, ...rooms, [...new Set(furniture)].filter(Boolean).join(', '), ...plan.labels.map(({ text }) => text)];
+  return lines.filter(Boolean).join('\n');
 }
 
 const form = 'rooms with sizes in grid units of 0.5 m, furniture items and labels; ';

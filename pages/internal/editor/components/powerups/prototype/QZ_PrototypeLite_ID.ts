@@ -111,6 +111,12 @@ export class QZ_PrototypeLite_ID
     return this.getFrameTitle();
   }
 
+  override getSaidContent(): unknown {
+    const screens = this.isOutside ? [] : (this.record.pointer?.screens ?? []);
+    const names = screens.map((file) => file.replace(/\.html$/, '').replaceAll('-', ' ')).join(', ');
+    return [this.text, names && `Screens: ${names}`].filter(Boolean).join('\n');
+  }
+
   override getFrameLabelOffset(): number {
     return TITLEBAR;
   }

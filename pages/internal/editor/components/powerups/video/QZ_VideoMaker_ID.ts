@@ -3,7 +3,7 @@ import { html } from 'lit';
 import type { DesignDocument, DesignElement, DesignPage } from '../../../../../../contract/powerups/design.ts';
 import { saveForm, VIDEO_PRESETS } from '../../../../../../contract/powerups/design.ts';
 import type { AnswerOf, FieldsOf } from '../../../../../../contract/powerups/document.ts';
-import { changes, type Recorded, readVideo, shapeFor, videoTemplate } from '../../../../../../contract/powerups/video.ts';
+import { changes, type Recorded, readVideo, sceneDur, shapeFor, videoTemplate } from '../../../../../../contract/powerups/video.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
@@ -15,6 +15,7 @@ import { withProperties } from '../../base/kind.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
 import { Design } from '../design/Design.ts';
+import { plainText } from '../design/drawing/text/runs.ts';
 import type { Section } from '../stage/Sections.ts';
 import { badge, fitBadge, showTime } from './badge.ts';
 import { scenes } from './motion/scenes.ts';
@@ -87,6 +88,17 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     if (!this.timeline || !this.isReadonly) return '';
     const width = stripWidth(this.width);
     return html`<div class="video-below" style="width: ${width}px; left: ${Math.round((this.width - width) / 2)}px">${this.timeline.element}</div>`;
+  }
+
+  /** Scene by scene: what stands there and what the narrator says. */
+  override getSaidContent(): unknown {
+    const { text, document } = this;
+    const said = document?.pages.map((scene, index) => {
+      const texts = scene.els.flatMap((element) => (element.type === 'text' ? plainText(element.text).replace(/\s+/g, ' ').trim() : []));
+      const narrator = scene.vo?.text && `Narrator: ${scene.vo.text}`;
+      return [`Scene ${index + 1}, ${sceneDur(scene)} s`, ...texts, narrator].filter(Boolean).join(' | ');
+    });
+    return [text, ...(said ?? [])].filter(Boolean).join('\n');
   }
 
   /** For who only looks: the timeline under the video, or nothing there. */

@@ -73,6 +73,14 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     return false;
   }
 
+  /** What people have asked for and what the agent has answered. */
+  override getSaidContent(): unknown {
+    const lines = decodeSession(this.sessionData)?.items.flatMap((item) =>
+      item.k === 'prompt' ? `${item.by.name}: ${item.text}` : item.k === 'text' ? item.text : [],
+    );
+    return lines?.join('\n');
+  }
+
   private get kept(): Kept {
     const kept = sessions.get(this.cid) ?? this.begin();
     if (!this.isLive) return kept;
