@@ -88,6 +88,8 @@ test('a page and its logo go from the browser onto a board', async () => {
   const [clip] = (await editor.evaluate(video)) ?? [];
   expect(clip).toMatchObject({ type: 'clip', src: expect.stringMatching(/\.webm$/) });
   expect(clip?.vdur).toBeGreaterThan(1);
+  await editor.keyboard.press('Control+z');
+  await expect.poll(kinds).toEqual([]);
 });
 
 test('clips are carried from the dashboard to a board; one that cannot be read stays, and who may only look has no tray', async () => {
