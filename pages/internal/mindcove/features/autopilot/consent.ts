@@ -16,6 +16,8 @@ const reasons: readonly (readonly [RegExp, string])[] = [
   ],
   [/\b(?:shar(?:e|ing)|invit|publish|public link|embed code)\w*/i, 'This shares something'],
   [/\b(?:send|post|submit|reply|announce|notify|email|e-mail|summon|call everyone|bring everyone)\b/i, 'This sends something to others'],
+  // An automation writes to people, too.
+  [/^(?:run (?:now|again)|turn on)\b/i, 'This runs something in your name'],
   [/\b(?:sign out|log out|logout|buy|upgrade|subscribe|pay|close project)\b/i, 'This leaves the project'],
 ];
 
