@@ -11,6 +11,7 @@ export type Stored = PictureFile & { readonly image: QZ_Image };
 
 /** The file that is on its way. */
 export interface Upload {
+  readonly file: File;
   readonly name: string;
   /** How much of it is converted, and then how much has gone out. */
   share: number;

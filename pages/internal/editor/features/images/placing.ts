@@ -77,7 +77,8 @@ export const placingOperations = {
   },
 
   /** For a file that a component has made. Answers whether it is there. */
-  async placeFileBeside(file: File, { x, y, width }: QZ_Component): Promise<boolean> {
+  async placeFileBeside(file: File, { x, y, width }: QZ_Component, signal?: AbortSignal): Promise<boolean> {
+    signal?.addEventListener('abort', () => this.cancelUpload(file));
     const at = { x: x + width + 2 * gap + this.dropOffset, y: y + this.dropOffset };
     return (await this.handleEditorPageFileDrop([file], at, null, ['file'])) > 0;
   },

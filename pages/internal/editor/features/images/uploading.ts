@@ -64,6 +64,13 @@ export const uploadingOperations = {
     this.upload?.cancel.abort();
   },
 
+  /** The others go on. */
+  cancelUpload(file: File): void {
+    const at = this.uploadFiles.findIndex((waiting) => waiting.file === file);
+    if (at >= 0) this.uploadFiles.splice(at, 1)[0]?.done();
+    else if (this.upload?.file === file) this.upload.cancel.abort();
+  },
+
   async runBatch(): Promise<void> {
     qz_main.setUnSaveState?.();
     for (let next = this.uploadFiles.shift(); next; next = this.uploadFiles.shift()) next.done(await this.storeFile(next.file));
@@ -88,7 +95,7 @@ export const uploadingOperations = {
   },
 
   async storeFile(chosen: File): Promise<Stored | undefined> {
-    const upload = { name: chosen.name || 'image', share: 0, cancel: new AbortController() };
+    const upload = { file: chosen, name: chosen.name || 'image', share: 0, cancel: new AbortController() };
     this.upload = upload;
     this.redraw();
     try {

@@ -23,12 +23,17 @@ export const canPlaceFile = ({ isReadonly, editor }: Design): boolean =>
   !isReadonly && !QZ_Permission.deny(editor.projectObj, 'canUploadImage');
 
 /** Answers whether it is there. The user has been told why not. */
-export async function placeExportFile(design: Design, file: MadeFile | undefined): Promise<boolean> {
-  if (!canPlaceFile(design) || !(file?.blob instanceof Blob)) return false;
+export async function placeExportFile(design: Design, file: MadeFile | undefined, signal?: AbortSignal): Promise<boolean> {
+  if (!(file?.blob instanceof Blob)) return false;
+  if (!canPlaceFile(design)) {
+    // Their role may have changed while the file was made.
+    display_ActionIndicator("You can't add files to this project any more.");
+    return false;
+  }
   const type = file.mime || file.blob.type;
   if (!placed.includes(type)) return false;
   const library = await design.editor.use('imageController');
-  return (await library?.placeFileBeside(new File([file.blob], fileName(file.name || 'export'), { type }), design)) ?? false;
+  return (await library?.placeFileBeside(new File([file.blob], fileName(file.name || 'export'), { type }), design, signal)) ?? false;
 }
 
 /** Also for who may only look, as far as the owner lets anything be exported. */

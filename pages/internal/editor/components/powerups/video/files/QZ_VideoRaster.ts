@@ -36,25 +36,24 @@ export class QZ_VideoRaster {
   /** How many recordings could not be read. */
   clipErrors = 0;
   fontCss = '';
-  private readonly document: DesignDocument;
   private readonly recordings = new Map<string, Recording>();
   private picture: MovingPicture | undefined;
   private painter: Painter | undefined;
 
   /** `scale` is how many pixels a unit of the scenes has. */
   constructor(
-    document: DesignDocument,
+    private document: DesignDocument,
     private readonly options: { readonly scale: number; readonly noClips?: boolean },
-  ) {
-    // Texts are as high as this window writes them.
-    this.document = { ...document, pages: document.pages.map(arranged) };
-  }
+  ) {}
 
   async prepare(progress: (share: number) => void = () => {}): Promise<void> {
-    const { document, options } = this;
-    const clips = options.noClips ? [] : document.pages.flatMap(({ els }) => els.filter(isPlayed));
-    const { fontCss, previews, missing } = await embed(document);
+    const { options } = this;
+    const { fontCss, previews, missing } = await embed(this.document);
     progress(0.5);
+    // Texts are as high as this window writes them, now that their fonts are here.
+    const document = { ...this.document, pages: this.document.pages.map(arranged) };
+    this.document = document;
+    const clips = options.noClips ? [] : document.pages.flatMap(({ els }) => els.filter(isPlayed));
     const tracks = new Map<string, EventTrack>();
     let done = 0;
     for (const clip of clips) {

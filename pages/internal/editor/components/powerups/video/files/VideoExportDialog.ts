@@ -37,7 +37,7 @@ interface Given {
   readonly title: string;
   readonly document: DesignDocument;
   /** Puts a file onto the board, beside the video, and answers whether it is there. Missing for who may not. */
-  readonly place?: ((file: File) => Promise<boolean>) | undefined;
+  readonly place?: ((file: File, signal: AbortSignal) => Promise<boolean>) | undefined;
 }
 
 /** Makes a file of a video, all of it in this window. */
@@ -150,7 +150,7 @@ export class VideoExportDialog {
       const made = await makeFile({ document, title, format, quality: Number(quality), fps, loops, signal, tell });
       signal.throwIfAborted();
       const name = `${fileBase(title || 'video')}.${format}`;
-      show({ status: await this.hand(made, name, isPlaced), share: undefined });
+      show({ status: await (isPlaced ? this.putOnBoard(made, name, signal) : this.save(made, name)), share: undefined });
     } catch (error) {
       if (signal.aborted) return;
       console.warn(error);
@@ -165,22 +165,29 @@ export class VideoExportDialog {
     }
   }
 
-  /** Answers what has become of it. */
-  private async hand({ file, missing, note }: Made, name: string, isPlaced: boolean): Promise<string> {
-    const remark = [missing > 0 && missingText(missing), note].flatMap((text) => text || []);
-    const more = remark.length > 0 ? `. ${remark.join(' ')}` : '';
-    const size = file.size / 2 ** 20;
-    if (!isPlaced) {
-      downloadWithNotice(file, name);
-      return `Saved ${name} (${size.toFixed(1)} MB)${more}`;
-    }
+  /** Answers what has become of it, as `putOnBoard` does. */
+  private save(made: Made, name: string): string {
+    downloadWithNotice(made.file, name);
+    return `Saved ${name} (${megabytes(made.file).toFixed(1)} MB)${remarkOn(made)}`;
+  }
+
+  private async putOnBoard(made: Made, name: string, signal: AbortSignal): Promise<string> {
+    const { file } = made;
     if (file.size > PLACE_MAX) {
-      this.show({
-        problem: `This file is ${Math.round(size)} MB, over the board's 50 MB limit. Export it instead, or pick a lower quality.`,
-      });
+      const size = Math.round(megabytes(file));
+      this.show({ problem: `This file is ${size} MB, over the board's 50 MB limit. Export it instead, or pick a lower quality.` });
       return '';
     }
-    const isThere = await this.given.place?.(new File([file], name, { type: file.type }));
-    return isThere ? `Placed ${name} on the board${more}` : '';
+    this.show({ status: 'Putting it on the board…', share: 1 });
+    const isThere = await this.given.place?.(new File([file], name, { type: file.type }), signal);
+    return isThere ? `Placed ${name} on the board${remarkOn(made)}` : '';
   }
+}
+
+const megabytes = ({ size }: Blob) => size / 2 ** 20;
+
+/** What the file lacks. */
+function remarkOn({ missing, note }: Made): string {
+  const remarks = [missing > 0 && missingText(missing), note].filter(Boolean);
+  return remarks.length > 0 ? `. ${remarks.join(' ')}` : '';
 }

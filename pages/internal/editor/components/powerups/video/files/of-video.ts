@@ -15,6 +15,6 @@ export async function exportVideo(video: QZ_VideoMaker_ID): Promise<void> {
   const exports = await editor.use('exportController');
   if (!exports?.mayExport()) return;
   player.pause();
-  const place = canPlaceFile(video) ? (file: File) => placeExportFile(video, { blob: file, name: file.name }) : undefined;
-  await new VideoExportDialog({ document, title: video.getFrameTitle(), place }).open();
+  const place = (file: File, signal: AbortSignal) => placeExportFile(video, { blob: file, name: file.name }, signal);
+  await new VideoExportDialog({ document, title: video.getFrameTitle(), place: canPlaceFile(video) ? place : undefined }).open();
 }
