@@ -84,10 +84,12 @@ test('of a mixed drop the good pictures land in a row, and each other file gets 
   expect(page.childComponents.data.map(({ x }) => x)).toEqual([10, 70]);
 });
 
+/** A service that is never done. */
+const add: ProjectFiles['add'] = (_image, _picture, signal) =>
+  new Promise((_, reject) => (signal?.aborted ? reject() : signal?.addEventListener('abort', reject)));
+
 test('twenty files show their progress and can be cancelled; twenty-one are refused', async () => {
-  const { library } = await openLibrary({
-    add: (_image, _picture, signal) => new Promise((_, reject) => (signal?.aborted ? reject() : signal?.addEventListener('abort', reject))),
-  });
+  const { library } = await openLibrary({ add });
   const file = await png('one');
   expect(library.addFiles(Array(21).fill(file))).toEqual([]);
   expect(await dismissAlert()).toBe('Maximum of 20 images can be selected at once');
@@ -97,6 +99,16 @@ test('twenty files show their progress and can be cancelled; twenty-one are refu
   expect(await Promise.all(answers)).toEqual(Array(20).fill(undefined));
   await expect.poll(() => library.fileUploadInProgress).toBe(false);
   expect(document.querySelector('dialog')).toBeNull();
+});
+
+test('a file that is cancelled by itself leaves the others on their way', async () => {
+  const { library } = await openLibrary({ add });
+  const files = await Promise.all(['one', 'two', 'three'].map((name) => png(name)));
+  const answers = library.addFiles(files);
+  for (const file of files.slice(0, 2).reverse()) library.cancelUpload(file);
+  expect(await Promise.all(answers.slice(0, 2))).toEqual([undefined, undefined]);
+  await expect.poll(() => library.upload?.file).toBe(files[2]);
+  library.cancelImageUpload();
 });
 
 test('a picked picture covers the empty box, and the list follows co-editors', async () => {

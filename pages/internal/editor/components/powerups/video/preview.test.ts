@@ -1,5 +1,6 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { readVideo } from '../../../../../../contract/powerups/video.ts';
+import { CURSOR_PATH } from './motion/recordings.ts';
 import { Preview } from './Preview.ts';
 
 const scene = (id: string, dur: number, more = {}) => ({ id, w: 400, h: 200, dur, ...more });
@@ -71,6 +72,23 @@ test('a frame moves what is there, and only letters on their way are drawn anew'
   expect(player.svg.querySelector('[data-id="s"]')).toBe(shape);
   expect(shape?.parentElement?.getAttribute('transform')).not.toBe(place);
   expect(player.svg.querySelector('[data-id="t"]')?.outerHTML).not.toBe(words);
+});
+
+test('the pointer of a recording follows what was recorded', async () => {
+  const track = { surface: 'browser', w: 400, h: 200, samples: [0, 1000].map((ms) => [ms, ms / 5, 100]), clicks: [[1000, 200, 100]] };
+  const fetched = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json(track));
+  onTestFinished(() => fetched.mockRestore());
+  const place = { x: 0, y: 0, w: 400, h: 200, vw: 400, vh: 200, vdur: 2 };
+  const clip = { type: 'clip', ...place, events: '/track.json', screen: { chrome: 'none', cursor: 1, ripple: true } };
+  open(readVideo({ pages: [scene('a', 2, { els: [clip] })] }));
+  const pointer = () => player.svg.querySelector(`[d="${CURSOR_PATH}"]`)?.getAttribute('transform');
+  const rings = () => player.svg.querySelectorAll('circle[fill="none"]').length;
+  player.seek(0);
+  await expect.poll(pointer).toMatch(/^translate\(0\.00 100/);
+  expect(rings()).toBe(0);
+  player.seek(1.2);
+  expect(pointer()).toMatch(/^translate\(200\.00 100/);
+  expect(rings()).toBe(1);
 });
 
 test('a window that lets no sound play says so once', async () => {

@@ -18,6 +18,9 @@ const placed: readonly string[] = [
   ...['video/mp4', 'video/webm', 'image/png', 'image/gif', 'image/jpeg', 'image/svg+xml', 'application/pdf'],
 ];
 
+/** To whoever has lost the right while a dialog was open. */
+export const cannotPlace = "You can't add files to this project any more.";
+
 /** What is put on the board goes through the library, which not everybody may add to. */
 export const canPlaceFile = ({ isReadonly, editor }: Design): boolean =>
   !isReadonly && !QZ_Permission.deny(editor.projectObj, 'canUploadImage');
@@ -26,8 +29,7 @@ export const canPlaceFile = ({ isReadonly, editor }: Design): boolean =>
 export async function placeExportFile(design: Design, file: MadeFile | undefined, signal?: AbortSignal): Promise<boolean> {
   if (!(file?.blob instanceof Blob)) return false;
   if (!canPlaceFile(design)) {
-    // Their role may have changed while the file was made.
-    display_ActionIndicator("You can't add files to this project any more.");
+    display_ActionIndicator(cannotPlace);
     return false;
   }
   const type = file.mime || file.blob.type;

@@ -8,6 +8,7 @@ import { type Dialog, openDialog } from '../../../../../common/widgets/dialog.ts
 import { progressBar } from '../../../../../common/widgets/progress.ts';
 import { missingText } from '../../design/files/ExportDialog.ts';
 import { fileBase } from '../../design/files/file-maker.ts';
+import { cannotPlace } from '../../design/files/of-design.ts';
 import { sizeText } from '../../design/formats.ts';
 import { total } from '../motion/scenes.ts';
 import { type Format, type Kind, limitError, outSize, pickConfig } from './encoding.ts';
@@ -36,8 +37,10 @@ interface Values {
 interface Given {
   readonly title: string;
   readonly document: DesignDocument;
-  /** Puts a file onto the board, beside the video, and answers whether it is there. Missing for who may not. */
-  readonly place?: ((file: File, signal: AbortSignal) => Promise<boolean>) | undefined;
+  /** Puts a file onto the board, beside the video, and answers whether it is there. */
+  readonly place: (file: File, signal: AbortSignal) => Promise<boolean>;
+  /** This can change while the dialog is open. */
+  readonly mayPlace: () => boolean;
 }
 
 /** Makes a file of a video, all of it in this window. */
@@ -115,7 +118,7 @@ export class VideoExportDialog {
 
   private footer(): TemplateResult {
     if (this.running) return html`<button class="qz-btn" @click=${() => this.cancel()}>Cancel</button>`;
-    return html`${this.given.place ? html`<button class="qz-btn" @click=${() => this.run(true)}>Put on the board</button>` : nothing}
+    return html`${this.given.mayPlace() ? html`<button class="qz-btn" @click=${() => this.run(true)}>Put on the board</button>` : nothing}
       <button class="qz-btn is-main" @click=${() => this.run()}>Export</button>`;
   }
 
@@ -133,7 +136,7 @@ export class VideoExportDialog {
   private async run(isPlaced = false): Promise<void> {
     const { format, quality, filmRate, gifRate, loops, given } = this;
     const { document, title } = given;
-    const problem = limitError(document, format);
+    const problem = isPlaced && !given.mayPlace() ? cannotPlace : limitError(document, format);
     if (this.running || problem) {
       this.show({ status: '', problem });
       return;
@@ -179,7 +182,7 @@ export class VideoExportDialog {
       return '';
     }
     this.show({ status: 'Putting it on the board…', share: 1 });
-    const isThere = await this.given.place?.(new File([file], name, { type: file.type }), signal);
+    const isThere = await this.given.place(new File([file], name, { type: file.type }), signal);
     return isThere ? `Placed ${name} on the board${remarkOn(made)}` : '';
   }
 }

@@ -102,7 +102,7 @@ export async function makeFilm({ document, kind, size, fps, draw, sound, signal,
 
 const channel = new MessageChannel();
 /** In milliseconds, how long the window may go without being drawn. */
-const patience = 60;
+const patience = 40;
 let lastDrawn = 0;
 
 /** Lets the window answer its user in between, also while nobody sees it. */

@@ -16,5 +16,5 @@ export async function exportVideo(video: QZ_VideoMaker_ID): Promise<void> {
   if (!exports?.mayExport()) return;
   player.pause();
   const place = (file: File, signal: AbortSignal) => placeExportFile(video, { blob: file, name: file.name }, signal);
-  await new VideoExportDialog({ document, title: video.getFrameTitle(), place: canPlaceFile(video) ? place : undefined }).open();
+  await new VideoExportDialog({ document, title: video.getFrameTitle(), place, mayPlace: () => canPlaceFile(video) }).open();
 }
