@@ -18,8 +18,8 @@ const placed: readonly string[] = [
   ...['video/mp4', 'video/webm', 'image/png', 'image/gif', 'image/jpeg', 'image/svg+xml', 'application/pdf'],
 ];
 
-/** To whoever has lost the right while a dialog was open. */
-export const cannotPlace = "You can't add files to this project any more.";
+/** The user has lost the right while a dialog was open, or somebody has deleted what it was opened from. */
+export const cannotPlace = "This can't be put on the board any more.";
 
 /** What is put on the board goes through the library, which not everybody may add to. */
 export const canPlaceFile = ({ isReadonly, editor }: Design): boolean =>
