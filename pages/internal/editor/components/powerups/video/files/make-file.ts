@@ -2,6 +2,7 @@ import type { DesignDocument } from '../../../../../../../contract/powerups/desi
 import { animatedSvg } from '../motion/animated.ts';
 import { hasClip } from '../motion/recordings.ts';
 import { scenes } from '../motion/scenes.ts';
+import { audioPlan } from '../motion/sound.ts';
 import { type Format, gifDelay, outSize } from './encoding.ts';
 import { framesOf, makeFilm, makeSound, otherWork } from './make-film.ts';
 import { embed, QZ_VideoRaster } from './QZ_VideoRaster.ts';
@@ -38,8 +39,9 @@ export async function makeFile(wanted: Wanted): Promise<Made> {
   const { document, format, quality, fps, signal, tell } = wanted;
   if (format === 'svg') return makeSvg(wanted);
   const isFilm = format === 'mp4' || format === 'webm';
-  if (isFilm) tell('Mixing the sound…', 0.02);
-  const { sound, note } = isFilm ? await makeSound(document, format) : { note: '' };
+  const isHeard = isFilm && audioPlan(document).items.length > 0;
+  if (isHeard) tell('Mixing the sound…', 0.02);
+  const { sound, note } = isHeard ? await makeSound(document, format) : { note: '' };
   signal.throwIfAborted();
   const size = outSize(document, format, quality);
   const raster = new QZ_VideoRaster(document, { scale: size.scale });

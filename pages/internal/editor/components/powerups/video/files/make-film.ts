@@ -10,7 +10,6 @@ import {
 } from 'mediabunny';
 import type { DesignDocument } from '../../../../../../../contract/powerups/design.ts';
 import { total } from '../motion/scenes.ts';
-import { audioPlan } from '../motion/sound.ts';
 import { Draft } from './Draft.ts';
 import { type Kind, type OutSize, pickConfig } from './encoding.ts';
 import { RATE, SoundTrack } from './SoundTrack.ts';
@@ -41,7 +40,6 @@ export const framesOf = (document: DesignDocument, fps: number): number => Math.
 
 /** The sound of a film, and what there is to say about it. */
 export async function makeSound(document: DesignDocument, kind: Kind): Promise<{ sound?: SoundTrack; note: string }> {
-  if (audioPlan(document).items.length === 0) return { note: '' };
   try {
     const options = { numberOfChannels: 2, sampleRate: RATE };
     if (kind === 'mp4' && !(await canEncodeAudio('aac', options))) (await import('@mediabunny/aac-encoder')).registerAacEncoder();
