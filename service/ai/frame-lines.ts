@@ -59,8 +59,8 @@ export function writeFrame({ title, lines }: Lines, layout: unknown): Record<str
 
 /** In one line, without formats. */
 export function wordsOf({ text }: Piece): string {
-  const lines = String(text ?? '').replaceAll(/<(?:br|\/div|\/p)\b[^>]*>|\n/gi, ' / ');
-  const decoded = lines.replaceAll(/<[^>]*>/g, '').replaceAll(/&(?:#(x?)([\da-f]+)|(\w+));/gi, (entity, isHex, code, name) => {
+  const lines = String(text ?? '').replaceAll(/<(?:br|\/div|\/p)\b[^<>]*>|\n/gi, ' / ');
+  const decoded = lines.replaceAll(/<[^<>]*>/g, '').replaceAll(/&(?:#(x?)([\da-f]+)|(\w+));/gi, (entity, isHex, code, name) => {
     const number = Number.parseInt(code, isHex ? 16 : 10);
     return name ? (named[name] ?? entity) : number <= 0x10ffff ? String.fromCodePoint(number) : entity;
   });

@@ -1,4 +1,4 @@
-import { DomHandler, type Handler, Parser, type ParserOptions } from 'htmlparser2';
+import { DomHandler, type Handler, type Options, Parser } from 'htmlparser2';
 import { Refusal } from '../Refusal.ts';
 
 /** No drawing, feed or page of the web nests deeper; a parser takes the square of the depth. */
@@ -20,8 +20,8 @@ export function shallow<Handling extends Partial<Handler>>(handler: Handling): H
 }
 
 /** The document of a text. */
-export function parseShallow(text: string, options?: ParserOptions): DomHandler['root'] {
-  const handler = shallow(new DomHandler());
+export function parseShallow(text: string, options?: Options): DomHandler['root'] {
+  const handler = shallow(new DomHandler(undefined, options));
   new Parser(handler, options).end(text);
   return handler.root;
 }

@@ -14,6 +14,7 @@ import { Refusal, sentenceOf } from '../Refusal.ts';
 import type { RoomSocket } from '../rooms/Rooms.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
+import { Trash } from '../store/Trash.ts';
 
 /** What the program of the agents hears, and what it says. */
 export type ToAgents = { readonly window: string; readonly request: CodeRequest } | { readonly window: string; readonly hasLeft: true };
@@ -24,8 +25,6 @@ export interface FromAgents {
 }
 
 const run = promisify(execFile);
-/** A working copy that nobody has used for so long is removed, in milliseconds. */
-const keptFor = 30 * 86_400_000;
 
 /**
  * Coding agents that work on this machine, each in a copy of a repository. They can run whatever their user allows here, so only the accounts
@@ -124,11 +123,13 @@ export class CloudAgents {
     await rename(half, folder);
   }
 
+  /** A working copy that nobody has used for as long as the trash keeps things is removed: it may hold work that is nowhere else. */
   tidy(): void {
     if (!existsSync(this.folder)) return;
+    const { limit } = this.service.use(Trash);
     for (const name of readdirSync(this.folder)) {
       const folder = join(this.folder, name);
-      const isOld = statSync(folder).mtimeMs < Date.now() - keptFor;
+      const isOld = statSync(folder).mtimeMs < limit;
       if (isOld && this.programs.size === 0) rmSync(folder, { recursive: true, force: true });
     }
   }

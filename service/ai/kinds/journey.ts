@@ -96,7 +96,7 @@ function wordsOf(section: Section, stageId: string): string {
   if (section.type === 'icon') return (cell?.icons ?? []).map(({ label }) => label).join(between);
   const text = contentOf(cell)
     .replaceAll(/<\/(?:p|li|h\d)>|<br\s*\/?>/g, between)
-    .replaceAll(/<[^>]*>/g, '');
+    .replaceAll(/<[^<>]*>/g, '');
   const plain = text.replaceAll('&lt;', '<').replaceAll('&gt;', '>').replaceAll('&nbsp;', ' ').replaceAll('&amp;', '&');
   return plain
     .replaceAll(/\s+/g, ' ')

@@ -15,7 +15,7 @@ export const thingsIn = (layout: unknown): Thing[] => {
 /** What it says, else its kind. */
 export function nameOf({ text, t }: Thing): string {
   const words = String(text ?? '')
-    .replaceAll(/<[^>]*>/g, ' ')
+    .replaceAll(/<[^<>]*>/g, ' ')
     .replaceAll(/\s+/g, ' ')
     .trim();
   return words || String(t).replace(/^QZ_|\d+$/g, '');

@@ -6,6 +6,7 @@ import { instructionsOf } from '../../ai/kinds.ts';
 import { Pictures } from '../../ai/Pictures.ts';
 import { Requests } from '../../ai/Requests.ts';
 import type { Caller } from '../../base/Caller.ts';
+import { inTime } from '../../base/in-time.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -234,7 +235,9 @@ export class ArtifactLibrary {
     const written = row
       ? this.version(row.id, row.version)
       : sourceCid && sourceToken && this.written({ sourceCid, sourceToken, sourceRev, sourceDataRev });
-    const shown = written ? written.page.replaceAll(/<(style|script)\b[\s\S]*?<\/\1>/gi, ' ').replaceAll(/<[^>]*>/g, ' ') : '';
+    const shown = written
+      ? inTime(() => written.page.replaceAll(/<(style|script)\b[\s\S]*?<\/\1>/gi, ' ').replaceAll(/<[^>]*>/g, ' '))
+      : '';
     const content = [shown.replaceAll(/\s+/g, ' ').trim(), written ? written.data : ''].join('\n').slice(0, 3000).trim();
     const words = `The application "${name}". ${purpose}`.trim();
     return (await this.service.use(Requests).model.fill(meta, { ...(await instructionsOf('artifact-card')), words, content, signal }))

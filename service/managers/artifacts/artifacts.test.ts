@@ -40,6 +40,25 @@ test.each([
 });
 
 test.each([
+  ['tags that never end', '<a'.repeat(900_000)],
+  ['scripts that never end', '<script>'.repeat(240_000)],
+  ['imports without an address', `<script type="module">${'import a\n'.repeat(200_000)}</script>`],
+  ['blanks', `<p>${' '.repeat(1_900_000)}</p>`],
+  ['elements in elements', '<i>'.repeat(600_000)],
+])(
+  'nobody waits for a page that is made of %s, as an application or as a prototype',
+  async (_name, tangled) => {
+    const start = performance.now();
+    const { status, answer } = await store({ files: { 'index.html': tangled } });
+    if (status === 200)
+      await fetch(`${service.url}prototype/${answer.cid}/1/code.zip?t=${answer.artifactToken}`).then((reply) => reply.text());
+    // On a quiet machine less than a second; each of them took minutes.
+    expect(performance.now() - start).toBeLessThan(20_000);
+  },
+  60_000,
+);
+
+test.each([
   "<script type=module>\nimport * as THREE from 'three';\nimport { a,\n b } from './three.module.min.js'\nawait 1; import.meta.url;</script>",
   '<script type="application/json" id="data">{"a": </script><script src="https://example.com/a.js"></script>',
   '<script type="importmap">{}</script><p>if (a < b) {</p>',

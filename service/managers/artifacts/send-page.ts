@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { FastifyReply } from 'fastify';
 import { embedHostOf } from '../../base/embed-hosts.ts';
+import { inTime } from '../../base/in-time.ts';
 import { packageFile } from '../../base/packages.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
@@ -32,7 +33,7 @@ export async function sendPage(
   if (!version) throw new Refusal('This artifact is not there any more.', 404);
   // As it was written, for whoever changes it.
   if (file === 'source.txt') return reply.type('text/plain; charset=utf-8').send(version.page);
-  if (file.endsWith('.html')) return reply.type('text/html; charset=utf-8').send(withRuntime(version.page, version));
+  if (file.endsWith('.html')) return reply.type('text/html; charset=utf-8').send(inTime(() => withRuntime(version.page, version)));
   if (!pictures) throw new Refusal('There is no such file.', 404);
   return pictures();
 }

@@ -3,6 +3,7 @@ import type { z } from 'zod';
 import type { ArtifactFiles } from '../../../contract/ai/agent-frames.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
 import type { Caller } from '../../base/Caller.ts';
+import { inTime } from '../../base/in-time.ts';
 import { Refusal } from '../../Refusal.ts';
 import { Artifacts, type ArtifactVersion, type WrittenArtifact } from './Artifacts.ts';
 import { faultIn } from './faults.ts';
@@ -21,7 +22,8 @@ export async function storeArtifact({ service }: Caller, projectId: string, stor
   const answer = await artifacts.change(cid, async () => {
     const before = artifacts.present(projectId, cid, stored);
     if (merge && !before) throw new Refusal('there is nothing stored to merge into');
-    return fieldsOf(artifacts.add(projectId, cid, read(files, merge ? before : undefined), before), before);
+    const written = inTime(() => read(files, merge ? before : undefined));
+    return fieldsOf(artifacts.add(projectId, cid, written, before), before);
   });
   if (!answer) throw new Refusal('somebody else is modifying this artifact right now');
   return answer;

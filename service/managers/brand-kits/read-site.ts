@@ -16,8 +16,9 @@ import { colorsIn, fontsIn } from './site-colors.ts';
 const reading = inTurns(2);
 
 /** What a web site tells of its brand. Only the voice needs a model. */
-export const readSite = (caller: Caller, address: string): Promise<SiteBrand> =>
-  reading(async () => {
+export async function readSite(caller: Caller, address: string): Promise<SiteBrand> {
+  // Others need not wait for the model.
+  const { brand, voice } = await reading(async () => {
     const { html, title, url } = await readWebPage(address.trim().replace(/^(?!https?:\/\/)/i, 'https://'));
     // Rules of the whole page need the elements that a browser would add.
     const page = parseShallow(/<body[\s>]/i.test(html) ? html : `<html><body>${html}</body></html>`);
@@ -28,20 +29,24 @@ export const readSite = (caller: Caller, address: string): Promise<SiteBrand> =>
         page.children,
       )?.attribs.content?.trim() ?? '';
     const { logo, dark, icon } = logosIn(page, url);
-    const [main, logoDark, logoIcon, voice] = await Promise.all([
-      ...[logo, dark, icon].map((found) => found && fetchLogo(found).catch(() => undefined)),
-      voiceOf(caller, DomUtils.textContent(page.children.filter((node) => !isElement(node) || node.name !== 'style')), title),
-    ] as const);
-    return {
+    const words = DomUtils.textContent(page.children.filter((node) => !isElement(node) || node.name !== 'style'));
+    const voice = voiceOf(caller, words, title);
+    const [main, logoDark, logoIcon] = await Promise.all(
+      [logo, dark, icon].map((found) => found && fetchLogo(found).catch(() => undefined)),
+    );
+    const brand = {
       name: (meta('og:site_name') || meta('application-name') || nameIn(title, url)).slice(0, 100),
-      ...{ voice: String(voice ?? ''), colors: colorsIn(looks, meta('theme-color')), fonts: fontsIn(looks) },
+      ...{ colors: colorsIn(looks, meta('theme-color')), fonts: fontsIn(looks) },
       ...{
-        ...(main && { logo: main as SiteLogo }),
-        ...(logoDark && { logoDark: logoDark as SiteLogo }),
-        ...(logoIcon && { logoIcon: logoIcon as SiteLogo }),
+        ...(main && { logo: main }),
+        ...(logoDark && { logoDark }),
+        ...(logoIcon && { logoIcon }),
       },
     };
+    return { brand, voice };
   }, caller.user.username);
+  return { ...brand, voice: await voice };
+}
 
 /** Of "Shoes for everybody | Acme" the part that the address has too, or else the shortest. */
 function nameIn(title: string, url: URL): string {

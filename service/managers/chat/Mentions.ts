@@ -91,7 +91,7 @@ export class Mentions {
 
 /** What a message of the chat says, without its links and signs. */
 export const textOf = (markup: string) =>
-  markup.replace(/<[^>]*>/g, '').replace(/&(?:amp|lt|gt|quot|#x27|#x60|#x3D);/g, (entity) => signs[entity] ?? entity);
+  markup.replace(/<[^<>]*>/g, '').replace(/&(?:amp|lt|gt|quot|#x27|#x60|#x3D);/g, (entity) => signs[entity] ?? entity);
 
 const signs: Record<string, string> = {
   ...{ '&amp;': '&', '&lt;': '<', '&gt;': '>', '&quot;': '"' },

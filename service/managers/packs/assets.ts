@@ -21,17 +21,17 @@ export interface Assets {
 
 export const readAssets = (json: string): Assets => ({ images: [], fonts: [], artifacts: [], ...JSON.parse(json || '{}') });
 
-const picture = /(<property name="imageID"[^>]*>)([\w-][\w.-]*)(?=<)/g;
-const otherFile = /(<property name="fileID"[^>]*>)([\w-][\w.-]*)(?=<)/g;
+const picture = /(<property name="imageID"[^<>]*>)([\w-][\w.-]*)(?=<)/g;
+const otherFile = /(<property name="fileID"[^<>]*>)([\w-][\w.-]*)(?=<)/g;
 /** In the URI-encoded document of a power-up, by its id or by its address, which may begin below the service's own. */
 const encoded = /(%22(?:coverFileID|src|poster|image)%22%3A%22|%22%3A%22(?:http|%2F)(?:(?!%22)[^<])*%2Fimages%2F)([\w-][\w.-]*)(?=%22)/g;
 /** The marker of a plan, whose document is not encoded. */
 const marker = /((?:&quot;|")icon(?:&quot;|"):(?:&quot;|")(?:http[^<&"]*\/images\/)?)([\w-][\w.-]*)(?=&quot;|")/g;
 /** Board widgets name a picture by its address. */
 const addressed = /(\/lattico\/company\/[^/<"]+\/projects\/[^/<"]+\/images\/)([\w-][\w.-]*)/g;
-const font = /(<property name="fontType"[^>]*>)([^<]+\.\w+)(?=<)/g;
-const artifact = /(<property name="artifactData"[^>]*>)([^<]+)(?=<)/g;
-const prototype = /(<property name="prototypeData"[^>]*>)([^<]+)(?=<)/g;
+const font = /(<property name="fontType"[^<>]*>)([^<]+\.\w+)(?=<)/g;
+const artifact = /(<property name="artifactData"[^<>]*>)([^<]+)(?=<)/g;
+const prototype = /(<property name="prototypeData"[^<>]*>)([^<]+)(?=<)/g;
 
 /** Looks for them in the projects that the caller may read. */
 export function findAssets({ service, user }: Caller, data: string): Assets {

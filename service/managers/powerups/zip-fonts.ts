@@ -10,7 +10,7 @@ export async function zipFonts({ files, projects }: Service, project: ProjectRec
   const entries: Record<string, Uint8Array> = {};
   for (const path of files.list(`${projectFolder(project)}/fonts`)) {
     const [, id = ''] = /\/fonts\/([\w-]+)\/font$/.exec(path) ?? [];
-    const [tag = ''] = data.match(new RegExp(`<[^>]*customfontid="${id}"[^>]*>`)) ?? [];
+    const [tag = ''] = data.match(new RegExp(`<[^<>]*customfontid="${id}"[^<>]*>`)) ?? [];
     const [, name = `${id}.font`] = /fontFamily="([^"]+)"/.exec(tag) ?? [];
     const file = id ? files.find(path) : undefined;
     if (file) entries[name.replace(/[\\/:*?"<>|]/g, '_')] = await buffer(file.read());

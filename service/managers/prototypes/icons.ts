@@ -1,11 +1,12 @@
 import { htmlDecode } from '../../../contract/markup.ts';
 import { matchArtwork } from '../../../contract/match-artwork.ts';
+import { inTime } from '../../base/in-time.ts';
 
 const place = /(<i\b[^>]*\bdata-icon="([^"]*)"[^>]*>)\s*(?=<\/i>)/g;
 
 /** Draws the icons of generated screens, which say in words what they show. One that no icon fits stays a tile. */
 export async function drawIcons(page: string): Promise<string> {
-  const names = new Set(Array.from(page.matchAll(place), ([, , name = '']) => name));
+  const names = new Set(inTime(() => Array.from(page.matchAll(place), ([, , name = '']) => name)));
   if (names.size === 0) return page;
   const { readPack } = await import('../artwork/sources.ts');
   const { entries, pictures } = await readPack('default');

@@ -87,5 +87,5 @@ async function sendCode(service: Service, wanted: Wanted, page: string): Promise
   }
   const name = wanted.title.replaceAll(/[^\w .-]/g, '').trim() || 'prototype';
   const reply = wanted.reply.type('application/zip').header('Content-Disposition', `attachment; filename="${name}.zip"`);
-  return reply.send(Buffer.from(await exportCode(page, pictures)));
+  return reply.send(Buffer.from(await exportCode(page, pictures, wanted.cid)));
 }

@@ -1,4 +1,5 @@
-import { DomUtils, parseDocument } from 'htmlparser2';
+import { DomUtils } from 'htmlparser2';
+import { parseShallow } from '../../base/shallow.ts';
 
 type Element = ReturnType<typeof DomUtils.getElementsByTagName>[number];
 
@@ -7,7 +8,7 @@ type Element = ReturnType<typeof DomUtils.getElementsByTagName>[number];
 const number = 'data-qzid';
 
 const elementsIn = (html: string): Element[] =>
-  DomUtils.getElementsByTagName('*', parseDocument(html, { withStartIndices: true, withEndIndices: true }), true);
+  DomUtils.getElementsByTagName('*', parseShallow(html, { withStartIndices: true, withEndIndices: true }), true);
 
 const startOf = ({ startIndex }: Element) => startIndex ?? 0;
 const endOf = ({ endIndex }: Element) => (endIndex ?? -1) + 1;

@@ -1,6 +1,7 @@
 import { htmlDecode, htmlEncode } from '../../../contract/markup.ts';
 import { stylesOf } from '../../ai/screen-html.ts';
 import type { ScreenLook } from '../../ai/screen-look.ts';
+import { inTime } from '../../base/in-time.ts';
 import { drawChart } from './charts.ts';
 import { drawIcons } from './icons.ts';
 import { type Screen, withAttributes, withNumbers } from './markup.ts';
@@ -33,12 +34,15 @@ export const screenOf = ({ id, title, html }: Screen): string =>
 /** As a browser gets it: with its charts, its icons and its pictures. `pictureAt` answers where one of the library lies. */
 export async function drawn(page: string, pictureAt: (id: string) => string): Promise<string> {
   const withPictures = page.replaceAll(/\bsrc="qzlib:([\w.-]+)"/g, (_, id: string) => `src="${htmlEncode(pictureAt(id))}"`);
-  const filled = withAttributes(withPictures, ({ name, attribs }) => (name === 'img' && !attribs.src ? `src="${noPicture}"` : ''));
+  const filled = inTime(() =>
+    withAttributes(withPictures, ({ name, attribs }) => (name === 'img' && !attribs.src ? `src="${noPicture}"` : '')),
+  );
   const withIcons = await drawIcons(filled);
-  return withIcons.replaceAll(/<div\b[^>]*\bdata-chart="([\w-]*)"[^>]*>(?=\s*<\/div>)/g, (tag, type: string) => {
+  const drawIn = (tag: string, type: string) => {
     const [, values = ''] = /\bdata-values="([^"]*)"/.exec(tag) ?? [];
     return tag + drawChart(type, htmlDecode(values));
-  });
+  };
+  return inTime(() => withIcons.replaceAll(/<div\b[^>]*\bdata-chart="([\w-]*)"[^>]*>(?=\s*<\/div>)/g, drawIn));
 }
 
 const noPicture = `data:image/svg+xml,${encodeURIComponent(
@@ -49,6 +53,6 @@ const noPicture = `data:image/svg+xml,${encodeURIComponent(
 export function withRuntime(page: string, first: string): string {
   const hiding = '@layer qzp { [data-screen]:not(.qzp-active) { display: none !important; } }';
   const front = `<meta charset="utf-8"><meta name="viewport" content="width=device-width"><style>${hiding}</style><script>(${runtime})(${JSON.stringify(first).replaceAll('<', '\\u003c')})</script>`;
-  const [head] = /<head\b[^>]*>/i.exec(page) ?? [];
+  const [head] = inTime(() => /<head\b[^>]*>/i.exec(page)) ?? [];
   return head ? page.replace(head, () => head + front) : front + page;
 }

@@ -54,7 +54,9 @@ database.exec(`
 const write = (from: number, to: number, version: string) => {
   for (let row = from; row < to; row++) {
     const length = random(8) === 0 ? random(20_000) : random(900);
-    database.prepare('REPLACE INTO pages (id, size, data) VALUES (?, ?, ?)').run(`page ${row}`, length, text(row, version, length));
+    database
+      .prepare('REPLACE INTO pages (id, size, data) VALUES (?, ?, ?)')
+      .run(`page ${row}`, row % 50 ? length : length + 0.5, text(row, version, length));
     database
       .prepare('REPLACE INTO members VALUES (?, ?, ?)')
       .run(`project ${row}`, `user${version}${row}@example.com`, text(row, version, 20));

@@ -178,7 +178,8 @@ function fits({ values, rowid }: Row, { columns, keys }: Table): boolean {
   return values.every((value, at) => {
     const { name = '', type = '', notnull = 0 } = columns[at] ?? {};
     if (value === null) return !notnull || (rowid !== undefined && keys[0] === name);
-    if (/INT/i.test(type)) return typeof value === 'bigint';
+    // SQLite keeps a fraction in such a column, too.
+    if (/INT/i.test(type)) return typeof value === 'bigint' || typeof value === 'number';
     if (/CHAR|TEXT/i.test(type)) return typeof value === 'string';
     return true;
   });

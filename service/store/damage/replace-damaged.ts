@@ -6,6 +6,10 @@ import { mendDatabase } from './mend-database.ts';
 const subjects: Record<string, string> = {
   ...{ pages: 'pages', projectXML: 'pages', roomEdits: 'pages', projects: 'projects', projectMembers: 'members', spaceMembers: 'members' },
   ...{ spaces: 'workspaces', users: 'accounts', files: 'pictures', images: 'pictures', comments: 'comments', chatMessages: 'chats' },
+  ...{ artifactVersions: 'applications and prototypes', libraryArtifacts: 'artifact library', libraryVersions: 'artifact library' },
+  ...{ automations: 'automations', automationRuns: 'automations', personas: 'personas', skills: 'skills', brandKits: 'brand kits' },
+  ...{ recordings: 'recordings', clips: 'clips', codeFiles: 'code', codeOrders: 'code', teamTemplates: 'templates' },
+  ...{ ballots: 'votes', workflowBoards: 'workflow boards', workflowItems: 'workflow boards', powerupValues: 'power-ups' },
   ...{ documents: 'documents', revisions: 'revisions', designVersions: 'design files', savedComponents: 'components', labels: 'labels' },
 };
 

@@ -1,0 +1,18 @@
+import { runInNewContext } from 'node:vm';
+import { Refusal } from '../Refusal.ts';
+
+/** In milliseconds. An ordinary page takes a few. */
+const patience = 250;
+
+/**
+ * For expressions that search what others wrote: a text can be made so that one of them takes hours, in which the service answers nobody.
+ * The work is cut off anywhere, so it must change nothing.
+ */
+export function inTime<Result>(work: () => Result): Result {
+  try {
+    return runInNewContext('work()', { work }, { timeout: patience });
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ERR_SCRIPT_EXECUTION_TIMEOUT') throw error;
+    throw new Refusal('This text is too tangled to be read.');
+  }
+}
