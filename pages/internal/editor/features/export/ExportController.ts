@@ -1,10 +1,9 @@
 import './export.css';
-import { QZ_Permission } from '../../../common/QZ_Permission.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { openDialog } from '../../../common/widgets/dialog.ts';
 import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
 import { withOperations } from '../../../common/with-operations.ts';
 import { prepareDrawing } from '../../canvas/sheets/draw-sheet.ts';
+import { mayExport } from '../../model/may-export.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { downloadingOperations } from './downloading.ts';
 import { ExportState, type Screen } from './ExportState.ts';
@@ -24,10 +23,7 @@ export class ExportController extends withOperations(
 ) {
   /** Tells the user when not. */
   mayExport(): boolean {
-    const { projectObj } = this.editor;
-    const isDenied = qz_main.PUBLIC ? !projectObj?.enableExport : QZ_Permission.deny(projectObj, 'canExportData');
-    if (isDenied) display_ActionIndicator('Permission denied by project owner: To export');
-    return !isDenied;
+    return mayExport(this.editor.projectObj);
   }
 
   openExportMenu(button: HTMLElement): void {

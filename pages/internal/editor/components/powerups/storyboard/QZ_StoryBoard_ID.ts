@@ -17,6 +17,7 @@ import {
 import { addressNow } from '../../../../common/media/picture-address.ts';
 import { viewPictures } from '../../../../common/utils/loading.ts';
 import { alert, confirm } from '../../../../common/widgets/questions.ts';
+import { mayExport } from '../../../model/may-export.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { movable } from '../../../model/sharing/moving-items.ts';
 import { convertPrompt } from '../../base/GeneratingToolbar.ts';
@@ -246,8 +247,8 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
     };
   }
 
-  openExport(): Promise<void> {
-    return this.whileOpen(this.dialogs.exportBoard());
+  async openExport(): Promise<void> {
+    if (mayExport(this.editor.projectObj)) await this.whileOpen(this.dialogs.exportBoard());
   }
 
   /** As "csv" or "json". */

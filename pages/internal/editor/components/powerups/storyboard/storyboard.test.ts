@@ -154,6 +154,15 @@ test('a Reviewer reads frames, takes them along and changes none', async () => {
   expect([ids(), storyboard.settingsScreen]).toEqual(['abc', undefined]);
 });
 
+test('where the owner lets nothing out, a storyboard stays too', async () => {
+  const { editor, storyboard, inside } = await open(sample('abc'), 'Reviewer');
+  Object.assign(editor.projectObj ?? {}, { checkPermission: true });
+  await inside.getByRole('button', { name: 'Export' }).click();
+  await expect.element(page.getByText('Permission denied by project owner: To export')).toBeVisible();
+  await storyboard.openExport();
+  expect(document.querySelector('dialog')).toBeNull();
+});
+
 test('a sound and another picture that are chosen for one frame at once do not mix', async () => {
   const { storyboard } = await open({});
   const withCover = (coverType: 'image' | 'audio', coverFileID: string) => {
