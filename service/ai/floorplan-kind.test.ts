@@ -90,3 +90,27 @@ test('a change of the wrong line reaches the room that it names', () => {
   // Nothing comes apart: the living room beside it is as deep as it is now.
   expect(plan.rooms.find(({ label }) => label === 'Living')?.h).toBe(h);
 });
+
+test('a new room takes the place and the doors of one that goes, and no door leads to where a room was', () => {
+  const present = { title: 'Home', ...write(...flat) };
+  if (kind?.changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const { lines } = kind.changes.read(present);
+  const without = lines.filter(({ text }) => !text.startsWith('Bath'));
+  const after = (more: typeof lines) =>
+    planOf(kind.changes?.as === 'lines' ? kind.changes.write({ title: 'Home', lines: more }, present) : {});
+  const bath = present.rooms.find(({ label }) => label === 'Bath');
+  const replaced = after([...without, { text: 'Study: 5 m²' }]);
+  expectWhole(replaced);
+  expect(replaced.rooms.find(({ label }) => label === 'Study')).toMatchObject({
+    type: 'office',
+    x: bath?.x,
+    y: bath?.y,
+    w: bath?.w,
+    h: bath?.h,
+  });
+  expect(replaced.items).toEqual(present.items);
+  const doors = ({ items }: FloorPlan) => items.filter(({ asset }) => asset.startsWith('door-')).length;
+  const smaller = after(without);
+  expectWhole(smaller);
+  expect(doors(smaller)).toBe(doors(present) - 1);
+});

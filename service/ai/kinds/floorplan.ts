@@ -1,6 +1,7 @@
 import { floorPlan } from '../../../contract/ai/floorplan.ts';
 import { changes, ROOM_TYPES, type Room, readFloorPlan } from '../../../contract/powerups/floor-plan.ts';
 import { addRoom, layOutRooms, type Wish } from '../floor-layout.ts';
+import { removeRooms, replaceRoom } from '../floor-remove.ts';
 import { resizeRoom } from '../floor-resize.ts';
 import { kind, type Lines } from '../kind.ts';
 
@@ -55,8 +56,10 @@ function read(present: unknown): Lines {
 function write({ title, lines }: Lines, present: unknown): Record<string, unknown> {
   const { plan } = planIn(present);
   const stays = new Set(lines.map(({ of }) => of));
-  changes.delete(plan, { ids: plan.rooms.flatMap(({ id }) => (stays.has(id) ? [] : id)) });
-  const before = [...plan.rooms];
+  const gone = plan.rooms.filter(({ id }) => !stays.has(id));
+  const places = gone.splice(0, lines.filter(({ of }) => of === undefined).length);
+  removeRooms(plan, gone);
+  const before = plan.rooms.filter((room) => !places.includes(room));
   // A room that grows may take others along.
   const told = new Map(before.map((room) => [room.id, lineOf(room)]));
   for (const { of, text } of lines) {
@@ -66,7 +69,11 @@ function write({ title, lines }: Lines, present: unknown): Record<string, unknow
     const room = known && (before.find(({ label }) => label === roomIn(text, known).label) ?? known);
     const { label, type, area } = roomIn(text, room);
     if (!room) {
-      addRoom(plan, { label: ownName(plan.rooms, label), type, area });
+      const place = places.shift();
+      const others = plan.rooms.filter((each) => each !== place && !places.includes(each));
+      const wish = { label: ownName(others, label), type, area };
+      if (place) replaceRoom(plan, place, wish);
+      else addRoom(plan, wish);
       continue;
     }
     if (type !== room.type) changes.settype(plan, { id: room.id, type });
