@@ -21,9 +21,11 @@ test('anybody gets the catalogue of stamps, and the artwork of each', async () =
 test('every template is a whole plan: what stands in it stands in one room, and its doors in walls', async () => {
   const { templates = [] }: StampCatalogue = await (await get(cataloguePath)).json();
   expect(templates).toHaveLength(6);
+  const ids: string[] = [];
   for (const { id } of templates) {
     const { plan, notes = [] } = readGivenPlan(await (await get(`templates/${id}.json`)).json()) ?? {};
     expect(notes).toEqual([]);
+    for (const thing of [...(plan?.rooms ?? []), ...(plan?.items ?? [])]) ids.push(thing.id);
     const isInside = ({ x, y, w, h }: Rect) =>
       plan?.rooms.some((room) => holds(room, { x: x + 0.1, y: y + 0.1 }) && holds(room, { x: x + w - 0.1, y: y + h - 0.1 }));
     const isInWall = ({ x, y, r }: { x: number; y: number; r: number }) =>
@@ -34,4 +36,6 @@ test('every template is a whole plan: what stands in it stands in one room, and 
     const astray = plan?.items.filter((item) => !(isOpening(item.asset) ? isInWall(item) : isInside(itemBox(plan, item))));
     expect([id, astray?.map(({ asset }) => asset)]).toEqual([id, []]);
   }
+  // Two that were chosen at one moment don't mix.
+  expect(new Set(ids).size).toBe(ids.length);
 });

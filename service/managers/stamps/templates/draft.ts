@@ -26,18 +26,21 @@ export interface Draft {
 /** It swings the other way. */
 export const other = { flip: true } as const;
 
-/** The plan as it is stored, with the entries of its stamps: it shows without the library. */
-export function planOf({ rooms, things }: Draft, stamps: ReadonlyMap<string, Stamp>): Record<string, unknown> {
+/**
+ * The plan as it is stored, with the entries of its stamps: it shows without the library. Its ids are its own. When two people choose at the
+ * same moment, the same template comes once, and of two different ones each can be undone.
+ */
+export function planOf({ id, rooms, things }: Draft, stamps: ReadonlyMap<string, Stamp>): Record<string, unknown> {
   const items = things.map(([asset, x, y, r = 0, more = {}], index) => {
     const stamp = stamps.get(asset);
     if (!stamp) throw new Error(`There is no stamp "${asset}".`);
     const { w = stamp.w, h = stamp.h } = more;
     const isAcross = r % 180 !== 0 && !isOpening(asset);
     const place = isAcross ? { x: x + (h - w) / 2, y: y + (w - h) / 2 } : { x, y };
-    return { id: `item-${index + 1}`, asset, ...place, r, ...more };
+    return { id: `${id}-item-${index + 1}`, asset, ...place, r, ...more };
   });
   const plan: FloorPlan = readFloorPlan({
-    rooms: rooms.map(([label, type, x, y, w, h], index) => ({ id: `room-${index + 1}`, label, type, x, y, w, h })),
+    rooms: rooms.map(([label, type, x, y, w, h], index) => ({ id: `${id}-room-${index + 1}`, label, type, x, y, w, h })),
     items,
     assets: Object.fromEntries(stamps),
   });
