@@ -25,6 +25,8 @@ const longestWait = 10_000;
 /** So long a drawing belongs to a window that says nothing. */
 const lease = 120_000;
 const returnTime = 15_000;
+/** The last days of two months lie no further apart. What is planned beyond comes from a clock that was ahead. */
+const longestGap = 63 * 86_400_000;
 /** So many windows may give up on one. */
 const mostTries = 5;
 
@@ -73,9 +75,10 @@ export class Runner {
   private queueDue(now: number): void {
     const { database } = this.service;
     const [runs, automations, happenings] = [this.service.use(Runs), this.service.use(Automations), this.service.use(Happenings)];
+    const due = 'SELECT * FROM automations WHERE next <= ? OR next > ?';
     database.transaction(() => {
-      for (const row of database.all<AutomationRow>('SELECT * FROM automations WHERE next <= ?', now)) {
-        if (!runs.current(row.id)) runs.add(row.id, 'schedule');
+      for (const row of database.all<AutomationRow & { next: number }>(due, now, now + longestGap)) {
+        if (row.next <= now && !runs.current(row.id)) runs.add(row.id, 'schedule');
         automations.plan(row, now);
       }
       for (const { automation, cause } of happenings.take()) runs.add(automation, 'quazel', cause);

@@ -108,6 +108,16 @@ test('what was due several times while the service was away runs once', async ()
   expect(Date.parse(nextRun)).toBeGreaterThan(Date.now());
 });
 
+test('a clock that was a year ahead at one start does not silence an automation for a year', async () => {
+  const { id } = await save({ when: { kind: 'schedule', every: 'day', time: '09:00' } });
+  await ask('toggle', { id, active: true });
+  service.inside.database.run('UPDATE automations SET next = ? WHERE id = ?', Date.now() + 365 * 86_400_000, id);
+  await service.restart();
+  const [{ nextRun = '', runs = [] } = {}] = (await ask('list', {})).automations.filter((each) => each.id === id);
+  expect(Date.parse(nextRun)).toBeLessThan(Date.now() + 2 * 86_400_000);
+  expect(runs).toEqual([]);
+});
+
 test('each run counts, and asks again whether its owner may change the board', async () => {
   const grace = await service.signUp('grace@example.com', 'Grace');
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);

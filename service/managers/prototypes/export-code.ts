@@ -6,11 +6,8 @@ import { drawn } from './page.ts';
 import { type Code, tidyCode } from './tidy-code.ts';
 import { fileOf } from './write-prototype.ts';
 
-/**
- * A page for each screen, which needs nothing of ours: links lead from one to the other. `pictures` are files of the library. Those who ask
- * for the same prototype take turns with the others as one.
- */
-export async function exportCode(page: string, pictures: ReadonlyMap<string, Uint8Array>, prototype: string): Promise<Uint8Array> {
+/** A page for each screen, which needs nothing of ours: links lead from one to the other. `pictures` are files of the library. */
+export async function exportCode(page: string, pictures: ReadonlyMap<string, Uint8Array>): Promise<Uint8Array> {
   const { screens, title, styles, body } = inTime(() => partsOf(page));
   const ids = new Set(screens.map(({ id }) => id));
   const codes: Code[] = [{ parser: 'css', text: `${styles}\n[onclick] { cursor: pointer; }` }];
@@ -25,7 +22,7 @@ export async function exportCode(page: string, pictures: ReadonlyMap<string, Uin
     const whole = `<!doctype html><html lang="en"><head>${head}</head>${body}${await drawn(linked, (picture) => `pictures/${picture}`)}</body></html>`;
     codes.push({ parser: 'html', text: whole });
   }
-  const [css = '', ...pages] = (await tidyCode(codes, prototype)).map((text) => new TextEncoder().encode(text));
+  const [css = '', ...pages] = (await tidyCode(codes)).map((text) => new TextEncoder().encode(text));
   const files: AsyncZippable = { 'styles.css': css as Uint8Array };
   for (const [index, { id }] of screens.entries()) {
     const written = pages[index] as Uint8Array;

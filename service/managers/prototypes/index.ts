@@ -4,6 +4,7 @@ import { z } from 'zod';
 import { id, text } from '../../../contract/shapes.ts';
 import { embedHostOf, prototypeRoute } from '../../base/embed-hosts.ts';
 import { anybody, form, type Manager } from '../../base/manager.ts';
+import { inTurns } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
@@ -78,14 +79,20 @@ const pictureOf = (service: Service, { cid, t: token }: Wanted, name: string) =>
     .map((project) => service.files.find(`${projectFolder(project)}/images/${name}`))
     .find(Boolean);
 
+/** It needs no account, and holds all pictures of a prototype in memory. */
+const exporting = inTurns(1, 1000);
+
 async function sendCode(service: Service, wanted: Wanted, page: string): Promise<unknown> {
   const { exportCode } = await import('./export-code.ts');
-  const pictures = new Map<string, Uint8Array>();
-  for (const [, name = ''] of page.matchAll(/"qzlib:([\w.-]+)"/g)) {
-    const picture = pictureOf(service, wanted, name);
-    if (picture) pictures.set(name, await buffer(picture.read()));
-  }
+  const code = await exporting(async () => {
+    const pictures = new Map<string, Uint8Array>();
+    for (const [, name = ''] of page.matchAll(/"qzlib:([\w.-]+)"/g)) {
+      const picture = pictures.has(name) ? undefined : pictureOf(service, wanted, name);
+      if (picture) pictures.set(name, await buffer(picture.read()));
+    }
+    return exportCode(page, pictures);
+  }, wanted.cid);
   const name = wanted.title.replaceAll(/[^\w .-]/g, '').trim() || 'prototype';
   const reply = wanted.reply.type('application/zip').header('Content-Disposition', `attachment; filename="${name}.zip"`);
-  return reply.send(Buffer.from(await exportCode(page, pictures, wanted.cid)));
+  return reply.send(Buffer.from(code));
 }

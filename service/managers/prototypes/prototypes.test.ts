@@ -42,7 +42,7 @@ test('a new screen stands behind the others, under a name of its own', () => {
 });
 
 test('the code has a page for each screen, which lead to each other and need nothing of ours', async () => {
-  const files = unzipSync(await exportCode(page, new Map([['mat.png', new Uint8Array(3)]]), 'yoga'));
+  const files = unzipSync(await exportCode(page, new Map([['mat.png', new Uint8Array(3)]])));
   expect(Object.keys(files).sort()).toEqual(['classes.html', 'index.html', 'pictures/mat.png', 'start.html', 'styles.css']);
   const [start = '', classes = ''] = ['index.html', 'classes.html'].map((name) => strFromU8(files[name] as Uint8Array));
   expect(start).toContain("location.href = 'classes.html'");
