@@ -23,6 +23,7 @@ test.each<readonly [PilotAction, Worked | undefined, boolean]>([
   [click, control('Allow this command this session'), true],
   [click, control('Run it on your machine'), true],
   [click, control('Run now'), true],
+  [click, control('Lunch with Grant'), false],
   [click, control('Yes', { isAnswer: true }), true],
   [click, control('Cancel', { isAnswer: true }), false],
   [type, control('Card title', { isText: true }), false],
