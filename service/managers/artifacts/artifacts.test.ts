@@ -108,4 +108,14 @@ test('a tile that was pasted into another project, or kept in a pack, runs when 
   expect(await status()).toBe(404);
   await packs.loadPackComponent('tile', 'kept___DBPACK', { id: 'third' });
   expect(await status()).toBe(200);
+
+  // Two copies of it lie in a project file.
+  const file = { data: '', category: '', packOrder: '', trash: [], revisions: [], images: [], files: [] };
+  const json = new Blob([JSON.stringify({ ...file, pages: ['a', 'b'].map((eid) => ({ eid, name: eid, data })) })]);
+  const fields = { pid: 'imported', dtype: 'mindcove', title: 'Plan', spaceId: 'default', length: String(json.size) };
+  expect(await service.upload(ada, 'projectimport', fields, json)).toEqual([200, 'success']);
+  remove('third');
+  expect(await status()).toBe(200);
+  remove('imported');
+  expect(await status()).toBe(404);
 });

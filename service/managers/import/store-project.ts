@@ -7,6 +7,8 @@ import { largestDocument } from '../../../contract/records/DocumentRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { Refusal } from '../../Refusal.ts';
 import { projectFolder, type ReceivedFile } from '../../store/Files.ts';
+import { Artifacts } from '../artifacts/Artifacts.ts';
+import { findArtifacts } from '../packs/assets.ts';
 
 /** Makes the project with all that it holds, in one step: when anything fails, nothing of it stays. */
 export function storeProject(
@@ -36,6 +38,10 @@ export function storeProject(
          VALUES ($projectid, $id, $name, $data, $thumbnail, $sort)`,
         { ...symbol, data: atHome(symbol.data), projectid: project.id, sort },
       );
+    // A project file has no applications: those of this service outlast the project that they were made in.
+    const texts = [...content.pages, ...content.trash, ...(content.symbols ?? []), ...content.revisions];
+    for (const version of findArtifacts(service, texts.map(({ data }) => data).join('\n')))
+      service.use(Artifacts).give(project.id, version);
     for (const revision of content.revisions.toSorted((one, other) => one.createDate - other.createDate))
       database.run(
         `INSERT OR IGNORE INTO revisions (projectid, pageid, id, note, creator, auto, createDate, data)

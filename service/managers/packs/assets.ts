@@ -36,19 +36,14 @@ const prototype = /(<property name="prototypeData"[^<>]*>)([^<]+)(?=<)/g;
 /** Looks for them in the projects that the caller may read. */
 export function findAssets({ service, user }: Caller, data: string): Assets {
   const { database, projects } = service;
-  const namesOf = (pattern: RegExp) => [...new Set(Array.from(data.matchAll(pattern), ([, , name = '']) => name))];
+  const namesOf = (pattern: RegExp) => namesIn(data, pattern);
   const readable = <Row extends { projectid: string }>(rows: Row[]) =>
     rows.flatMap(({ projectid, ...row }) => {
       const project = projects.find(user, projectid);
       return project ? [{ ...row, folder: projectFolder(project) }] : [];
     });
   type Image = Omit<Assets['images'][number], 'folder'> & { projectid: string };
-  // Whoever has the token of an application may read it.
-  const stored = service.use(Artifacts);
-  const artifacts = [
-    ...namesOf(artifact).flatMap((record) => stored.named(readArtifact(htmlDecode(record)).pointer) ?? []),
-    ...namesOf(prototype).flatMap((record) => prototypeOf(stored, htmlDecode(record)) ?? []),
-  ];
+  const artifacts = findArtifacts(service, data);
   const shown = artifacts.flatMap(({ page }) => Array.from(page.matchAll(/"qzlib:([\w-][\w.-]*)"/g), ([, id = '']) => id));
   const images = [...new Set([...[picture, otherFile, encoded, marker, addressed].flatMap(namesOf), ...shown])].flatMap((id) =>
     readable(database.all<Image>('SELECT projectid, id, name, width, height, type FROM images WHERE id = ?', id)).slice(0, 1),
@@ -64,6 +59,17 @@ export function findAssets({ service, user }: Caller, data: string): Assets {
     return found && id ? [{ id, filename: filename.replaceAll('&amp;', '&'), folder: found.folder }] : [];
   });
   return { images, fonts, artifacts };
+}
+
+const namesIn = (data: string, pattern: RegExp) => [...new Set(Array.from(data.matchAll(pattern), ([, , name = '']) => name))];
+
+/** The applications and prototypes that components run. Whoever has the token of one may read it. */
+export function findArtifacts(service: Service, data: string): ArtifactVersion[] {
+  const stored = service.use(Artifacts);
+  return [
+    ...namesIn(data, artifact).flatMap((record) => stored.named(readArtifact(htmlDecode(record)).pointer) ?? []),
+    ...namesIn(data, prototype).flatMap((record) => prototypeOf(stored, htmlDecode(record)) ?? []),
+  ];
 }
 
 function prototypeOf(stored: Artifacts, record: string): ArtifactVersion | undefined {
