@@ -114,6 +114,12 @@ test.each([
     'videoData',
     ['Scene 1, 2 s | Welcome aboard | Narrator: Hello', 'Scene 2, 4 s'],
   ],
+  [
+    'QZ_StoryBoard_ID',
+    { scenes: [{ title: 'Act', frames: [{ title: 'Lost', coverFileID: 'a' }] }], settings: { boardTitle: 'Key' } },
+    'storyboardData',
+    ['Key', 'Act', 'Lost, 1'],
+  ],
   ['QZ_FloorPlan_ID', { rooms: [{ id: 'a', label: 'Bath', x: 0, y: 0, w: 4, h: 6 }] }, 'floorPlanData', ['Bath 2 × 3 m']],
   ['QZ_PrototypeLite_ID', { pointer: { screens: ['start.html', 'all-classes.html'] } }, 'prototypeData', ['Screens: start, all classes']],
   [

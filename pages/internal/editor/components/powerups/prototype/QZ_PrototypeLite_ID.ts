@@ -57,6 +57,8 @@ export class QZ_PrototypeLite_ID
 {
   override readonly kindTitle = 'Prototype';
   readonly kindIcon = 'device-mobile';
+  /** Its text is only a title. */
+  override readonly hiddenControls = ['text'];
   readonly mergedTexts = ['prototypeData'] as const;
   readonly changes = prototypeChanges;
   readonly TITLEBAR = TITLEBAR;

@@ -270,6 +270,14 @@ export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof
       this.change('deleteentry', { list, id });
   }
 
+  /** Without its settings. */
+  override getSaidContent(): unknown {
+    const { scenes = [], settings } = this.document ?? {};
+    const { characters, customScenes } = settings?.storyboardSettings ?? {};
+    const told = scenes.map(({ title, frames }) => ({ title, frames }));
+    return { title: settings?.boardTitle, scenes: told, characters, customScenes };
+  }
+
   override getFileAssets(): string[] {
     return this.document ? filesOf(this.document) : [];
   }
