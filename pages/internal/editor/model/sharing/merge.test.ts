@@ -101,6 +101,16 @@ test.each<[string, earlier: unknown, later: unknown, merged: unknown]>([
   expect(mergeTexts(base, later, earlier, [movable('cards')])).toBe(merged);
 });
 
+test('thousands of new items whose list is gone find another at once', () => {
+  const items = Array.from({ length: 4000 }, (_, id) => ({ id: `n${id}` }));
+  const [base, added, replaced] = [[{ id: 's', cards: [] }], [{ id: 's', cards: items }], [{ id: 't', cards: [] }]].map((value) =>
+    JSON.stringify(value),
+  ) as [string, string, string];
+  const start = performance.now();
+  expect(mergeTexts(base, replaced, added, [movable('cards')])).toBe(JSON.stringify([{ id: 't', cards: items }]));
+  expect(performance.now() - start).toBeLessThan(3000);
+});
+
 interface Leaf {
   readonly id: string;
   readonly text?: string;

@@ -38,6 +38,7 @@ export function putItemsBack(apart: unknown, key: string, before: unknown, whole
   const holders = [...tops, ...[...left.values()].flatMap((item) => holdersIn(item, key))];
   const lists = new Map(holders.map((holder) => [holder, [...(holder[key] as unknown[])]]));
   const homes = homesIn(before, key);
+  let newHomes: typeof homes | undefined;
 
   // One holder for each item: of several the one that is new.
   const holderOf = new Map<string, Item>();
@@ -68,7 +69,8 @@ export function putItemsBack(apart: unknown, key: string, before: unknown, whole
     return true;
   };
   const goAround = (id: string): void => {
-    const around = homes.has(id) ? homes : homesIn(whole, key);
+    newHomes ??= homesIn(whole, key);
+    const around = homes.has(id) ? homes : newHomes;
     let home = around.get(id)?.holder;
     for (const seen = new Set<Item>(); home && !seen.has(home); home = around.get(String(home.id))?.holder) {
       const holder = withId(home.id);

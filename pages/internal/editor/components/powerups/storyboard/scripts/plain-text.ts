@@ -12,6 +12,8 @@ const patterns = {
   /** Such a line begins in the same way, and nobody speaks. */
   direction: /^\s*(?:scene|shot|frame|panel|int|ext|fade|cut|dissolve)\b/i,
   timestamp: new RegExp(String.raw`^\s*[[(]?(${time})(?![\d:])(?:\s*(?:-->|[-–])\s*${time})?[\])]?(.*)$`, 's'),
+  /** Stands above the time of each subtitle, and says nothing. */
+  subtitleNumber: /^\d+[^\S\n]*\n(?=\d+:\d\d:\d\d[,.]\d{3} -->)/gm,
   sceneHeader: /^\s*(scene)\s+#?(\d+[a-z]?|[ivxlc]+)(?![\p{L}\d])/iu,
   timeOfDay: /^\s*\S.{0,80}? ?[-–—,] ?(?:dawn|sunrise|morning|day|noon|afternoon|dusk|sunset|evening|night|midnight)[.:]?\s*$/i,
 } as const;
@@ -42,8 +44,9 @@ type Layout = keyof typeof layouts;
 /** Reads a text without any markup by the layout that most of it follows. */
 export const readPlainText: ReadScript = (written) => {
   const text = withoutReturns(written);
-  const format = detectFormat(text);
-  const frames = layouts[format](text).map((frame, index) => ({ id: null, sequence: index + 1, ...frame }));
+  const story = text.replace(patterns.subtitleNumber, '');
+  const format = detectFormat(story);
+  const frames = layouts[format](story).map((frame, index) => ({ id: null, sequence: index + 1, ...frame }));
   const metadata = { format, lineCount: text.split('\n').length, characterCount: text.length };
   return { title: 'Imported Script', frames, metadata, warnings: [] };
 };

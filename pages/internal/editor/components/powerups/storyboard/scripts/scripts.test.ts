@@ -104,6 +104,11 @@ test.each([
   ['line', [...times(3), ...words(7)], ['0:00 Rain/0:00 Rain']],
   ['timestamped', [...times(4), ...words(6)], ['0:00/Rain']],
   ['timestamped', ['[00:01:02] - Rain', '1. Wind', '00:02:00 --> 00:03:00', 'more'], ['00:01:02/Rain\n1. Wind', '00:02:00/more']],
+  [
+    'timestamped',
+    ['1', '00:00:01,000 --> 00:00:04,000', 'Rain', 'and wind', '', '2', '00:00:05,000 --> 00:00:06,000', 'Sun', 'and sea'],
+    ['00:00:01,000/Rain\nand wind', '00:00:05,000/Sun\nand sea'],
+  ],
   ['numbered', ['My shots', '1. Rain', 'on a roof', '', ' 2) Wind'], ['Rain/on a roof', 'Wind/']],
   ['numbered', ['Shot 1: Rain', 'Shot 2: Wind'], ['Rain/', 'Wind/']],
   ['dialogue', ['A bar.', 'Ada: Hi', 'She sits.', 'Old Bob (low): Hello'], ['Opening/A bar.', 'Ada/Hi\nShe sits.', 'Old Bob/Hello']],
