@@ -1,5 +1,5 @@
 import { type Speech, type Token, tokensToFrames } from './screenplay.ts';
-import type { ReadScript, Script } from './script.ts';
+import { type ReadScript, type Script, transition } from './script.ts';
 
 /** Reads a screenplay in the XML of Final Draft. What is no XML gives no frames, and says why. */
 export const readFDX: ReadScript = (text, { frameMode } = {}) => {
@@ -66,7 +66,7 @@ function parseContent(page: Document): Token[] {
         speech = { type: 'dialogue', character: text, dialogue: '', parentheticals: [] };
         tokens.push(speech);
       } else if (type === 'Scene Heading') tokens.push({ type: 'heading', text, sceneNumber: paragraph.getAttribute('Number') || null });
-      else tokens.push({ type: type === 'Transition' ? 'transition' : 'action', text });
+      else tokens.push({ type: type === 'Transition' || transition.test(text) ? 'transition' : 'action', text });
     }
   }
   return tokens;

@@ -1,11 +1,11 @@
 import { type Speech, type Token, tokensToFrames } from './screenplay.ts';
-import { type ReadScript, sceneHeading, withoutReturns } from './script.ts';
+import { type ReadScript, sceneHeading, transition, withoutReturns } from './script.ts';
 
 /** For single lines without blanks around them. */
 export const patterns = {
   sceneHeading,
   forcedSceneHeading: /^\.(?![.\s])./,
-  transition: /^[A-Z\s]+TO:$/,
+  transition,
   forcedTransition: /^>(?!.*<$)/,
   centered: /^>.*<$/,
   parenthetical: /^\((.*)\)$/,

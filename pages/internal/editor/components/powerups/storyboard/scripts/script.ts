@@ -44,3 +44,6 @@ export const withoutReturns = (text: string): string => text.replace(/\r\n?/g, '
 
 /** How the heading of a scene begins in every screenplay. */
 export const sceneHeading = /^(?:INT\.?\/EXT|INT|EXT|EST|I\/E)[.\s]/i;
+
+/** How one scene gives way to another. It makes no frame. */
+export const transition = /^(?:[A-Z\s]+TO:|FADE (?:IN|OUT|TO BLACK)[.:]?)$/;

@@ -31,7 +31,7 @@ test.each([
   ],
 ] as const)('a screenplay gives a frame for each %s', async (frameMode, expected) => {
   const text =
-    'EXT. HARBOR - DAY #1#\n\nRain.\n\nMARA\n(loud)\nWait!\n\nShe runs.\n\nCUT TO:\n\n.INT. FERRY\n\nOTTO (O.S.)\nYou?\n\nMARA ^\nMe.';
+    'FADE IN:\n\nEXT. HARBOR - DAY #1#\n\nRain.\n\nMARA\n(loud)\nWait!\n\nShe runs.\n\nCUT TO:\n\n.INT. FERRY\n\nOTTO (O.S.)\nYou?\n\nMARA ^\nMe.';
   const { frames } = await readScript(text, 'auto', { frameMode });
   expect(frames.map(({ title, description }) => `${title}/${description}`)).toEqual(expected);
   expect(frames.map(({ sequence }) => sequence)).toEqual(frames.map((_, index) => index + 1));
@@ -84,7 +84,7 @@ test('a file of Final Draft gives its scenes, its speakers and its title', async
   const speech = paragraph('Character', 'BOB (V.O.)') + paragraph('Parenthetical', '(low)') + paragraph('Dialogue', 'Hi.');
   const heading = '<Paragraph Type="Scene Heading" Number="7"><Text>INT. BAR</Text></Paragraph>';
   const title = paragraph('Author', 'Ada') + paragraph('Title Page', 'x'.repeat(100)) + paragraph('', 'The ', 'Bar');
-  const script = await readScript(finalDraft(heading + note + speech + dual, title));
+  const script = await readScript(finalDraft(paragraph('Action', 'FADE IN:') + heading + note + speech + dual, title));
   expect(script).toMatchObject({ title: 'The Bar', metadata: { characters: ['BOB'], author: '' }, warnings: [] });
   expect(script.frames).toMatchObject([
     { title: 'INT. BAR', sceneNumber: '7', description: "Rain.\n\nBOB (V.O.)\n(low)\nHi.\n\nBOB (CONT'D):\nNow!" },
