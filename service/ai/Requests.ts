@@ -116,9 +116,12 @@ export class Requests {
     this.running.set(key, controller);
     socket.once('disconnect', abort);
     const tellProgress = (letters: number, phase?: Phase) => tellWindow(socket, { cmd: 'aiprogress', reqid, letters, ...phase });
-    const answer = await this.inTurn(username, () => {
+    const answer = await this.inTurn(username, async () => {
       signal.throwIfAborted();
-      return this.credits.spend(username, () => work({ caller, projectId, model, data, signal, tellProgress }));
+      const result = await this.credits.spend(username, () => work({ caller, projectId, model, data, signal, tellProgress }));
+      // It may name what was stored.
+      await this.service.database.persist();
+      return result;
     }).catch((error: Error) => ({ error: signal.aborted ? cancelled : this.explain(error) }));
     socket.off('disconnect', abort);
     this.running.delete(key);

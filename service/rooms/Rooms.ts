@@ -93,6 +93,14 @@ export class Rooms {
     socket.emit('updatemsg', '', { ...message, sessionID: '' });
   }
 
+  /** The same for what says that something is stored: by then it would outlive a power cut. */
+  confirm<Message extends Pick<RoomMessage, 'cmd'>>(socket: RoomSocket, message: Message): void {
+    this.service.database.persist().then(
+      () => this.answer(socket, message),
+      (error) => this.answer(socket, { ...message, error: sentenceOf(error) }),
+    );
+  }
+
   /** Numbers an edit and sends it to the others. */
   edit(socket: RoomSocket, edit: Edit & RoomMessage): MessageReply {
     const numbered = this.service.edits.append(socket.data.projectId, edit);

@@ -4,7 +4,7 @@ import { id, text } from '../../../contract/shapes.ts';
 import { type Asking, Requests } from '../../ai/Requests.ts';
 import { libraryRoute } from '../../base/embed-hosts.ts';
 import { anybody, command, form, type Manager } from '../../base/manager.ts';
-import { Refusal } from '../../Refusal.ts';
+import { Refusal, sentenceOf } from '../../Refusal.ts';
 import { sendPage } from '../artifacts/send-page.ts';
 import { ArtifactLibrary, coverFolder, libraryTables } from './ArtifactLibrary.ts';
 
@@ -44,9 +44,12 @@ export default {
       const { reqid } = data;
       const library = rooms.service.use(ArtifactLibrary);
       const tell = (found: Partial<ArtifactLibraryAnswer>) =>
-        rooms.answer<ArtifactLibraryAnswer>(socket, { cmd: 'artifactlibrary', calltype, reqid, ...found });
+        rooms.confirm<ArtifactLibraryAnswer>(socket, { cmd: 'artifactlibrary', calltype, reqid, ...found });
       const answer = (work: Promise<Partial<ArtifactLibraryAnswer>>) =>
-        void work.then(tell, (error: Error) => tell({ error: error instanceof Refusal ? error.message : 'This did not work. Try again.' }));
+        void work.then(tell, (error: Error) => {
+          if (!(error instanceof Refusal)) rooms.service.report(`The artifact library failed: ${error.stack}`);
+          tell({ error: sentenceOf(error) });
+        });
       /** Costs an answer of the AI. */
       const ask = (words: string, work: (signal: AbortSignal) => Promise<Partial<ArtifactLibraryAnswer>>) =>
         answer(rooms.service.use(Requests).run(socket, { reqid: reqid ?? '', prompt: words }, ({ signal }: Asking) => work(signal)));

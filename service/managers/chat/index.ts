@@ -36,7 +36,7 @@ export default {
         chats.add(projectId, message);
         rooms.relay(socket, sent);
       }
-      rooms.answer(socket, sent);
+      rooms.confirm(socket, sent);
       const { veka } = given as { veka?: unknown };
       if (!known && veka) void rooms.service.use(Mentions).answer(socket, message, checkShape(forVeka, veka));
       return undefined;

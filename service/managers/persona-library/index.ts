@@ -41,7 +41,7 @@ export default {
       const { caller, projectId } = socket.data;
       const library = rooms.service.use(PersonaLibrary);
       const tell = (found: Partial<LibraryAnswer>) =>
-        rooms.answer<LibraryAnswer>(socket, { cmd: 'conceptbuilderlibrary', calltype, reqid: data.reqid, ...found });
+        rooms.confirm<LibraryAnswer>(socket, { cmd: 'conceptbuilderlibrary', calltype, reqid: data.reqid, ...found });
       if (calltype === 'list') {
         const { tab: shelf, matchFetch, ...asked } = data;
         tell({ matchFetch, conceptBuilders: library.list(caller.user, { shelf, ...asked }) });
