@@ -14,7 +14,7 @@ import { Refusal } from '../../Refusal.ts';
 import { answerArtifact } from '../artifacts/answer-artifact.ts';
 import { writeArtifact } from '../artifacts/write-artifact.ts';
 import { brandOf } from '../brand-kits/brand-of.ts';
-import { writePrototype } from '../prototypes/write-prototype.ts';
+import { readPrototypeWords, writePrototype } from '../prototypes/write-prototype.ts';
 import { askedFor, askedForThing, saysColors } from '../skills/output-types.ts';
 import { fillDesign, fillWireframe, illustrateScreen, illustrators, requirePictures } from './illustrating.ts';
 import { makeFile, playerFor } from './media.ts';
@@ -253,7 +253,10 @@ const byType: Record<string, Tool> = {
     // The photo of a board, which no component holds.
     if (rest.pretype === 'whiteboard') return tools('genwhiteboard')(about(asking, 'All notes in this picture, in their groups.'));
     const comp = String(tocomptype);
-    const content = present === undefined ? undefined : contentOf(frames.get(String(fromcomptype)) ?? String(fromcomptype), present);
+    const isOfPrototype = fromcomptype === 'QZ_PrototypeLite_ID';
+    const held = () => (present === undefined ? undefined : contentOf(frames.get(String(fromcomptype)) ?? String(fromcomptype), present));
+    const content = isOfPrototype ? readPrototypeWords(asking) : held();
+    if (isOfPrototype) delete rest.modifyData;
     const data = { ...rest, userPrompt: userPrompt || `All of this as a ${tocomp}`, content };
     const form = Object.hasOwn(drawnForms, comp) && drawnForms[comp];
     if (form) return tools(form)({ ...asking, data });

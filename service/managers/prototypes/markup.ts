@@ -64,6 +64,16 @@ export function screensIn(page: string): Screen[] {
     }));
 }
 
+/** A line for each screen, with its words in their order. */
+export const wordsOfScreens = (page: string): string =>
+  screensIn(page)
+    .map(({ title, html }) => {
+      const own = elementsIn(html).map(({ children }) => children.map((child) => ('data' in child ? child.data : ' ')).join(''));
+      const words = own.map((text) => text.replaceAll(/\s+/g, ' ').trim()).filter(Boolean);
+      return `${title}: ${words.join(', ')}`;
+    })
+    .join('\n');
+
 /** The element with this number, or the screen with this id. */
 export function find(page: string, name: { readonly number: string } | { readonly screen: string }): Found | undefined {
   const isMeant = ({ attribs }: Element) => ('number' in name ? attribs[number] === name.number : attribs['data-screen'] === name.screen);

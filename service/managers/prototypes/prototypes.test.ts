@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { contrast } from '../../../contract/powerups/design.ts';
 import { exportCode } from './export-code.ts';
 import { picturesIn, withPictures } from './frame-pictures.ts';
-import { find, replace, screensIn, withNumbers, withScreen } from './markup.ts';
+import { find, replace, screensIn, withNumbers, withScreen, wordsOfScreens } from './markup.ts';
 import { drawn } from './page.ts';
 import { idsFor, visibleOn } from './write-prototype.ts';
 
@@ -32,6 +32,10 @@ test.each([
   const numbers = Array.from(changed.matchAll(/data-qzid="(\d+)"/g), ([, number]) => number);
   expect(new Set(numbers).size).toBe(numbers.length);
   expect(screensIn(changed).map(({ id }) => id)).toEqual(['start', 'classes']);
+});
+
+test('what the screens say is read in its order', () => {
+  expect(wordsOfScreens(page)).toBe('Start: Über uns & mehr hier, See all\nClasses: One, Two');
 });
 
 test('a new screen stands behind the others, under a name of its own', () => {

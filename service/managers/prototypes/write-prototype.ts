@@ -33,6 +33,7 @@ import {
   withoutNumbers,
   withScreen,
   wordsIn,
+  wordsOfScreens,
 } from './markup.ts';
 import { pageOf, screenOf } from './page.ts';
 
@@ -66,11 +67,9 @@ export async function writePrototype(asking: Writing): Promise<Record<string, un
   if (asking.desk) throw new Refusal(needsProject);
   const { caller, projectId } = asking;
   const artifacts = caller.service.use(Artifacts);
-  const { cid = randomUUID(), prototypePath, prototypeToken } = wanted;
+  const { cid = randomUUID() } = wanted;
   const answer = await artifacts.change(cid, async () => {
-    const version = Number(/\/(\d+)$/.exec(prototypePath)?.[1]) || 0;
-    const known = { artifactRev: version, artifactDataRev: 0, artifactToken: prototypeToken };
-    const before = wanted.modify ? artifacts.present(projectId, cid, known) : undefined;
+    const before = wanted.modify ? presentOf(asking, wanted, cid) : undefined;
     if (wanted.modify && !before) throw new Refusal('missing-ids');
     const written = before ? await change(asking, wanted, before) : await make(asking, wanted);
     asking.signal.throwIfAborted();
@@ -79,6 +78,20 @@ export async function writePrototype(asking: Writing): Promise<Record<string, un
   });
   if (!answer) throw new Refusal('busy');
   return answer;
+}
+
+/** What stands on the screens of the prototype that a request names; nothing where there is none. */
+export function readPrototypeWords({ data, ...asking }: Writing): string | undefined {
+  const { data: named } = request.safeParse(Object(data.modifyData));
+  if (asking.desk || !named?.cid) return undefined;
+  const found = presentOf(asking, named, named.cid);
+  return found && `Title: ${found.title}\n${wordsOfScreens(found.page)}`;
+}
+
+function presentOf({ caller, projectId }: Pick<Asking, 'caller' | 'projectId'>, { prototypePath, prototypeToken }: Wanted, cid: string) {
+  const version = Number(/\/(\d+)$/.exec(prototypePath)?.[1]) || 0;
+  const known = { artifactRev: version, artifactDataRev: 0, artifactToken: prototypeToken };
+  return caller.service.use(Artifacts).present(projectId, cid, known);
 }
 
 /** What the component stores of it. A title that has not changed is left out: the user may have written another one. */

@@ -331,8 +331,13 @@ export class QZ_PrototypeLite_ID
     return { prompt, modifyData: { deviceType: this.device, frames: gatherFrames(this.onPage, this.record), ...named, ...known } };
   }
 
-  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
-    return `Convert it to ${toCompName} ${prompt} from this prototype titled '${this.getFrameTitle()}'`;
+  /** The service has its screens. */
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string) {
+    const { cid, path: prototypePath, token: prototypeToken } = this.record.pointer ?? {};
+    return {
+      prompt: `Convert it to ${toCompName} ${prompt} from this prototype titled '${this.getFrameTitle()}'`,
+      modifyData: { cid, prototypePath, prototypeToken },
+    };
   }
 
   /** For what is asked from outside the toolbar, in which the user may cancel it. */
