@@ -5,8 +5,6 @@ import { downloadWithNotice } from '../../../../common/utils/download.ts';
 import { type ColorProperty, type Property, switchBox, toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
 import { openColorPicker } from '../../../../common/widgets/fields/color-picker.ts';
 import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
-import { mayExport } from '../../../model/may-export.ts';
 import { type Generated, GeneratingToolbar } from '../../base/GeneratingToolbar.ts';
 import { colorRow } from '../../base/kind.ts';
 import { PropertiesPanel } from '../../base/PropertiesPanel.ts';
@@ -14,7 +12,6 @@ import type { Settings } from '../../base/Settings.ts';
 
 /** What the controls need of any power-up. */
 export type Controlled = Generated & {
-  readonly editor: Pick<EditorController, 'projectObj'>;
   readonly presence: { readonly isInUse: boolean; enter(): void };
   /** What the export menu offers: each label with what it does. */
   readonly exports?: Readonly<Record<string, () => unknown>>;
@@ -86,8 +83,7 @@ function autoSizeOf(first: object, edit: (assign: (component: object) => void) =
   return { value: first.autoSize === true, write: (autoSize) => edit((component) => Object.assign(component, { autoSize })) };
 }
 
-function showExports({ currentTarget }: Event, { exports = {}, editor }: Controlled): void {
-  if (!mayExport(editor.projectObj)) return;
+function showExports({ currentTarget }: Event, { exports = {} }: Controlled): void {
   openMenu(
     currentTarget as HTMLElement,
     Object.entries(exports).map(([label, run]) => ({ label, run })),
