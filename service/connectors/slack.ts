@@ -175,7 +175,7 @@ async function askAll<Entry>(token: string, method: string, field: string, query
 
 /** With the names of who has written and who is meant. */
 async function itemsOf(token: string, messages: readonly SlackMessage[]): Promise<ReadItem[]> {
-  const mentioned = messages.flatMap(({ user, text = '' }) => [user, ...Array.from(text.matchAll(/<@(\w+)[^>]*>/g), ([, id]) => id)]);
+  const mentioned = messages.flatMap(({ user, text = '' }) => [user, ...Array.from(text.matchAll(/<@(\w+)[^<>]*>/g), ([, id]) => id)]);
   const ids = [...new Set(mentioned)].filter((id) => id !== undefined);
   const names = new Map(
     await mapGently(ids, async (user): Promise<[string, string]> => {
@@ -189,9 +189,9 @@ async function itemsOf(token: string, messages: readonly SlackMessage[]): Promis
   return messages.map(({ ts, user = '', username, text = '' }) => {
     const from = names.get(user) ?? username ?? 'Somebody';
     const words = text
-      .replace(/<@(\w+)[^>]*>/g, (_, id) => `@${names.get(id) ?? 'somebody'}`)
-      .replace(/<[#!][^|>]*\|([^>]*)>/g, '$1')
-      .replace(/<(https?:[^|>]*)(?:\|([^>]*))?>/g, (_, address, label) => label ?? address)
+      .replace(/<@(\w+)[^<>]*>/g, (_, id) => `@${names.get(id) ?? 'somebody'}`)
+      .replace(/<[#!][^<|>]*\|([^<>]*)>/g, '$1')
+      .replace(/<(https?:[^<|>]*)(?:\|([^<>]*))?>/g, (_, address, label) => label ?? address)
       .replace(/&lt;/g, '<')
       .replace(/&gt;/g, '>')
       .replace(/&amp;/g, '&');

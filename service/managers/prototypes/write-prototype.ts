@@ -17,6 +17,7 @@ import { withContent } from '../../ai/Model.ts';
 import { needsProject, tooLong, unusable } from '../../ai/problems.ts';
 import type { Asking, Writing } from '../../ai/Requests.ts';
 import { colorsOf, contentOfScreen } from '../../ai/screen-html.ts';
+import { inTime } from '../../base/in-time.ts';
 import { Refusal } from '../../Refusal.ts';
 import { drawPicture } from '../ai/pictures.ts';
 import { Artifacts, type ArtifactVersion, type WrittenArtifact } from '../artifacts/Artifacts.ts';
@@ -296,7 +297,7 @@ async function addFrom(asking: Asking, wanted: Wanted, before: ArtifactVersion, 
 
 const withoutTags = (html: string) =>
   html
-    .replaceAll(/<[^>]*>/g, ' ')
+    .replaceAll(/<[^<>]*>/g, ' ')
     .replaceAll(/\s+/g, ' ')
     .trim();
 
@@ -322,7 +323,7 @@ async function add(
   tell(asking, `Drawing “${planned.title}”…`, 0.3);
   const described = await describe(asking, planned, { title, device, titles: [], words: '' });
   // The menu is that of the others.
-  const [menu = ''] = known.map(({ html }) => /<nav\b[\s\S]*?<\/nav>/.exec(html)?.[0]).filter(Boolean);
+  const [menu = ''] = inTime(() => known.map(({ html }) => /<nav\b[\s\S]*?<\/nav>/.exec(html)?.[0]).filter(Boolean));
   const html = withoutNumbers(menu).replaceAll(/ class="is-here"/g, '') + contentOfScreen({ ...described, title: planned.title, menu: [] });
   const screen = { id, title: planned.title, html };
   tell(asking, 'Linking the screens…', 0.8);
