@@ -78,6 +78,9 @@ export function closeToolbarOf(component: QZ_Component): void {
   if (editor?.selectedItems.includes(component)) editor.closeQuickSettings();
 }
 
+/** What the user wants of the AI, and what ends it. */
+export type Asked = readonly [mode: Mode, prompt: string, signal: AbortSignal];
+
 export type Mode =
   | { readonly type: 'createai' | 'modifyai' | 'modifydata' | 'createsimilar' }
   | { readonly type: 'convertai'; readonly tocomp: string; readonly name: string };
@@ -255,7 +258,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     }
   }
 
-  protected async send(component: C, mode: Mode, prompt: string, signal: AbortSignal): Promise<unknown> {
+  protected async send(component: C, ...[mode, prompt, signal]: Asked): Promise<unknown> {
     const { eid, NAME, generating, generatedContent: present } = component;
     const source = aiSource();
     if (mode.type === 'createsimilar') return this.askSimilar?.(component, prompt, signal);

@@ -19,7 +19,6 @@ import { type Delta, mergeSnapshots, type SharedState, type Snapshot } from '../
 import { plainText } from '../../../../../../contract/powerups/document.ts';
 import { quotedFamily } from '../../../../common/fonts/local-fonts.ts';
 import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { offersAI } from '../../../../common/utils/ai.ts';
 import { downloadWithNotice } from '../../../../common/utils/download.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import type { MenuAction } from '../../../../common/widgets/menu.ts';
@@ -31,16 +30,16 @@ import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
 import { QZ_ArtifactClock, QZ_ArtifactPeers } from '../../base/service-clock.ts';
 import { getCurrentUserId, getCurrentUserName, getMemberProfileImage, roomMembers } from '../../workshop/base/people.ts';
-import { PowerUp, powerUpFont } from '../base/PowerUp.ts';
-import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
+import { powerUpFont } from '../base/PowerUp.ts';
+import { TITLEBAR } from '../base/TitleBar.ts';
 import { type ArtifactOwner, ArtifactView } from './ArtifactView.ts';
-import { askForApplication, drawForApplication, pickForApplication } from './asking.ts';
+import { drawForApplication, pickForApplication } from './asking.ts';
 import { QZ_ArtifactBoard } from './board/ArtifactBoard.ts';
 import type { BoardOwner } from './board/BoardOwner.ts';
-import { pressOn } from './frame-keys.ts';
+import { Framed } from './Framed.ts';
 import { pointerTo } from './library-pointer.ts';
 import { friendlyError } from './problems.ts';
-import { forget, tend } from './tending.ts';
+import { tend } from './tending.ts';
 
 export { QZ_Artifact_IDQuickSettings, QZ_Artifact_IDSettings } from './panels.ts';
 
@@ -58,7 +57,7 @@ interface Answer {
 }
 
 /** A small application that the AI has written. It runs in a frame of its own, and all who see the board use it together. */
-export class QZ_Artifact_ID extends withProperties(PowerUp, artifact) implements ArtifactOwner, BoardOwner {
+export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements ArtifactOwner, BoardOwner {
   override readonly kindTitle = 'Artifact';
   readonly kindIcon = 'apps';
   readonly mergedTexts = ['artifactData', 'artifactGrants', 'artifactLinks'] as const;
@@ -66,14 +65,11 @@ export class QZ_Artifact_ID extends withProperties(PowerUp, artifact) implements
   /** The record is no document that panels change: applications write to it, and the AI. */
   readonly changes = {};
   protected override readonly form = plainText;
-  readonly TITLEBAR = TITLEBAR;
-  readonly titleBar = new TitleBar(this);
   readonly view = new ArtifactView(this);
   readonly board = new QZ_ArtifactBoard(this);
   private sight: IntersectionObserver | undefined;
   /** Ends with the frame. */
   private watching = new AbortController();
-  private isGenerating = false;
 
   protected read(value: unknown): unknown {
     return value;
@@ -86,6 +82,10 @@ export class QZ_Artifact_ID extends withProperties(PowerUp, artifact) implements
       hint: 'What shall it do? Such as: a lottery for our stand-up',
       ...(dataHint && { dataHint: `Change only the content: ${dataHint}` }),
     };
+  }
+
+  get isMade(): boolean {
+    return hasApplication(this.getDataObj());
   }
 
   /** Never fails: what cannot be read is empty. */
@@ -101,62 +101,27 @@ export class QZ_Artifact_ID extends withProperties(PowerUp, artifact) implements
     return addressOf(dataPath(record.pointer));
   }
 
-  getFrameTitle(): string {
-    return this.text || this.kindTitle;
-  }
-
-  override getLayerLabel(): string {
-    return this.getFrameTitle();
-  }
-
-  override getFrameLabelOffset(): number {
-    return TITLEBAR;
-  }
-
   protected content(): unknown {
     const { view } = this;
     view.follow();
-    const isEmpty = !hasApplication(this.getDataObj()) && !this.isGenerating;
-    return html`${this.titleBar.draw()}<div class="powerup-drawing artifact">${view.element}${isEmpty ? this.invitation() : nothing}</div>`;
+    const isEmpty = !this.isMade && !this.isGenerating;
+    return html`${this.titleBar.draw()}<div class="powerup-drawing artifact">${view.element}${isEmpty ? this.empty() : nothing}</div>`;
   }
 
-  private invitation(): unknown {
+  private empty(): unknown {
     if (this.isReadonly) return html`<p class="artifact-empty">Nothing has been made here yet.</p>`;
-    if (qz_main.FILEMODE)
-      return html`<p class="artifact-empty">Artifacts are stored by the service, so none can be made in a local file. Save the board to the cloud first.</p>`;
-    const open = () => this.openGeneratePrompt();
-    return html`<div class="artifact-empty">
-      <p>A small application for this board: a draw, a vote, a game, a timer.</p>
-      ${offersAI() ? html`<button class="qz-btn is-main" @click=${open}>Make one with AI</button>` : nothing}
-    </div>`;
+    return this.invitation('A small application for this board: a draw, a vote, a game, a timer.', () => this.openGeneratePrompt());
   }
 
   // Frames
-  override renderIfNear(): void {
-    super.renderIfNear();
-    tend(this);
-  }
-
-  /** A page is drawn before it stands in the window. */
-  override laidOut(): void {
-    tend(this);
-  }
-
-  /** A picture waits for the frame, too. */
-  override get embedLoaded(): boolean {
-    return super.embedLoaded && (!this.isPicture || this.view.isOpen || !hasApplication(this.getDataObj()));
-  }
-
-  /** For `tend`, when it is near the view. */
-  openFrame(): void {
-    if (this.view.isOpen || !hasApplication(this.getDataObj())) return;
+  override openFrame(): void {
+    if (this.view.isOpen || !this.isMade) return;
     const measure = () => {
       QZ_ArtifactClock.sync();
       QZ_ArtifactPeers.ask();
     };
     measure();
-    this.view.open();
-    this.wait(this.view.whenPainted());
+    super.openFrame();
     this.watching = new AbortController();
     const { signal } = this.watching;
     const { events } = qz_main.rtc ?? {};
@@ -174,19 +139,10 @@ export class QZ_Artifact_ID extends withProperties(PowerUp, artifact) implements
     this.setupViewportObserver();
   }
 
-  closeFrame(): void {
+  override closeFrame(): void {
     this.sight?.disconnect();
     this.watching.abort();
-    this.view.close();
-  }
-
-  override leaveLayer(): void {
-    forget(this);
-    super.leaveLayer();
-  }
-
-  override startInteract(): void {
-    this.view.focus();
+    super.closeFrame();
   }
 
   override stopInteract(): void {
@@ -280,8 +236,6 @@ export class QZ_Artifact_ID extends withProperties(PowerUp, artifact) implements
     this.view.updatePeople();
   }
 
-  readonly askAI = askForApplication;
-
   readonly drawPicture = drawForApplication;
   readonly pickFile = pickForApplication;
 
@@ -296,11 +250,6 @@ export class QZ_Artifact_ID extends withProperties(PowerUp, artifact) implements
 
   leaveBoard(): void {
     this.board.reset();
-  }
-
-  override pressKey(event: KeyboardEvent | KeyboardEventInit): void {
-    if (event instanceof KeyboardEvent) return;
-    pressOn(this.ground, event);
   }
 
   downloadBlob(content: BlobPart, filename: string, mimeType: string): void {
@@ -464,29 +413,13 @@ export class QZ_Artifact_ID extends withProperties(PowerUp, artifact) implements
     void this.whileGenerating('Going back to the version before…', work).catch((error: Error) => display_ActionIndicator(error.message));
   }
 
-  /** Shows how far the AI is. What fails is a sentence for the user. */
-  async whileGenerating<Result>(caption: string, work: () => Promise<Result>): Promise<Result> {
-    const show = (isGenerating: boolean) => {
-      this.isGenerating = isGenerating;
-      this.redraw();
-      this.editor.updateQuickSettings();
-      this.editor.updateFullSettings();
-    };
-    this.view.placeholder.startWriting(caption);
-    show(true);
+  /** What fails is a sentence for the user. */
+  override async whileGenerating<Result>(caption: string, work: () => Promise<Result>): Promise<Result> {
     try {
-      return await work();
+      return await super.whileGenerating(caption, work);
     } catch (error) {
       throw friendlyError(error as Error);
-    } finally {
-      this.view.placeholder.endWriting();
-      show(false);
     }
-  }
-
-  /** How much of it the model has written. */
-  noteProgress(letters: number): void {
-    this.view.placeholder.noteLetters(letters);
   }
 
   /** The service has stored a new application, another version of this, or other data for it. */

@@ -1,11 +1,9 @@
-import { html } from 'lit';
 import { QZ_ARTIFACT_GRANTS } from '../../../../../../contract/powerups/artifact/grants.ts';
 import { hasApplication } from '../../../../../../contract/powerups/artifact/record.ts';
-import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
-import { menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import type { MenuItem } from '../../../../common/widgets/menu.ts';
+import type { Asked } from '../../base/GeneratingToolbar.ts';
+import { menuButton, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import type { QZ_Artifact_ID } from './QZ_Artifact_ID.ts';
-
-type Rest = Parameters<PowerUpToolbar<QZ_Artifact_ID>['send']> extends [unknown, ...infer Others] ? Others : never;
 
 function menuOf(artifact: QZ_Artifact_ID): MenuItem[] {
   // The frame has an edge.
@@ -49,8 +47,7 @@ function menuFor(artifact: QZ_Artifact_ID | undefined, other: QZ_Artifact_ID | u
 export class QZ_Artifact_IDSettings extends PowerUpPanel<QZ_Artifact_ID> {
   override controls() {
     const items = menuFor(this.components[0], this.components[1]);
-    const open = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items);
-    return [items.length > 0 && html`<button class="qz-btn is-wide" aria-haspopup="menu" @click=${open}>Artifact menu</button>`];
+    return [items.length > 0 && menuButton('Artifact menu', items)];
   }
 }
 
@@ -69,7 +66,7 @@ export class QZ_Artifact_IDQuickSettings extends PowerUpToolbar<QZ_Artifact_ID> 
     return [items.length > 0 && menuTool('Artifact menu', 'apps', items)];
   }
 
-  protected override async send(artifact: QZ_Artifact_ID, ...request: Rest): Promise<unknown> {
+  protected override async send(artifact: QZ_Artifact_ID, ...request: Asked): Promise<unknown> {
     const [{ type }] = request;
     if (type === 'convertai') return super.send(artifact, ...request);
     const caption = type === 'createai' ? 'Making your artifact…' : 'Changing your artifact…';

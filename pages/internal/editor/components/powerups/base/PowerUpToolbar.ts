@@ -90,6 +90,10 @@ function showExports({ currentTarget }: Event, { exports = {} }: Controlled): vo
   );
 }
 
+/** The same menu, for the full panel. */
+export const menuButton = (label: string, items: MenuItem[]): TemplateResult =>
+  html`<button class="qz-btn is-wide" aria-haspopup="menu" @click=${({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, items)}>${label}</button>`;
+
 export const menuTool = (label: string, name: IconName, items: MenuItem[]): TemplateResult =>
   toolButton(label, name, ({ currentTarget }) => openMenu(currentTarget as HTMLElement, items));
 

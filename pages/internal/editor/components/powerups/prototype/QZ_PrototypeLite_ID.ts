@@ -25,17 +25,16 @@ import { aiSource } from '../../base/ai-source.ts';
 import { askingToolbar, jobs } from '../../base/converting.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
-import { askForApplication } from '../artifact/asking.ts';
-import { pressOn } from '../artifact/frame-keys.ts';
-import { forget, tend } from '../artifact/tending.ts';
-import { PowerUp, powerUpFont } from '../base/PowerUp.ts';
-import { TITLEBAR, TitleBar } from '../base/TitleBar.ts';
+import { Framed } from '../artifact/Framed.ts';
+import { tend } from '../artifact/tending.ts';
+import { powerUpFont } from '../base/PowerUp.ts';
+import { TITLEBAR } from '../base/TitleBar.ts';
 import { askForChange, type Wish } from './edit-element.ts';
 import { exportCode } from './export-code.ts';
 import { gatherFrames, listWireframeFrames } from './frames.ts';
 import { navigation } from './navigation.ts';
 import { type PrototypeOwner, PrototypeView } from './PrototypeView.ts';
-import { errorText } from './problems.ts';
+import { friendlyError } from './problems.ts';
 
 export { QZ_PrototypeLite_IDQuickSettings, QZ_PrototypeLite_IDSettings } from './panels.ts';
 
@@ -52,7 +51,7 @@ interface Answer {
 
 /** A prototype of several screens that one can click through. The AI makes it from words, or from frames of the same board. */
 export class QZ_PrototypeLite_ID
-  extends withProperties(PowerUp<PrototypeRecord, typeof prototypeChanges>, prototype)
+  extends withProperties(Framed<PrototypeRecord, typeof prototypeChanges>, prototype)
   implements PrototypeOwner
 {
   override readonly kindTitle = 'Prototype';
@@ -61,12 +60,9 @@ export class QZ_PrototypeLite_ID
   override readonly hiddenControls = ['text'];
   readonly mergedTexts = ['prototypeData'] as const;
   readonly changes = prototypeChanges;
-  readonly TITLEBAR = TITLEBAR;
-  readonly titleBar = new TitleBar(this);
   readonly view = new PrototypeView(this);
   /** Presses pick elements, which the AI then changes. */
   isSelecting = false;
-  private isGenerating = false;
   private problem = '';
 
   protected read(value: unknown): PrototypeRecord {
@@ -101,26 +97,18 @@ export class QZ_PrototypeLite_ID
     return figmaUrl ? QZ_EmbedUtils.generateEmbedURL('figma', figmaUrl) : this.getPrototypeURL(record);
   }
 
+  get isMade(): boolean {
+    return this.getDisplayURL() !== '';
+  }
+
   get isOutside(): boolean {
     return this.record.figmaUrl !== undefined;
-  }
-
-  getFrameTitle(): string {
-    return this.text || this.kindTitle;
-  }
-
-  override getLayerLabel(): string {
-    return this.getFrameTitle();
   }
 
   override getSaidContent(): unknown {
     const screens = this.isOutside ? [] : (this.record.pointer?.screens ?? []);
     const names = screens.map((file) => file.replace(/\.html$/, '').replaceAll('-', ' ')).join(', ');
     return [this.text, names && `Screens: ${names}`].filter(Boolean).join('\n');
-  }
-
-  override getFrameLabelOffset(): number {
-    return TITLEBAR;
   }
 
   override getGuidelineObject(): Box {
@@ -142,7 +130,7 @@ export class QZ_PrototypeLite_ID
   protected content(): unknown {
     const { view, isGenerating, problem } = this;
     view.follow();
-    const isEmpty = this.getDisplayURL() === '' && !isGenerating;
+    const isEmpty = !this.isMade && !isGenerating;
     const device = DEVICES[this.device];
     const size = this.presence.isFocused
       ? `--device-width: ${device.w}px; --device-height: ${device.h}px; --device-scale: ${this.playScale}`
@@ -153,7 +141,7 @@ export class QZ_PrototypeLite_ID
     };
     const error = html`<div class="artifact-empty" role="alert"><p>${problem}</p><button class="qz-btn" @click=${close}>Close</button></div>`;
     return html`${this.titleBar.draw()}<div class="powerup-drawing artifact prototype ${size ? 'is-played' : ''}" style=${size}>
-      ${view.element}${problem && !isGenerating ? error : isEmpty ? this.invitation() : nothing}
+      ${view.element}${problem && !isGenerating ? error : isEmpty ? this.empty() : nothing}
     </div>${navigation(this)}`;
   }
 
@@ -164,51 +152,16 @@ export class QZ_PrototypeLite_ID
     return clientWidth > 0 ? Math.min(1, clientWidth / w, (clientHeight - playBar) / h) : 1;
   }
 
-  private invitation(): unknown {
-    if (this.isReadonly) return nothing;
-    if (qz_main.FILEMODE)
-      return html`<p class="artifact-empty">Prototypes are stored by the service, so none can be made in a local file. Save the board to the cloud first.</p>`;
-    return html`<div class="artifact-empty">
-      <p>Screens that one can click through, from your words or from frames of this board.</p>
-      ${offersAI() ? html`<button class="qz-btn is-main" @click=${() => this.openAIPrompt()}>Make one with AI</button>` : nothing}
-    </div>`;
+  private empty(): unknown {
+    const promise = 'Screens that one can click through, from your words or from frames of this board.';
+    return this.isReadonly ? nothing : this.invitation(promise, () => this.openAIPrompt());
   }
 
-  override renderIfNear(): void {
-    super.renderIfNear();
-    tend(this);
-  }
-
-  /** A page is drawn before it stands in the window; and what is played fits the window. */
+  /** What is played fits the window. */
   override laidOut(): void {
-    tend(this);
+    super.laidOut();
     const drawing = this.ground.querySelector<HTMLElement>('.prototype.is-played');
     drawing?.style.setProperty('--device-scale', String(this.playScale));
-  }
-
-  /** A picture waits for the frame, too. */
-  override get embedLoaded(): boolean {
-    return super.embedLoaded && (!this.isPicture || this.view.isOpen || !this.getDisplayURL());
-  }
-
-  /** For `tend`, when it is near the view. */
-  openFrame(): void {
-    if (this.view.isOpen || !this.getDisplayURL()) return;
-    this.view.open();
-    this.wait(this.view.whenPainted());
-  }
-
-  closeFrame(): void {
-    this.view.close();
-  }
-
-  override leaveLayer(): void {
-    forget(this);
-    super.leaveLayer();
-  }
-
-  override startInteract(): void {
-    this.view.focus();
   }
 
   override stopInteract(): void {
@@ -222,10 +175,6 @@ export class QZ_PrototypeLite_ID
     return wasSelecting;
   }
 
-  override pressKey(event: KeyboardEvent | KeyboardEventInit): void {
-    if (!(event instanceof KeyboardEvent)) pressOn(this.ground, event);
-  }
-
   zoomBoard(wheel: WheelEventInit): void {
     this.ground.dispatchEvent(new WheelEvent('wheel', { ...wheel, bubbles: true, cancelable: true, composed: true }));
   }
@@ -234,8 +183,6 @@ export class QZ_PrototypeLite_ID
     this.redraw();
     this.editor.updateQuickSettings();
   }
-
-  readonly askAI = askForApplication;
 
   // What it is
   /** The size follows the device, and one undo brings both back. */
@@ -358,30 +305,16 @@ export class QZ_PrototypeLite_ID
     );
   }
 
-  /** Shows how far the AI is, and at its end why there is nothing to see. */
-  private async whileGenerating<Result>(caption: string, work: () => Promise<Result>): Promise<Result> {
-    const show = (isGenerating: boolean) => {
-      this.isGenerating = isGenerating;
-      this.followScreens();
-      this.editor.updateFullSettings();
-    };
+  /** At its end it shows why there is nothing to see. */
+  override async whileGenerating<Result>(caption: string, work: () => Promise<Result>): Promise<Result> {
     this.problem = '';
-    this.view.placeholder.startWriting(caption);
-    show(true);
     try {
-      return await work();
+      return await super.whileGenerating(caption, work);
     } catch (given) {
-      const error = errorText(given as Error);
-      if (error.name !== 'AbortError' && !this.getDisplayURL()) this.problem = error.message;
+      const error = friendlyError(given as Error);
+      if (error.name !== 'AbortError' && !this.isMade) this.problem = error.message;
       throw error;
-    } finally {
-      this.view.placeholder.endWriting();
-      show(false);
     }
-  }
-
-  noteProgress(letters: number, caption?: string, share?: number): void {
-    this.view.placeholder.noteLetters(letters, caption, share);
   }
 
   /** The service has stored a new prototype, or another version of this one. */

@@ -5,12 +5,11 @@ import { projectShareURL } from '../../../../common/utils/addresses.ts';
 import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
 import { checkBox, toolButton } from '../../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../../common/widgets/dialog.ts';
-import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
+import type { MenuItem } from '../../../../common/widgets/menu.ts';
 import { alert, askText } from '../../../../common/widgets/questions.ts';
-import { menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import type { Asked } from '../../base/GeneratingToolbar.ts';
+import { menuButton, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import type { QZ_PrototypeLite_ID } from './QZ_PrototypeLite_ID.ts';
-
-type Rest = Parameters<PowerUpToolbar<QZ_PrototypeLite_ID>['send']> extends [unknown, ...infer Others] ? Others : never;
 
 function menuOf(prototype: QZ_PrototypeLite_ID): MenuItem[] {
   const { device, isOutside, record } = prototype;
@@ -87,8 +86,7 @@ const only = (first: QZ_PrototypeLite_ID | undefined, other: QZ_PrototypeLite_ID
 export class QZ_PrototypeLite_IDSettings extends PowerUpPanel<QZ_PrototypeLite_ID> {
   override controls() {
     const prototype = only(this.components[0], this.components[1]);
-    const open = ({ currentTarget }: Event) => prototype && openMenu(currentTarget as HTMLElement, menuOf(prototype));
-    return [prototype && html`<button class="qz-btn is-wide" aria-haspopup="menu" @click=${open}>Prototype menu</button>`];
+    return [prototype && menuButton('Prototype menu', menuOf(prototype))];
   }
 }
 
@@ -130,7 +128,7 @@ export class QZ_PrototypeLite_IDQuickSettings extends PowerUpToolbar<QZ_Prototyp
     super.genTextExec();
   }
 
-  protected override async send(prototype: QZ_PrototypeLite_ID, ...request: Rest): Promise<unknown> {
+  protected override async send(prototype: QZ_PrototypeLite_ID, ...request: Asked): Promise<unknown> {
     const [{ type }, prompt, signal] = request;
     if (type === 'convertai') return super.send(prototype, ...request);
     return prototype.request(prompt, type === 'modifyai', this.requestFields(prompt, false), signal);

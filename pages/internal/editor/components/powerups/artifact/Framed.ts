@@ -1,0 +1,99 @@
+import { html, nothing, type TemplateResult } from 'lit';
+import type { Changes } from '../../../../../../contract/powerups/document.ts';
+import { offersAI } from '../../../../common/utils/ai.ts';
+import { TitledPowerUp } from '../base/TitledPowerUp.ts';
+import { askForApplication } from './asking.ts';
+import { pressOn } from './frame-keys.ts';
+import type { Placeholder } from './Placeholder.ts';
+import { forget, tend } from './tending.ts';
+
+/** What shows an application in a frame. */
+interface FrameView {
+  readonly isOpen: boolean;
+  readonly placeholder: Placeholder;
+  open(): void;
+  close(): void;
+  focus(): void;
+  whenPainted(): Promise<void>;
+}
+
+/** A power-up that the AI has written and the service stores. It runs in a frame of its own, which is open while it is near the view. */
+export abstract class Framed<Document = unknown, Table extends Changes<never> = Changes<never>> extends TitledPowerUp<Document, Table> {
+  abstract readonly view: FrameView;
+  /** There is something to run. */
+  abstract readonly isMade: boolean;
+  protected isGenerating = false;
+  readonly askAI: typeof askForApplication = askForApplication;
+
+  override renderIfNear(): void {
+    super.renderIfNear();
+    tend(this);
+  }
+
+  /** A page is drawn before it stands in the window. */
+  override laidOut(): void {
+    tend(this);
+  }
+
+  /** A picture waits for the frame, too. */
+  override get embedLoaded(): boolean {
+    return super.embedLoaded && (!this.isPicture || this.view.isOpen || !this.isMade);
+  }
+
+  /** For `tend`, when it is near the view. */
+  openFrame(): void {
+    if (this.view.isOpen || !this.isMade) return;
+    this.view.open();
+    this.wait(this.view.whenPainted());
+  }
+
+  closeFrame(): void {
+    this.view.close();
+  }
+
+  override leaveLayer(): void {
+    forget(this);
+    super.leaveLayer();
+  }
+
+  override startInteract(): void {
+    this.view.focus();
+  }
+
+  override pressKey(event: KeyboardEvent | KeyboardEventInit): void {
+    if (!(event instanceof KeyboardEvent)) pressOn(this.ground, event);
+  }
+
+  /** What stands in an empty one, for who may have it made. */
+  protected invitation(promise: string, ask: () => void): TemplateResult {
+    if (qz_main.FILEMODE)
+      return html`<p class="artifact-empty">${this.kindTitle}s are stored by the service, so none can be made in a local file. Save the board to the cloud first.</p>`;
+    return html`<div class="artifact-empty">
+      <p>${promise}</p>
+      ${offersAI() ? html`<button class="qz-btn is-main" @click=${ask}>Make one with AI</button>` : nothing}
+    </div>`;
+  }
+
+  /** Shows how far the AI is. */
+  async whileGenerating<Result>(caption: string, work: () => Promise<Result>): Promise<Result> {
+    const show = (isGenerating: boolean) => {
+      this.isGenerating = isGenerating;
+      this.redraw();
+      this.editor.updateQuickSettings();
+      this.editor.updateFullSettings();
+    };
+    this.view.placeholder.startWriting(caption);
+    show(true);
+    try {
+      return await work();
+    } finally {
+      this.view.placeholder.endWriting();
+      show(false);
+    }
+  }
+
+  /** How much of it the model has written. */
+  noteProgress(letters: number, caption?: string, share?: number): void {
+    this.view.placeholder.noteLetters(letters, caption, share);
+  }
+}
