@@ -1,7 +1,7 @@
 import '../pages/styles/index.css';
 import { planAtHand } from '../pages/internal/editor/testing/stage-at-hand.ts';
 import type { Benchmark } from './benchmark.ts';
-import { slowFrame } from './support/dragging.ts';
+import { dragOnStage, moveByHand } from './support/dragging.ts';
 
 const chair = { key: 'chair', label: 'Chair', cat: 'living', w: 1, h: 1, file: 'stamps/chair.svg' };
 const drawing =
@@ -24,27 +24,10 @@ if (elements.length < 9) throw new Error('The room is not furnished');
 /** Dragging a furnished room in a plan of 40 rooms and 300 things, against moving the same bare groups: the slowest frames of each. */
 export default {
   limit: 2,
-  async ours() {
+  ours() {
     stage.selection.select(['r11']);
-    const { x, y, width, height } = (elements[0] as SVGElement).getBoundingClientRect();
-    const send = (type: string, dx: number, dy: number) =>
-      elements[0]?.dispatchEvent(
-        new PointerEvent(type, { clientX: x + width / 2 + dx, clientY: y + height / 2 + dy, buttons: 1, bubbles: true }),
-      );
-    send('pointerdown', 0, 0);
-    send('pointermove', 5, 5);
-    if (elements.some((element) => !element.style.translate)) throw new Error('The room does not move');
-    const time = await slowFrame((step) => send('pointermove', 5 + step * 3, 5 + step * 2));
-    dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
-    return time;
+    const { width, height } = (elements[0] as SVGElement).getBoundingClientRect();
+    return dragOnStage(elements, { x: width / 2, y: height / 2 });
   },
-  async bare() {
-    const time = await slowFrame((step) => {
-      requestAnimationFrame(() => {
-        for (const element of elements) element.style.translate = `${step * 3}px ${step * 2}px`;
-      });
-    });
-    for (const element of elements) element.style.translate = '';
-    return time;
-  },
+  bare: () => moveByHand(elements),
 } satisfies Benchmark;

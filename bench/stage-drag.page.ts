@@ -1,6 +1,6 @@
 import { stageAtHand } from '../pages/internal/editor/testing/stage-at-hand.ts';
 import type { Benchmark } from './benchmark.ts';
-import { slowFrame } from './support/dragging.ts';
+import { dragOnStage, slowFrame } from './support/dragging.ts';
 
 const boxes = Array.from({ length: 500 }, (_, index) => ({
   ...{ id: `b${index}`, type: 'shape', w: 24, h: 16 },
@@ -16,16 +16,9 @@ export default {
   bare: async () => (await dragByHand(1)) + (await dragByHand(50)),
 } satisfies Benchmark;
 
-async function drag(count: number): Promise<number> {
+function drag(count: number): Promise<number> {
   stage.selection.select(boxes.slice(0, count).map(({ id }) => id));
-  const { x, y } = (elements[0] as SVGElement).getBoundingClientRect();
-  const send = (type: string, dx: number, dy: number) =>
-    elements[0]?.dispatchEvent(new PointerEvent(type, { clientX: x + 5 + dx, clientY: y + 5 + dy, buttons: 1, bubbles: true }));
-  send('pointerdown', 0, 0);
-  send('pointermove', 5, 5);
-  const time = await slowFrame((step) => send('pointermove', 5 + step * 3, 5 + step * 2));
-  dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
-  return time;
+  return dragOnStage(elements.slice(0, count));
 }
 
 async function dragByHand(count: number): Promise<number> {

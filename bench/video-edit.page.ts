@@ -1,7 +1,7 @@
 import { encodeDocument } from '../contract/powerups/document.ts';
 import type { QZ_VideoMaker_ID } from '../pages/internal/editor/components/powerups/video/QZ_VideoMaker_ID.ts';
 import type { Benchmark } from './benchmark.ts';
-import { slowFrame } from './support/dragging.ts';
+import { dragOnStage, moveByHand } from './support/dragging.ts';
 import { openEditor } from './support/editor.ts';
 
 const things = [
@@ -37,25 +37,9 @@ const element = video.canvas.elementOf('s0e1') as SVGElement;
 /** Dragging one thing in a video of 30 scenes with the timeline open, against writing the same transforms to its group: the slowest frames of each. */
 export default {
   limit: 1.3,
-  async ours() {
+  ours() {
     stage.selection.select(['s0e1']);
-    const { x, y } = element.getBoundingClientRect();
-    const send = (type: string, dx: number, dy: number) =>
-      element.dispatchEvent(new PointerEvent(type, { clientX: x + 30 + dx, clientY: y + 30 + dy, buttons: 1, bubbles: true }));
-    send('pointerdown', 0, 0);
-    send('pointermove', 5, 5);
-    if (!element.style.translate) throw new Error('Nothing moves');
-    const time = await slowFrame((step) => send('pointermove', 5 + step * 3, 5 + step * 2));
-    dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
-    return time;
+    return dragOnStage([element], { x: 30, y: 30 });
   },
-  async bare() {
-    const time = await slowFrame((step) => {
-      requestAnimationFrame(() => {
-        element.style.translate = `${step * 6}px ${step * 4}px`;
-      });
-    });
-    element.style.translate = '';
-    return time;
-  },
+  bare: () => moveByHand([element], 2),
 } satisfies Benchmark;

@@ -1,7 +1,7 @@
 import '../pages/styles/index.css';
 import { screenAtHand } from '../pages/internal/editor/testing/stage-at-hand.ts';
 import type { Benchmark } from './benchmark.ts';
-import { slowFrame } from './support/dragging.ts';
+import { dragOnStage, moveByHand } from './support/dragging.ts';
 
 const types = ['button', 'input', 'checkbox', 'text', 'heading', 'list', 'card', 'table', 'barchart', 'toggle'];
 const widgets = Array.from({ length: 300 }, (_, index) => ({
@@ -14,24 +14,9 @@ const element = document.querySelector<SVGElement>('[data-id="w0"]') as SVGEleme
 /** Dragging one widget over a screen of 300, against moving the same drawn group by a transform: the slowest frames of each. */
 export default {
   limit: 1.5,
-  async ours() {
+  ours() {
     stage.selection.select(['w0']);
-    const { x, y } = element.getBoundingClientRect();
-    const send = (type: string, dx: number, dy: number) =>
-      element.dispatchEvent(new PointerEvent(type, { clientX: x + 5 + dx, clientY: y + 5 + dy, buttons: 1, bubbles: true }));
-    send('pointerdown', 0, 0);
-    send('pointermove', 5, 5);
-    const time = await slowFrame((step) => send('pointermove', 5 + step * 3, 5 + step * 2));
-    dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
-    return time;
+    return dragOnStage([element]);
   },
-  async bare() {
-    const time = await slowFrame((step) => {
-      requestAnimationFrame(() => {
-        element.style.translate = `${step * 3}px ${step * 2}px`;
-      });
-    });
-    element.style.translate = '';
-    return time;
-  },
+  bare: () => moveByHand([element]),
 } satisfies Benchmark;

@@ -43,14 +43,31 @@ export async function dragInEditor(editor: EditorController, count: number): Pro
 }
 
 /** Gives the elements of as many components their places directly. */
-export async function dragByHand(editor: EditorController, count: number): Promise<number> {
-  const elements = (editor.page?.childComponents.data.slice(0, count) ?? []).map(({ element }) => element);
+export const dragByHand = (editor: EditorController, count: number): Promise<number> =>
+  moveByHand((editor.page?.childComponents.data.slice(0, count) ?? []).map(({ element }) => element));
+
+/** Gives these elements their places directly. In a drawing that shows smaller they go farther by `factor`. */
+export async function moveByHand(elements: readonly (HTMLElement | SVGElement)[], factor = 1): Promise<number> {
   const time = await slowFrame((step) => {
     requestAnimationFrame(() => {
-      for (const element of elements) element.style.translate = `${step * 3}px ${step * 2}px`;
+      for (const element of elements) element.style.translate = `${step * 3 * factor}px ${step * 2 * factor}px`;
     });
   });
   for (const element of elements) element.style.translate = '';
+  return time;
+}
+
+/** Drags what is selected on a stage, drawn in these elements. The first is pressed, so far from its corner. Answers as `dragInEditor`. */
+export async function dragOnStage(elements: readonly SVGElement[], inset = { x: 5, y: 5 }): Promise<number> {
+  const [element] = elements as [SVGElement];
+  const { x, y } = element.getBoundingClientRect();
+  const send = (type: string, dx: number, dy: number) =>
+    element.dispatchEvent(new PointerEvent(type, { clientX: x + inset.x + dx, clientY: y + inset.y + dy, buttons: 1, bubbles: true }));
+  send('pointerdown', 0, 0);
+  send('pointermove', 5, 5);
+  if (elements.some(({ style }) => !style.translate)) throw new Error('Nothing moves');
+  const time = await slowFrame((step) => send('pointermove', 5 + step * 3, 5 + step * 2));
+  dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
   return time;
 }
 
