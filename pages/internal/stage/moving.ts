@@ -1,3 +1,4 @@
+import type { Point } from '../common/utils/geometry.ts';
 import { boxAround, uprightBox } from './boxes.ts';
 import type { Gesture, ScreenPoint } from './run-gesture.ts';
 import type { Thing } from './Scene.ts';
@@ -9,7 +10,14 @@ export const reach = 5;
 /** What has been attracted comes to lie on tenths of a unit. */
 export const grain = 0.1;
 
-/** Shift keeps to the direction in which the pointer is farther away, and with Alt nothing attracts. */
+/** How far the pointer has come. A straight way keeps to the direction in which it is farther away. */
+export function wayFrom(start: Point, { x, y }: Point, isStraight: boolean) {
+  const isAlong = !isStraight || Math.abs(x - start.x) > Math.abs(y - start.y);
+  const isDown = !isStraight || !isAlong;
+  return { free: { x: isAlong ? x - start.x : 0, y: isDown ? y - start.y : 0 }, isAlong, isDown };
+}
+
+/** Shift keeps it straight, and with Alt nothing attracts. */
 export function startMoving<Document>(stage: Stage<Document>, from: ScreenPoint): Gesture {
   const { view, guides, scene } = stage;
   const things = stage.selection.movable;
@@ -22,9 +30,7 @@ export function startMoving<Document>(stage: Stage<Document>, from: ScreenPoint)
     cursor: 'move',
     move(event) {
       const { x, y } = view.toDrawing(event);
-      const isAlong = !event.shiftKey || Math.abs(x - start.x) > Math.abs(y - start.y);
-      const isDown = !event.shiftKey || !isAlong;
-      const free = { x: isAlong ? x - start.x : 0, y: isDown ? y - start.y : 0 };
+      const { free, isAlong, isDown } = wayFrom(start, { x, y }, event.shiftKey);
       guides.clear();
       snapping ??= snappingBeside(stage, ids);
       const moved = { ...box, x: box.x + free.x, y: box.y + free.y };

@@ -17,7 +17,7 @@ export function chooser(plan: QZ_FloorPlan_ID): unknown {
       library = loaded;
       plan.redraw();
     });
-  const card = (template: PlanTemplate) => html`<button @click=${() => plan.applyTemplate(template.id)}>
+  const card = (template: PlanTemplate) => html`<button class="powerup-start" @click=${() => plan.applyTemplate(template.id)}>
     ${pictureOf(template)}<span>${template.label}</span>
   </button>`;
   // Who is inside would else draw with the press.

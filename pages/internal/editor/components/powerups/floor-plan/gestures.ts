@@ -16,6 +16,7 @@ import {
 } from '../../../../../../contract/powerups/floor-plan.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
 import { boxAround, uprightBox } from '../../../../stage/boxes.ts';
+import { wayFrom } from '../../../../stage/moving.ts';
 import type { Gesture, ScreenPoint } from '../../../../stage/run-gesture.ts';
 import { type Part, Snapping } from '../../../../stage/Snapping.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
@@ -47,9 +48,7 @@ export function dragPlan(stage: Stage<FloorPlan>, scene: PlanScene, from: Screen
     cursor: 'move',
     move(event) {
       const { x, y } = view.toDrawing(event);
-      const isAlong = !event.shiftKey || Math.abs(x - start.x) > Math.abs(y - start.y);
-      const isDown = !event.shiftKey || !isAlong;
-      const free = { x: isAlong ? x - start.x : 0, y: isDown ? y - start.y : 0 };
+      const { free, isAlong, isDown } = wayFrom(start, { x, y }, event.shiftKey);
       guides.clear();
       const moved = { ...box, x: box.x + free.x, y: box.y + free.y };
       const pull = event.altKey ? none : guides.snap(attraction({ x, y }), moved, { x: isAlong ? edges : [], y: isDown ? edges : [] });

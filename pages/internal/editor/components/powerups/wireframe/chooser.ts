@@ -18,14 +18,14 @@ export function chooser(wireframe: QZ_Wireframe_ID): unknown {
     // The screen is larger than what stood here.
     wireframe.editor.showBox(wireframe);
   };
-  const card = (key: string) => html`<button @click=${() => choose(key)}>
+  const card = (key: string) => html`<button class="powerup-start" @click=${() => choose(key)}>
     ${icon(deviceIcon(key))}<span>${deviceOr(key).label}</span><small>${dimensions(key)}</small>
   </button>`;
   const more = ({ currentTarget }: Event) => openMenu(currentTarget as HTMLElement, deviceItems(undefined, choose));
   return html`<div class="wireframe-chooser">
     <div class="wireframe-devices" role="group" aria-label="Devices">
       ${PICKER_DEVICES.map(card)}
-      <button aria-haspopup="menu" @click=${more}>${icon('dots')}<span>More</span><small>All devices</small></button>
+      <button class="powerup-start" aria-haspopup="menu" @click=${more}>${icon('dots')}<span>More</span><small>All devices</small></button>
     </div>
     <div class="qz-line">
       ${templatesButton(wireframe)}
