@@ -27,8 +27,14 @@ export function contentOf(asked: string, present: unknown): string {
   // Marks would come along as they are, and colours as things.
   const told = lines.map(({ text, plain = text }) => plain.replace(/(^\w+| \|) colour: #\w+$/i, '')).filter(Boolean);
   const plain = told.map((text) => text.replace(/^\[ \] /, '').replace(/^\[x\] (.*)/, '$1 (done)'));
-  return [`Title: ${title}`, ...plain].join('\n');
+  return [`Title: ${title || kindInWords(asked)}`, ...plain].join('\n');
 }
+
+/** "Floor plan": a small model takes the first thing for the title of what has none. */
+const kindInWords = (asked: string) =>
+  asked.startsWith('QZ_')
+    ? asked.replace(/^QZ_|\d*(?:_ID)?$/g, '').replace(/(?<=[a-z])[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`)
+    : '';
 
 /** Those of the service, or a file of that name in the folder that is set. */
 export async function instructionsOf(

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { contentOf } from '../../ai/kinds.ts';
 import type { FillRequest } from '../../ai/Model.ts';
 import { tools } from './writing.ts';
 
@@ -12,6 +13,11 @@ test('a conversion hands the model the words of a component, without ids and col
   expect(answer).toMatchObject({ aitype: 'gencomp', comp: 'QZ_TreeDiagram_ID' });
   const [, { words, content } = {}] = fill.mock.calls[0] ?? [];
   expect([words, content]).toEqual(['All of this as a Tree diagram', 'Title: Office\n# To do\nOrder desks']);
+});
+
+test('what has no title goes by its kind', () => {
+  const rooms = [{ id: 'a', label: 'Bath', type: 'bathroom', x: 0, y: 0, w: 4, h: 6 }];
+  expect(contentOf('QZ_FloorPlan_ID', { title: '', rooms })).toBe('Title: Floor plan\nBath: 6 m²');
 });
 
 test('a conversion shows the model how what is there becomes the answer', async () => {
