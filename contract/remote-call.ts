@@ -42,8 +42,8 @@ export function encodeValue(value: unknown): string {
   });
 }
 
-export function decodeValue(text: string): unknown {
-  const value = JSON.parse(text);
+export function decodeValue(text: string, parse: (text: string) => unknown = JSON.parse): unknown {
+  const value = parse(text);
   return text.includes('"$date"') ? reviveDates(value) : value;
 }
 

@@ -6,6 +6,7 @@ import type { Service } from '../Service.ts';
 import type { Caller } from './Caller.ts';
 import { giveFileKey } from './file-key.ts';
 import { greet } from './guest.ts';
+import { parseJSON } from './parse-json.ts';
 import { callerOf, readFields } from './requests.ts';
 import { type Entrance, notUnderstood } from './rights.ts';
 
@@ -74,8 +75,9 @@ function readArguments({ shape }: Entrance, form: Form, prefix: string): Form {
 
 function decode(text: unknown): unknown {
   try {
-    return decodeValue(String(text));
-  } catch {
+    return decodeValue(String(text), parseJSON);
+  } catch (error) {
+    if (error instanceof Refusal) throw error;
     throw new Refusal(notUnderstood);
   }
 }

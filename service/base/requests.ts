@@ -9,6 +9,7 @@ import type { Service } from '../Service.ts';
 import type { ReceivedFile } from '../store/Files.ts';
 import { Caller } from './Caller.ts';
 import { readerOfFiles } from './file-key.ts';
+import { parseJSON } from './parse-json.ts';
 import { readForm } from './read-form.ts';
 import { notUnderstood } from './rights.ts';
 
@@ -37,8 +38,9 @@ export async function readFields({ raw, headers }: FastifyRequest, caller: Calle
   const isJSON = /^application\/(\w+\+)?json/.test(headers['content-type'] ?? '') || body[0] === '{'.charCodeAt(0);
   if (!isJSON) return readForm(body, mostFields);
   try {
-    return Object(JSON.parse(String(body) || '{}'));
-  } catch {
+    return Object(parseJSON(String(body) || '{}'));
+  } catch (error) {
+    if (error instanceof Refusal) throw error;
     throw new Refusal(notUnderstood);
   }
 }

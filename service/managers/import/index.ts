@@ -1,12 +1,13 @@
 import { createReadStream, createWriteStream } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import { json } from 'node:stream/consumers';
+import { text as textOf } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { z } from 'zod';
 import { type ImportedProject, importedProject } from '../../../contract/project-import.ts';
 import { id, spaceId, text } from '../../../contract/shapes.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { type Manager, signedIn, upload } from '../../base/manager.ts';
+import { parseJSON } from '../../base/parse-json.ts';
 import { examine, largestBody } from '../../base/requests.ts';
 import { checkShape } from '../../base/rights.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -59,7 +60,12 @@ export default {
 const placeOf = (caller: Caller, spaceId: string) => (spaceId === 'default' ? undefined : caller.space(spaceId, 'Editor'));
 
 async function readContent({ location, size }: ReceivedFile, length: number): Promise<ImportedProject> {
-  const content = checkShape(importedProject, await json(createReadStream(location, { end: length - 1 })).catch(() => null));
+  const content = checkShape(
+    importedProject,
+    await textOf(createReadStream(location, { end: length - 1 }))
+      .then(parseJSON)
+      .catch(() => null),
+  );
   if (content.files.reduce((total, file) => total + file.size, length) !== size) throw new Refusal('The project did not arrive whole.');
   return content;
 }
