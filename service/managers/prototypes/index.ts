@@ -9,7 +9,8 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { Artifacts } from '../artifacts/Artifacts.ts';
-import { drawn, withRuntime } from './page.ts';
+import { drawn } from './page.ts';
+import { withRuntime } from './with-runtime.ts';
 
 /** Under a host of its own it may keep what one types into it, and reaches nothing else. */
 const policy = 'sandbox allow-scripts allow-forms allow-same-origin';

@@ -5,7 +5,6 @@ import { inTime } from '../../base/in-time.ts';
 import { drawChart } from './charts.ts';
 import { drawIcons } from './icons.ts';
 import { type Screen, withAttributes, withNumbers } from './markup.ts';
-import { runtime } from './runtime.ts';
 
 const ownStyles = `
 .screen { min-height: 100vh; }
@@ -48,11 +47,3 @@ export async function drawn(page: string, pictureAt: (id: string) => string): Pr
 const noPicture = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 80 60" preserveAspectRatio="xMidYMid slice"><path fill="#dfe5e2" d="M0 0h80v60H0z"/><path fill="#b8c4be" d="M20 44l13-16 9 10 6-6 12 12z"/><circle cx="53" cy="22" r="4" fill="#b8c4be"/></svg>',
 )}`;
-
-/** The same with what shows one screen at a time, before all that the page says itself. `first` is the id of the one that opens. */
-export function withRuntime(page: string, first: string): string {
-  const hiding = '@layer qzp { [data-screen]:not(.qzp-active) { display: none !important; } }';
-  const front = `<meta charset="utf-8"><meta name="viewport" content="width=device-width"><style>${hiding}</style><script>(${runtime})(${JSON.stringify(first).replaceAll('<', '\\u003c')})</script>`;
-  const [head] = inTime(() => /<head\b[^>]*>/i.exec(page)) ?? [];
-  return head ? page.replace(head, () => head + front) : front + page;
-}

@@ -13,8 +13,8 @@ import { h, loadNeeds, video, w } from '../motion/every-motion.ts';
 import { total } from '../motion/scenes.ts';
 import { avcCodecs, type Format, gifDelay, limitError, outSize } from './encoding.ts';
 import { makeFile, posterTime } from './make-file.ts';
-import { boxOf, QZ_VideoRaster } from './QZ_VideoRaster.ts';
 import { SoundTrack } from './SoundTrack.ts';
+import { boxOf, QZ_VideoRaster } from './VideoRaster.ts';
 
 const scene = (fields: object) => ({ w: 1920, h: 1080, dur: 2, els: [], ...fields });
 const documentOf = (...pages: object[]) => readVideo({ pages });

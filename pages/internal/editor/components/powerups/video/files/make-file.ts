@@ -5,7 +5,7 @@ import { scenes } from '../motion/scenes.ts';
 import { audioPlan } from '../motion/sound.ts';
 import { type Format, gifDelay, outSize } from './encoding.ts';
 import { framesOf, makeFilm, makeSound, otherWork } from './make-film.ts';
-import { embed, QZ_VideoRaster } from './QZ_VideoRaster.ts';
+import { embed, QZ_VideoRaster } from './VideoRaster.ts';
 
 export interface Wanted {
   readonly document: DesignDocument;
