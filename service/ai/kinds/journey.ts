@@ -100,7 +100,7 @@ function wordsOf(section: Section, stageId: string): string {
   const plain = text.replaceAll('&lt;', '<').replaceAll('&gt;', '>').replaceAll('&nbsp;', ' ').replaceAll('&amp;', '&');
   return plain
     .replaceAll(/\s+/g, ' ')
-    .replaceAll(/(?: \/ )+$|(?: \/)+\s*$/g, '')
+    .replace(/(?<! \/)(?: \/)+ ?$/, '')
     .trim();
 }
 

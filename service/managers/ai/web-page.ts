@@ -33,7 +33,7 @@ export async function readWebPage(address: string): Promise<{ html: string; titl
     );
   }, DomUtils.getOuterHTML(document));
   const [title] = all(({ name }) => name === 'title');
-  return { html, title: title ? DomUtils.textContent(title).trim() : '', url: page.url };
+  return { html, title: title ? DomUtils.textContent(title).replaceAll(/\s+/g, ' ').trim() : '', url: page.url };
 }
 
 const isActive = ({ name, attribs }: Element) =>
