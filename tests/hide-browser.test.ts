@@ -1,5 +1,8 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import type { Frame } from 'playwright';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -25,7 +28,13 @@ function watchEvents(): void {
 test('the browser gets no key or right click of its own, in a window and in a foreign frame, and the page gets them all', async () => {
   const app = await startApplication();
   const page = await app.page('signin');
-  const address = await app.serviceUrl();
+  const site = createServer((_, answer) => answer.setHeader('content-type', 'text/html').end('<p>A page of somebody else')).listen(
+    0,
+    '127.0.0.1',
+  );
+  onTestFinished(() => void site.close());
+  await once(site, 'listening');
+  const address = `http://localhost:${(site.address() as AddressInfo).port}/`;
   await page.evaluate((src) => {
     document.body.append(Object.assign(document.createElement('iframe'), { src, style: 'position: fixed; top: 0; left: 0; z-index: 9' }));
   }, address);
