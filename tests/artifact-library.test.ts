@@ -236,10 +236,7 @@ test('an embedded video becomes a player in which all see the same moment, also 
     const [one, other] = await Promise.all([told(ada), told(grace)]);
     return one?.isPlaying === true && other?.isPlaying === true && Math.abs(one.at - other.at) < 0.2;
   };
-  await ada
-    .locator('.qzWFCompCls')
-    .first()
-    .dblclick({ position: { x: 100, y: 12 } });
+  await ada.locator('.qzWFCompCls').first().dblclick();
   await deck.getByRole('button', { name: 'Play' }).click();
   await expect.poll(isTogether).toBe(true);
   await shot(ada, 'crewdeck');
