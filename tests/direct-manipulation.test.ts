@@ -142,6 +142,20 @@ const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Recor
     },
     gives: { a: '101,100 100x60 0' },
   },
+  {
+    does: 'also when all three keys come before the next frame',
+    async act(hand) {
+      await hand.click([150, 130]);
+      await hand.window.getByRole('spinbutton', { name: 'X', exact: true }).click();
+      await hand.window.evaluate(() => {
+        for (const key of ['ArrowUp', 'z', 'ArrowUp']) {
+          const options = { key, ctrlKey: key === 'z', bubbles: true, cancelable: true };
+          for (const type of ['keydown', 'keyup']) document.activeElement?.dispatchEvent(new KeyboardEvent(type, options));
+        }
+      });
+    },
+    gives: { a: '101,100 100x60 0' },
+  },
 ];
 
 const read = (window: Page) =>

@@ -1,15 +1,19 @@
-interface Shortcuts {
+interface Editor {
   disableShortcuts(): void;
   enableShortcuts(): void;
+  redrawNow(): void;
   readonly isCovered: boolean;
 }
 
 /** The editor, on a page that has one. */
-const editor = () => (globalThis.qz_main as { editorController?: Partial<Shortcuts> } | undefined)?.editorController;
+const editor = () => (globalThis.qz_main as { editorController?: Partial<Editor> } | undefined)?.editorController;
 
 /** The editor's keyboard shortcuts rest while a field has the focus. */
 export const restShortcuts = (): void => editor()?.disableShortcuts?.();
 export const wakeShortcuts = (): void => editor()?.enableShortcuts?.();
+
+/** The editor fills its panels with the next frame; a key that starts from what a field shows may come before. */
+export const fillPanelsNow = (): void => editor()?.redrawNow?.();
 
 /**
  * The canvas takes keys and the clipboard through the hidden element "qzclipboard". Pages without it leave the focus alone,

@@ -2,7 +2,7 @@ import { noChange } from 'lit';
 import { Directive, directive, type PropertyPart } from 'lit/directive.js';
 import { signOf } from '../../utils/key-name.ts';
 import { mergePlainWords } from '../../utils/merge-words.ts';
-import { focusCanvas, restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
+import { fillPanelsNow, focusCanvas, restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
 import type { Property } from './property.ts';
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
@@ -120,7 +120,11 @@ class Edit<Value> {
     if (this.hasSteps && !this.isUnsettled && (event.ctrlKey || event.metaKey) && /^[zy]$/.test(signOf(event))) {
       // What was stepped is written already: the editor takes it back, and the next step finds the field again.
       focusCanvas(field);
-      addEventListener('keydown', () => field.focus({ preventScroll: true }), { once: true });
+      const comeBack = () => {
+        fillPanelsNow();
+        field.focus({ preventScroll: true });
+      };
+      addEventListener('keydown', comeBack, { once: true });
     } else if (event.key === 'Enter' && field instanceof HTMLInputElement) {
       this.commit();
       // What was written has led to a question, which the same key would answer.

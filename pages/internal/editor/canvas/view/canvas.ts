@@ -2,7 +2,7 @@ import type { Box, Point } from '../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
-import { renderSoon } from '../../model/render-queue.ts';
+import { renderSoon, renderWaiting } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 
 const growing = {
@@ -17,6 +17,11 @@ export const canvasOperations = {
   /** Bars and panels show the editor's state with the next frame, however often it is asked. */
   redraw(): void {
     if (this.view) renderSoon(this.view);
+  },
+
+  /** For what cannot wait for the next frame. */
+  redrawNow(): void {
+    renderWaiting();
   },
 
   /** Gives the canvas the room that the page takes at the present zoom. */
