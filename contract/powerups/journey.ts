@@ -259,11 +259,14 @@ export const journeyForm: DocumentForm = {
   write: (document) => JSON.stringify(inOrder(document as Journey)),
 };
 
-/** For two who write at once: a text as its words, and a cell also where nobody has written yet. Nothing for what is no map. */
+/**
+ * For two who write at once: a text as its words, and a cell also where nobody has written yet. Nothing for what is no map. An empty
+ * one has its first look already, so that who takes the first step back leaves it to the others.
+ */
 export function forMerging(value: unknown): unknown {
   let journey: Journey;
   try {
-    journey = readJourney(structuredClone(value ?? {}));
+    journey = readJourney(structuredClone(value ?? firstLook));
   } catch {
     return undefined;
   }

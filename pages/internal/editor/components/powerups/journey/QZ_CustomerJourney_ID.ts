@@ -75,14 +75,24 @@ export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeo
 
   /** Where the map says nothing of its columns, they share the component. */
   get columnWidth(): number {
-    const { cellWidth, stages = [] } = this.document ?? {};
-    return Number(cellWidth) > 0 ? Number(cellWidth) : this.width / (stages.length + 2);
+    return this.ownColumnWidth ?? (this.width - this.edges) / ((this.document?.stages.length ?? 0) + 2);
   }
 
+  private get ownColumnWidth(): number | undefined {
+    const width = Number(this.document?.cellWidth);
+    return width > 0 ? width : undefined;
+  }
+
+  private get edges(): number {
+    return this.borderShow ? 2 * this.borderWidth : 0;
+  }
+
+  /** Columns that follow the width of the component do not give it one. */
   protected override measure(): Size {
+    const { edges } = this;
     const table = this.ground.querySelector<HTMLElement>('.journey-table');
-    const edges = this.borderShow ? 2 * this.borderWidth : 0;
-    return { width: (table?.offsetWidth ?? 0) + edges, height: Math.max(lowest, (table?.offsetHeight ?? 0) + edges) };
+    const height = Math.max(lowest, (table?.offsetHeight ?? 0) + edges);
+    return this.ownColumnWidth ? { width: (table?.offsetWidth ?? 0) + edges, height } : { height };
   }
 
   /** A file that has arrived; what has not is drawn later. */

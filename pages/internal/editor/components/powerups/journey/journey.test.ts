@@ -5,6 +5,7 @@ import {
   type Cell,
   changes,
   contentOf,
+  firstLook,
   getContrastYIQ,
   type Journey,
   journeyForm,
@@ -153,6 +154,16 @@ test('on random maps, at 50 and 200 % and in the exported picture, each line lie
   }
 });
 
+test('columns without a width of their own share the component, which keeps its width however often it is drawn', async () => {
+  const { cellWidth: _, ...journey } = mapOf(3, { type: 'text' });
+  const { map } = await open(journey);
+  for (let time = 0; time < 5; time++) {
+    map.redrawNow();
+    await new Promise(requestAnimationFrame);
+  }
+  expect([map.width, map.columnWidth, map.height]).toEqual([632, 126, 450]);
+});
+
 test('a map of a fixed size scrolls in the window, and has no scroll bars in a picture', async () => {
   const { map, editor } = await open(mapOf(6, { type: 'text' }));
   QZ_ChangeManager.edit([map], () => Object.assign(map, { autoSize: false, esize: { width: 500, height: 90 } }));
@@ -246,6 +257,10 @@ test('of two who begin a map, a cell or an icon at once, both keep what they hav
   expect(both.sections[1]?.items[stageId]?.icons).toHaveLength(2);
   const begun = map.readText(mergeProperty(map, 'cjmtext', '', after(changes.addstage, ''), after(changes.addstage, ''))) as Journey;
   expect(begun.stages).toHaveLength(2);
+  // Who takes the first step back leaves the others the look of the map.
+  const first = after(changes.addstage, '');
+  const left = map.readText(mergeProperty(map, 'cjmtext', first, '', after(changes.addstage, first))) as Journey;
+  expect(left).toMatchObject({ ...firstLook, stages: [{ stage: 'Stage 2' }] });
   // The cell of a stage that is deleted meanwhile stays, and comes back with it.
   const gone = after((journey) => changes.deletestage(journey, { stageId }));
   const written = map.readText(mergeProperty(map, 'cjmtext', base, after(write('Late')), gone)) as Journey;
