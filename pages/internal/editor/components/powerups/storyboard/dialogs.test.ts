@@ -47,7 +47,8 @@ test('each picture goes to whom it was asked for, however late it comes', async 
       asked.push({ type, told, answer: (id) => resolve({ data: { [field]: id && address(id) } }) });
     });
   const offeredModels = async () => ({ imagemodeltype: ['brush'] });
-  Object.assign(qz_main, { rtc: { aiToolSync, offeredModels, memberCollection: { data: [] }, changeSync: vi.fn(), imageSync: vi.fn() } });
+  const room = { memberCollection: { data: [] }, isKept: () => false, changeSync: vi.fn(), imageSync: vi.fn() };
+  Object.assign(qz_main, { rtc: { ...room, aiToolSync, offeredModels } });
   void storyboard.dialogs.showEntry('characters', 'ida');
   await button('Generate with AI').click();
   await expect.element(dialog.getByRole('textbox', { name: 'Prompt' })).toHaveValue('A portrait of Ida. A postwoman');
@@ -70,6 +71,8 @@ test('each picture goes to whom it was asked for, however late it comes', async 
   await userEvent.keyboard('{Escape}');
   void storyboard.dialogs.showFrame('a');
   await button('Generate with AI').click();
+  // The panel comes with a later frame: until then Enter would press the same button again.
+  await expect.element(dialog.getByRole('textbox', { name: 'Prompt' })).toHaveFocus();
   await userEvent.keyboard('{Enter}');
   await expect
     .poll(() => asked[2]?.told)
