@@ -149,7 +149,7 @@ test('the AI fills a column while others write: what they have written since sta
     answer = resolve;
   });
   const generateAIComp = vi.fn().mockReturnValue(asked);
-  Object.assign(qz_main, { rtc: { generateAIComp, memberCollection: { data: [] }, changeSync: vi.fn() } });
+  Object.assign(qz_main, { rtc: { generateAIComp, memberCollection: { data: [] }, isKept: () => false, changeSync: vi.fn() } });
   const done = table.asking.run({ kind: 'fill', col: size?.id ?? '', ask: 'in metres', replace: true });
   table.redrawNow();
   expect(all('[data-busy]')).toHaveLength(4);

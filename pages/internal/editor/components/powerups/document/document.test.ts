@@ -245,7 +245,7 @@ test('the AI rewrites a part while others write in it, and cells of a table', as
     new Promise((done) => {
       answer = (generatedtext) => done({ data: { generatedtext } });
     });
-  Object.assign(qz_main, { rtc: { checkCredits() {}, askAI, changeSync() {} } });
+  Object.assign(qz_main, { rtc: { checkCredits() {}, askAI, isKept: () => false, changeSync() {} } });
   const ask = () => powerUp.rewriting.ask(powerUp.view as NonNullable<typeof powerUp.view>, 'rephrase');
   text.commands.setTextSelection({ from: 1, to: 14 });
   const first = ask();

@@ -128,7 +128,7 @@ test('a cover of the wrong type is refused and asked for again; covers open in t
 test('the toolbar sets theme and layout, and asks the AI with or without images', async () => {
   const { editor, timeline } = await open();
   const generateAIComp = vi.fn();
-  Object.assign(qz_main, { rtc: { generateAIComp, changeSync: vi.fn() } });
+  Object.assign(qz_main, { rtc: { generateAIComp, isKept: () => false, changeSync: vi.fn() } });
   editor.showQuickSettings = true;
   editor.updateQuickSettings();
   const tool = (name: string) => page.getByRole('toolbar').getByRole('button', { name, exact: true }).click();
