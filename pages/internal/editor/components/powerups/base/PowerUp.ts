@@ -11,7 +11,7 @@ import { keepingCorner } from '../../../model/fit.ts';
 import { longestSide } from '../../../model/page-size.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { Enterable } from './Enterable.ts';
-import { fitSoon } from './fitting.ts';
+import { fitSoon, withHidden } from './fitting.ts';
 
 /** The stored font of a power-up; it follows the kind's own properties. */
 export const powerUpFont = (fontSize = 14) => ({ isGoogleFontUsed: false, fontType: defaultFont, fontSize });
@@ -145,7 +145,8 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
 
   /** The size that its content needs, where it follows that and is drawn. */
   get neededSize(): Size | undefined {
-    return this.isFitted && this.document !== undefined && this.ground.offsetWidth > 0 ? this.measure?.() : undefined;
+    if (!this.isFitted || this.document === undefined) return undefined;
+    return withHidden([this], () => (this.ground.offsetWidth > 0 ? this.measure?.() : undefined));
   }
 
   /** Inside an edit the new size is a part of that step. Outside one, every window finds it for itself. */

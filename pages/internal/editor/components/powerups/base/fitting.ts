@@ -1,6 +1,7 @@
 import type { Size } from './PowerUp.ts';
 
 interface Fitted {
+  readonly ground: HTMLElement;
   readonly neededSize?: Size | undefined;
   takeSize?(size: Size): void;
   laidOut?(): void;
@@ -18,10 +19,24 @@ export function fitSoon(component: Fitted): void {
 }
 
 function fitAll(): void {
-  const sizes = Array.from(drawn, (component) => [component, component.neededSize] as const);
+  const sizes = withHidden(drawn, () => Array.from(drawn, (component) => [component, component.neededSize] as const));
   drawn.clear();
   for (const [component, size] of sizes) if (size) component.takeSize?.(size);
   for (const [component] of sizes) component.laidOut?.();
+}
+
+/**
+ * Measures components that may be hidden. These need the same size as if they showed: one window may have drawn a component just
+ * before somebody hid it, and another one only after that.
+ */
+export function withHidden<Answer>(components: Iterable<Pick<Fitted, 'ground'>>, measure: () => Answer): Answer {
+  const hidden = Array.from(components).flatMap(({ ground: { parentElement: element } }) => (element?.hidden ? element : []));
+  for (const element of hidden) element.hidden = false;
+  try {
+    return measure();
+  } finally {
+    for (const element of hidden) element.hidden = true;
+  }
 }
 
 const rooms = new WeakMap<Element, Fitted>();

@@ -121,6 +121,15 @@ test('wider fields make a wider table; with a fixed size nothing moves, and its 
   await expect.poll(() => table.height).toBeGreaterThan(150);
 });
 
+test('a table that is hidden follows its rows as one that shows, so that all windows store the same', async () => {
+  const { table } = await open();
+  await expect.poll(() => table.embedLoaded && table.height === table.sheet?.offsetHeight).toBe(true);
+  const { height } = table;
+  Object.assign(table, { HIDE: true, height: 100 });
+  await expect.poll(() => table.height).toBe(height);
+  expect(table.element.hidden).toBe(true);
+});
+
 test('a note that is sent to the board leaves its cell, and one undo brings it back', async () => {
   const { table, editor } = await open();
   const fieldId = table.change('addfield', { type: 'stickies' }) ?? '';
