@@ -75,9 +75,15 @@ test('the panels of the AI tools bring pictures, colours and pages of the web, a
   const panel = editor.locator('.ai-tool');
   const press = (name: string) => panel.getByRole('button', { name, exact: true }).first().click();
   const open = async (tool: string) => {
-    if (!(await editor.locator('.ai-tools, .ai-tool').count())) await editor.getByRole('button', { name: 'AI tools' }).click();
-    if (await panel.count()) await panel.locator('.ai-tool-back').click();
-    await editor.locator(`[data-id=${tool}]`).click();
+    const entry = editor.locator(`[data-id=${tool}]`);
+    // A panel may be about to go.
+    const list = async () => {
+      if (!(await editor.locator('.ai-tools, .ai-tool').count())) await editor.getByRole('button', { name: 'AI tools' }).click();
+      if (await panel.count()) await panel.locator('.ai-tool-back').click({ timeout: 1000 });
+      return entry.count();
+    };
+    await expect.poll(() => list().catch(() => 0), { interval: 300 }).toBe(1);
+    await entry.click();
   };
 
   await open('generate_image');

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { startTestModel } from '../service/ai/startTestModel.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
@@ -18,11 +19,13 @@ test('an automation is built part by part with the keys alone, runs, and is chan
   await page.keyboard.type('No app');
   await page.keyboard.press('Enter');
   await menu.getByText('At a set time').waitFor();
+  await nextFrames(page);
   await page.keyboard.press('Enter');
   await menu.getByLabel('How often').selectOption('month');
   await menu.getByLabel('Day of the month').selectOption('last');
   await page.keyboard.press('Escape');
   await menu.getByText('At a set time').waitFor();
+  await nextFrames(page);
   await page.keyboard.press('Enter');
   await menu.getByLabel('How often').selectOption('month');
   await menu.getByLabel('Day of the month').selectOption('last');
@@ -63,3 +66,7 @@ test('an automation is built part by part with the keys alone, runs, and is chan
   expect(await page.locator('[data-slot="make"]').innerText()).toContain('poll');
   await page.getByText('Off', { exact: true }).waitFor();
 });
+
+/** A menu takes keys once it has drawn itself. */
+const nextFrames = (page: Page) =>
+  page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
