@@ -36,9 +36,10 @@ export function drawMoving(
   drawing: Drawing,
   pen: Pen<SceneMoment>,
   screens: Screens,
+  reach?: number,
 ): Markup {
   const { id, rot = 0, anim } = element;
-  const at = oncePer(({ lt, dur, noExit = false, mo }: SceneMoment) => stateMo(element, lt, dur, noExit, mo));
+  const at = oncePer(({ lt, dur, noExit = false, mo }: SceneMoment) => stateMo(element, lt, dur, noExit, mo, reach));
   const has = (...effects: string[]) => effects.includes(anim?.in?.fx ?? '') || effects.includes(anim?.out?.fx ?? '');
   const isTraced = has('draw') && strokeDraws(element);
 

@@ -11,7 +11,7 @@ import { countedText, partial } from './partial.ts';
 import { autoZooms, camera, cameraMatrix, cleanEvents, cursor, ripples } from './recordings.ts';
 import { locate, scenes, total } from './scenes.ts';
 import { audioPlan, gainAt } from './sound.ts';
-import { state } from './state.ts';
+import { reachesOf, state } from './state.ts';
 import { transPlan } from './transitions.ts';
 
 const fade = { fx: 'fade', dur: 2 };
@@ -54,6 +54,21 @@ test('an element waits, comes in, stays and leaves, unless the next scene takes 
   const opacities = [0.9, 1.5, 2.5, 3.5, 4].map((lt) => state(element, lt, 4).op);
   expect(opacities).toEqual([0, 0.5, 1, 0.5, 0]);
   expect(state(element, 4, 4, true).op).toBe(1);
+});
+
+test('what is grouped and moves alike stays together, however large its parts are', () => {
+  const anim = { in: { fx: 'rise', dur: 1 }, emph: { fx: 'float', dur: 1 } };
+  const [body, button, other] = elements<[DesignElement, DesignElement, DesignElement]>(
+    { id: 'body', type: 'shape', w: 300, h: 600, g: 'phone', anim },
+    { id: 'button', type: 'shape', w: 40, h: 10, g: 'phone', anim },
+    { id: 'other', type: 'shape', w: 40, h: 10, anim },
+  );
+  const reach = reachesOf([body, button, other]);
+  const heights = [0.3, 1.3].map((lt) => [body, button, other].map((each) => state(each, lt, 4, false, reach(each)).ty));
+  for (const [large, small, alone] of heights) {
+    expect(small).toBe(large);
+    expect(Math.abs(alone as number)).toBeLessThan(Math.abs(large as number));
+  }
 });
 
 test.each([

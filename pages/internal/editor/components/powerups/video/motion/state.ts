@@ -93,10 +93,17 @@ const wave = (turns: number) => Math.sin(turns * 2 * Math.PI);
 /** How far things move that are as large as this. */
 const reachOf = ({ w, h }: DesignElement): number => clamp(Math.min(w, h) * 0.6, 30, 160);
 
+/** The same for each element of a scene. What is grouped and has the same motion moves as far as the largest of it, and so stays together. */
+export function reachesOf(els: readonly DesignElement[]): (element: DesignElement) => number {
+  const furthest = new Map<string, number>();
+  const keyOf = ({ id, g, anim }: DesignElement) => (g && anim ? `${g} ${JSON.stringify(anim)}` : id);
+  for (const element of els) furthest.set(keyOf(element), Math.max(furthest.get(keyOf(element)) ?? 0, reachOf(element)));
+  return (element) => furthest.get(keyOf(element)) ?? reachOf(element);
+}
+
 /** Where an element stands so many seconds into its scene. */
-export function state(element: DesignElement, lt: number, dur: number, noExit = false): MotionState {
+export function state(element: DesignElement, lt: number, dur: number, noExit = false, reach: number = reachOf(element)): MotionState {
   const { in: enter, emph, out } = element.anim ?? {};
-  const reach = reachOf(element);
   const shownAt = enter ? enter.at + enter.dur : 0;
   if (enter && lt < enter.at) return { ...atRest, hidden: true, op: 0, frac: 0 };
   const poses: Pose[] = [];
@@ -114,14 +121,14 @@ export function state(element: DesignElement, lt: number, dur: number, noExit = 
 }
 
 /** The state while a morph leads into the scene or out of it. */
-export function stateMo(element: DesignElement, lt: number, dur: number, noExit: boolean, overlay?: Overlay): MotionState {
-  if (!overlay) return state(element, lt, dur, noExit);
+export function stateMo(element: DesignElement, lt: number, dur: number, noExit: boolean, overlay?: Overlay, reach?: number): MotionState {
+  if (!overlay) return state(element, lt, dur, noExit, reach);
   const carried = overlay.els.get(element.id);
   if (!carried) {
-    const own = state(element, lt, dur, noExit);
+    const own = state(element, lt, dur, noExit, reach);
     return { ...own, op: own.op * overlay.others };
   }
-  const own = state(carried.noIn ? withoutEntrance(element) : element, lt, dur, noExit);
+  const own = state(carried.noIn ? withoutEntrance(element) : element, lt, dur, noExit, reach);
   const { tx, ty, sc, op, sx = own.sx, sy = own.sy, turn = 0 } = carried;
   return { ...own, tx: own.tx + tx, ty: own.ty + ty, sc: own.sc * sc, op: own.op * op, sx, sy, turn: own.turn + turn };
 }
