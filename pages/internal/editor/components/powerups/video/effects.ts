@@ -9,7 +9,7 @@ export const TEXT_ENTRANCES = {
 } as const satisfies Partial<Names<typeof ANIM.enter>>;
 
 export const ENTRANCES = {
-  ...{ none: 'None', fade: 'Fade', rise: 'Rise', drop: 'Drop', 'slide-left': 'Slide to the left', 'slide-right': 'Slide to the right' },
+  ...{ none: 'None', fade: 'Fade', rise: 'Rise', drop: 'Drop', 'slide-left': 'From the left', 'slide-right': 'From the right' },
   ...{ zoom: 'Zoom', pop: 'Pop', flip: 'Flip', blur: 'Out of a blur', iris: 'Circle', wipe: 'Wipe', mask: 'From behind an edge' },
   ...{ bar: 'Colour bar', draw: 'Drawn', count: 'Counting up' },
 } as const satisfies { none: string } & Omit<Names<typeof ANIM.enter>, keyof typeof TEXT_ENTRANCES>;

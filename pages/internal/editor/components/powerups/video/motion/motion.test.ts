@@ -56,6 +56,12 @@ test('an element waits, comes in, stays and leaves, unless the next scene takes 
   expect(state(element, 4, 4, true).op).toBe(1);
 });
 
+test('things slide in from the side that the motion names, and out to it', () => {
+  const slide = { fx: 'slide-left', dur: 1 };
+  const [element] = elements<[DesignElement]>({ type: 'shape', anim: { in: slide, out: slide } });
+  for (const lt of [0.2, 3.8]) expect(state(element, lt, 4).tx).toBeLessThan(0);
+});
+
 test('what is grouped and moves alike stays together, however large its parts are', () => {
   const anim = { in: { fx: 'rise', dur: 1 }, emph: { fx: 'float', dur: 1 } };
   const [body, button, other] = elements<[DesignElement, DesignElement, DesignElement]>(

@@ -55,13 +55,13 @@ type Pose = Partial<MotionState>;
 /** `k` is the eased progress, `p` the even one. */
 type Effect = (k: number, p: number, reach: number, element: DesignElement) => Pose;
 
-/** How an element comes in. The same ways backwards, on the other side, lead out. */
+/** How an element comes in. The same ways backwards lead out: what rises goes on upwards, and slides have a side of their own. */
 const effects: Readonly<Record<string, Effect>> = {
   fade: (k) => ({ op: k }),
   rise: (k, p, reach) => ({ ty: (1 - k) * reach, op: 2 * p }),
   drop: (k, p, reach) => ({ ty: (k - 1) * reach, op: 2 * p }),
-  'slide-left': (k, p, reach) => ({ tx: (1 - k) * reach * 2.5, op: 2 * p }),
-  'slide-right': (k, p, reach) => ({ tx: (k - 1) * reach * 2.5, op: 2 * p }),
+  'slide-left': (k, p, reach) => ({ tx: (k - 1) * reach * 2.5, op: 2 * p }),
+  'slide-right': (k, p, reach) => ({ tx: (1 - k) * reach * 2.5, op: 2 * p }),
   zoom: (k, p) => ({ sc: 0.6 + 0.4 * k, op: 2 * p }),
   pop: (_, p) => ({ sc: ease('bouncy', p), op: 4 * p }),
   flip: (k, p) => ({ sx: Math.sin((k * Math.PI) / 2), op: 4 * p }),
@@ -138,8 +138,7 @@ function withoutEntrance(element: DesignElement): DesignElement {
   return { ...element, anim };
 }
 
-/** Things leave on the other side than the one on which they come in. */
-const away = ({ tx = 0, ty = 0, clip, ...pose }: Pose): Pose => ({ ...pose, tx: -tx, ty: -ty, ...(clip && { clip: [1 - clip[1], 1] }) });
+const away = ({ ty = 0, clip, ...pose }: Pose): Pose => ({ ...pose, ty: -ty, ...(clip && { clip: [1 - clip[1], 1] }) });
 
 const together = (one: MotionState, other: Pose): MotionState => {
   const { op = 1, tx = 0, ty = 0, sc = 1, sx = 1, sy = 1, turn = 0, blur = 0, mask = 0, frac = 1, clip = [0, 1], iris = 1 } = other;
