@@ -1,7 +1,7 @@
 import { type DesignPage, type ElementOf, type ElementType, guid } from '../../../../../../../contract/powerups/design.ts';
 import { textHeight, textWidth } from '../drawing/text/layout.ts';
 
-type FieldsOf<Type extends ElementType> = Partial<Omit<ElementOf<Type>, 'type'>>;
+export type FieldsOf<Type extends ElementType> = Partial<Omit<ElementOf<Type>, 'type'>>;
 
 /** An element as a piece makes it: the reader of documents adds what it leaves out. */
 export type Draft = { [Type in ElementType]: { readonly type: Type } & FieldsOf<Type> }[ElementType] & Hints;
@@ -15,18 +15,22 @@ interface Hints {
 }
 
 export type Size = Readonly<Pick<DesignPage, 'w' | 'h'>>;
+/** What pieces read of the page that they go onto. */
+export type Sheet = Size & Readonly<Pick<DesignPage, 'bg'>>;
 
-/** Something ready to go onto a page, in sizes that suit that page. It reads nothing else of it. */
+/** Something ready to go onto a page, in sizes that suit that page. */
 export interface Piece {
   /** It is kept for what is used often. */
   readonly key: string;
   readonly label: string;
   readonly group?: string;
-  els(page: Size): readonly Draft[];
+  els(page: Sheet): readonly Draft[];
   /** Its elements have places of their own. Of other pieces the rest follows the first one. */
   readonly local?: true;
-  /** It fills a page: all of it, or with empty places for pictures. */
-  readonly fills?: 'page' | 'grid';
+  /** It is laid out on the page itself: fills all of it, lies behind what is there, as places for pictures do, or in front. */
+  readonly fills?: 'page' | 'back' | 'front';
+  /** It has looked at the ground of the page: its colours stay as they are. */
+  readonly colored?: true;
 }
 
 /** `s` is the shorter side of the page, so a piece has the same proportions on each. */

@@ -71,7 +71,7 @@ function gridItem([key, grid]: readonly [string, NamedGrid]): Piece {
   const name = grid.label.replace(/^Comic:\s*/, '');
   const [margin, gutter] = grid.comic ? [0.04, 0.025] : [0.05, 0.02];
   return {
-    ...{ key: `grid-${key}`, label: `${name.charAt(0).toUpperCase()}${name.slice(1)}`, fills: 'grid' },
+    ...{ key: `grid-${key}`, label: `${name.charAt(0).toUpperCase()}${name.slice(1)}`, fills: 'back' },
     els({ w, h }) {
       const s = Math.min(w, h);
       const inset = Math.round(s * margin);

@@ -29,7 +29,7 @@ export function elementsOf(piece: Piece, page: DesignPage, at: Readonly<Point>):
   if (!piece.local && !piece.fills) follow(els, drafts);
   routeConnectors({ els });
   if (!piece.fills) moveTo(els, at);
-  return piece.fills === 'page' ? els : suited(els, page);
+  return piece.fills === 'page' || piece.colored ? els : suited(els, page);
 }
 
 /** Pieces are made for a white page. On another their letters, icons and lines are read as well as there. */

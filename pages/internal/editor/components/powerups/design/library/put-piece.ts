@@ -34,7 +34,7 @@ export async function putPiece(design: Design, piece: Piece, at?: Readonly<Point
     }
     const { page } = design;
     // Places for pictures fill the page, and would cover what is there.
-    if (page) design.addElements(elementsOf(piece, page, design.pointOnPage(at) ?? middleOf(page)), piece.fills === 'grid');
+    if (page) design.addElements(elementsOf(piece, page, design.pointOnPage(at) ?? middleOf(page)), piece.fills === 'back');
     // Who presses Delete now does not mean all of it.
     if (isPage) design.select([]);
   });
