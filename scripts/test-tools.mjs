@@ -10,6 +10,7 @@ const tools = {
   'cmark-gfm': 'cmark-gfm',
   dot: 'graphviz',
   dovecot: 'dovecot-imapd',
+  'espeak-ng': 'espeak-ng',
   'dbus-send': 'dbus-bin',
   ffprobe: 'ffmpeg',
   'gnome-keyring-daemon': 'gnome-keyring',

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { Media, type MediaKind } from '../../ai/Media.ts';
+import { Media, type MediaKind } from '../../ai/media/Media.ts';
 import { Pictures } from '../../ai/Pictures.ts';
 import { needsProject } from '../../ai/problems.ts';
 import type { Writing } from '../../ai/Requests.ts';

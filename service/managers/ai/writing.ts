@@ -8,6 +8,7 @@ import { storyboardPictures } from '../../../contract/powerups/storyboard/looks.
 import { formFor } from '../../ai/diagrams.ts';
 import { describe, thingsIn } from '../../ai/kinds/selection.ts';
 import { contentOf, findKind, instructionsOf, kinds, writeKind } from '../../ai/kinds.ts';
+import { makeMedia, mediaKinds } from '../../ai/media/make-media.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { deviceOf } from '../../ai/screen-look.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -39,6 +40,7 @@ const ownToService = [
   ...['QZ_ImageComp', 'genimage', 'genui4url', 'genartifacttool', 'genartifactimage', 'genimagelayers'],
   ...['QZ_PrototypeLite_ID', 'genprototypelite'],
   ...Object.values(storyboardPictures).map(({ aitype }): string => aitype),
+  ...mediaKinds,
 ];
 
 /** The same for the user's own agent, which draws no pictures and reads no web pages. */
@@ -219,6 +221,9 @@ const byType: Record<string, Tool> = {
       aitype,
       async (asking) => ({ data: { [field]: (await drawAddress(asking)).address } }),
     ]),
+  ),
+  ...Object.fromEntries(
+    mediaKinds.map((kind): [string, Tool] => [kind, async (asking) => ({ data: { ...(await makeMedia(kind, asking)) } })]),
   ),
   genreview: async (asking) => ({ data: await writeComponent('genreview', about(asking, 'Review this screen.')) }),
 

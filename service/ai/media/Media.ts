@@ -1,11 +1,13 @@
 import { request as askPlain } from 'node:http';
 import { request as askSecure } from 'node:https';
 import { buffer } from 'node:stream/consumers';
-import { Refusal } from '../Refusal.ts';
-import { noAnswer, type Settings } from './servers.ts';
+import { Refusal } from '../../Refusal.ts';
+import { unusable } from '../problems.ts';
+import { noAnswer, type Settings } from '../servers.ts';
 
 /** What each kind of file is called, and the setting that names its model. */
 const kinds = {
+  voice: { plural: 'voices', setting: 'QZ_AI_VOICE_MODEL' },
   sound: { plural: 'sounds', setting: 'QZ_AI_SOUND_MODEL' },
   video: { plural: 'videos', setting: 'QZ_AI_VIDEO_MODEL' },
   model: { plural: '3D models', setting: 'QZ_AI_3D_MODEL' },
@@ -15,15 +17,21 @@ export type MediaKind = keyof typeof kinds;
 
 export interface MediaRequest {
   readonly words: string;
-  /** What a 3D model is made of. */
+  /** What a 3D model is made of, or a video begins with. */
   readonly picture?: Uint8Array | undefined;
+  /** Who reads aloud, by the name that the server has for them. */
+  readonly voice?: string | undefined;
+  /** How long a sound is to be. */
+  readonly seconds?: number | undefined;
+  /** That of a video. */
+  readonly size?: { readonly width: number; readonly height: number };
   readonly signal: AbortSignal;
 }
 
 /** Such a file takes minutes. This long, in milliseconds, nobody waits. */
 const longest = 30 * 60_000;
 
-/** Reaches the server that makes sounds, videos and 3D models. What goes wrong is a `Refusal` with a sentence for the user. */
+/** Reaches the server that makes voices, sounds, videos and 3D models. What goes wrong is a `Refusal` with a sentence for the user. */
 export class Media {
   constructor(private readonly settings: Settings = process.env) {}
 
@@ -35,16 +43,21 @@ export class Media {
     return { address: address.replace(/\/+$/, '').replace(/\/v1$/, ''), model };
   }
 
-  async make(kind: MediaKind, { words, picture, signal }: MediaRequest): Promise<Uint8Array> {
+  async make(
+    kind: MediaKind,
+    { words, picture, voice, seconds, size = { width: 848, height: 480 }, signal }: MediaRequest,
+  ): Promise<Uint8Array> {
     const { address, model } = this.require(kind);
     const ask = (path: string, body: object) =>
       this.ask(`${address}${path}`, body, AbortSignal.any([signal, AbortSignal.timeout(longest)]));
-    if (kind === 'sound') return ask('/v1/sound-generation', { model_id: model, text: words });
+    if (kind === 'voice') return ask('/v1/audio/speech', { model, input: words, voice });
+    if (kind === 'sound') return ask('/v1/sound-generation', { model_id: model, text: words, duration_seconds: seconds });
     const wanted = { model, response_format: 'b64_json' };
+    const given = picture && Buffer.from(picture).toString('base64');
     const answer =
       kind === 'video'
-        ? await ask('/video', { ...wanted, prompt: words, width: 848, height: 480 })
-        : await ask('/3d/generations', { ...wanted, image: Buffer.from(picture ?? []).toString('base64') });
+        ? await ask('/video', { ...wanted, prompt: words, start_image: given, ...size })
+        : await ask('/3d/generations', { ...wanted, image: given ?? '' });
     return contentOf(answer);
   }
 
@@ -75,5 +88,5 @@ function contentOf(answer: Buffer): Uint8Array {
   } catch {
     // Anything else is no file.
   }
-  throw new Refusal("The model's answer could not be used. Try again, or take a larger model.");
+  throw new Refusal(unusable);
 }

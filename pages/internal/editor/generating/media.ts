@@ -1,0 +1,56 @@
+import type { MadeMedia, MediaKind, MediaWish, SpokenWord } from '../../../../contract/ai/media.ts';
+import type { Picture } from '../../../../contract/powerups/design.ts';
+import type { Recorded } from '../../../../contract/powerups/video.ts';
+import { lastingAddress } from '../../common/media/picture-address.ts';
+import { projectImageURL } from '../../common/records/asset-addresses.ts';
+import { listAnew } from '../components/powerups/base/ai-pictures.ts';
+
+/** A sound as a video takes it; so many seconds long. */
+export interface MadeSound {
+  readonly src: string;
+  readonly dur: number;
+}
+
+export interface MadeVoice extends MadeSound {
+  /** The line that it reads. */
+  readonly said: string;
+  readonly words: SpokenWord[];
+}
+
+/** Has a line read aloud. Like the others here it answers once the file lies in the project, and rejects with a sentence for the user. */
+export async function makeVoice(wish: MediaWish<'genvoice'>, signal?: AbortSignal): Promise<MadeVoice> {
+  const { id, dur, words } = await make('genvoice', wish, signal);
+  return { src: soundAddress(id), dur, said: wish.prompt, words };
+}
+
+export async function makeMusic(wish: MediaWish<'genmusic'>, signal?: AbortSignal): Promise<MadeSound> {
+  const { id, dur } = await make('genmusic', wish, signal);
+  return { src: soundAddress(id), dur };
+}
+
+/** As `addClip` of a video takes it. */
+export async function makeClip(wish: MediaWish<'genclip'>, signal?: AbortSignal): Promise<Recorded> {
+  const { id, dur, width: w, height: h } = await make('genclip', wish, signal);
+  return { src: lastingAddress(id), w, h, dur, title: wish.prompt.slice(0, 60) };
+}
+
+/** As `addImage` and `setPicture` of a design take it. */
+export async function makePicture(wish: MediaWish<'genpicture'>, signal?: AbortSignal): Promise<Picture> {
+  const { id, width: nw, height: nh } = await make('genpicture', wish, signal);
+  return { src: lastingAddress(id), nw, nh };
+}
+
+/** How a video names a sound of the project's library: by its path, as the service may answer at another address tomorrow. */
+export function soundAddress(id: string): string {
+  const { company = '', id: projectid = '' } = qz_main.editorController?.projectObj ?? {};
+  return new URL(projectImageURL({ id, clientid: company, projectid })).pathname;
+}
+
+async function make<Kind extends MediaKind>(aitype: Kind, wish: MediaWish<Kind>, signal?: AbortSignal): Promise<MadeMedia[Kind]> {
+  const { rtc, FILEMODE } = qz_main;
+  if (!rtc || FILEMODE) throw new Error('This needs a cloud project.');
+  rtc.checkCredits();
+  const { data } = await rtc.askAI('aitool', { aitype, data: wish }, `aitool:${aitype} ${crypto.randomUUID()}`, signal);
+  listAnew();
+  return data as unknown as MadeMedia[Kind];
+}
