@@ -12,12 +12,15 @@ let found = new Map<string, string>();
 /** Names that designs use for icons of the set. */
 const aliases = new Map(
   Object.entries({
+    'at-sign': 'at',
     comment: 'message-circle',
     envelope: 'mail',
+    layers: 'stack-2',
     lightbulb: 'bulb',
     'location-dot': 'map-pin',
     play: 'player-play',
     smartphone: 'device-mobile',
+    'thumbs-up': 'thumb-up',
   }),
 );
 

@@ -7,7 +7,7 @@ const centred = { align: 'center' } as const;
 
 export const titles: readonly Piece[] = [
   mi('title-rise', 'Rising lines', 'tr', 1000, ({ ink, acc }) => {
-    const [label, band] = ['WEEK 24', { color: acc, pad: 12, radius: 8 }];
+    const [label, band] = ['IT IS WEEK 24', { color: acc, pad: 12, radius: 8 }];
     return [
       T(label, 30, 800, PAPER, 12, 12, label.length * 30 * 0.68, { ls: 0.12, bg: band, ...MASK(0.05, 0.5) }),
       HL('Make room', 150, ink, 0, 80, 900, MASK(0.2, 0.7)),
@@ -49,7 +49,7 @@ export const titles: readonly Piece[] = [
   ]),
   mi('title-outline', 'Outline that fills', 'to', 1000, ({ ink }) => {
     const words = (motion: ReturnType<typeof IN>, hollow?: true) =>
-      HL('GO FURTHER', 170, ink, 0, 0, 1000, { ...centred, lh: 1, ...(hollow && { hollow }), ...motion });
+      HL('AIM HIGH', 170, ink, 0, 0, 1000, { ...centred, lh: 1, ...(hollow && { hollow }), ...motion });
     return [words(IN('fade', 0.05, 0.4), true), words(IN('wipe', 0.5, 0.9, 'snappy'))];
   }),
   mi('title-track', 'Letters that close up', 'tt', 1000, ({ ink, sub }) => [
