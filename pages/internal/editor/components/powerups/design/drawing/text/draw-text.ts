@@ -40,11 +40,10 @@ interface Ink {
 
 /** Writes the words; the same ones once more for an echo. */
 function writerFor(element: DrawnText, drawing: Drawing): (ink: Ink) => Markup {
-  const { font, size, weight = 400, italic, ls = 0, spread = 0, deco } = element;
+  const { font, size, weight = 400, italic, ls = 0, spread = 0 } = element;
   const look = {
     ...{ 'font-family': familyOf(font), 'font-size': size, 'font-weight': weight, 'font-style': italic && 'italic' },
     'letter-spacing': (ls + spread) * size || undefined,
-    'text-decoration': deco && { underline: 'underline', strike: 'line-through' }[deco],
     ...{ 'text-rendering': 'geometricPrecision', 'xml:space': 'preserve' },
   };
   const curve = curveOf(element);
@@ -102,6 +101,8 @@ function lettersOf({ letters, size }: DrawnText, runs: readonly Run[]): (run: Ru
 function lookOfRun(element: DrawnText, run: Run, ink: Ink): Attributes {
   const { weight, italic } = styleOf(element, run);
   return {
+    // Drawn in the colour of what carries it.
+    'text-decoration': element.deco && { underline: 'underline', strike: 'line-through' }[element.deco],
     'font-weight': run.b && weight,
     'font-style': run.i && italic && 'italic',
     ...inkOf(element, ink, run.a ? element.accent : undefined),

@@ -101,6 +101,18 @@ test('an outline lies behind the letters, or is all there is of them; an echo ha
   expect(inks({ fill: { stops: ['#000', '#fff'] }, echo: {} })).toEqual(['#111111  ', '#111111  ', 'url(#d-a-tf)  ', '#222222  ']);
 });
 
+test('a line below or through words has their colour', async () => {
+  const words = textOf('llll', { color: '#ff0000', deco: 'strike', size: 60, weight: 900 });
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="80">${textSvg(words, newDrawing('t'))}</svg>`;
+  const picture = Object.assign(new Image(), { src: `data:image/svg+xml,${encodeURIComponent(svg)}` });
+  await picture.decode();
+  const context = new OffscreenCanvas(200, 80).getContext('2d') as OffscreenCanvasRenderingContext2D;
+  context.drawImage(picture, 0, 0);
+  const { data } = context.getImageData(0, 0, 200, 80);
+  const solid = Array.from({ length: data.length / 4 }, (_, at) => data.slice(4 * at, 4 * at + 4)).filter(([, , , alpha]) => alpha === 255);
+  expect(new Set(solid.map(([red, green, blue]) => `${red},${green},${blue}`))).toEqual(new Set(['255,0,0']));
+});
+
 test('letters fall into place one after another', () => {
   const spans = (k: number) => {
     const svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
