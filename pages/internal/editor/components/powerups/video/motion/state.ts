@@ -80,8 +80,8 @@ const effects: Readonly<Record<string, Effect>> = {
 
 /** What goes on while it shows; `turns` counts how often. */
 const emphases: Readonly<Record<string, (turns: number, reach: number) => Pose>> = {
-  drift: (turns, reach) => ({ tx: wave(turns / 2) * reach * 0.5, ty: wave(turns) * reach * 0.15 }),
-  float: (turns, reach) => ({ ty: -wave(turns) * reach * 0.25 }),
+  drift: (turns, reach) => ({ tx: wave(turns / 2) * reach * 0.25, ty: wave(turns) * reach * 0.08 }),
+  float: (turns, reach) => ({ ty: -wave(turns) * Math.min(reach * 0.25, 14) }),
   pulse: (turns) => ({ sc: 1 + 0.03 * (1 - Math.cos(turns * 2 * Math.PI)) }),
   spin: (turns) => ({ turn: turns * 360 }),
   wiggle: (turns) => ({ turn: 4 * wave(turns) }),
