@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { type DesignDocument, pageOf } from './design.ts';
-import { changes, entranceFor, readVideo, shapeFor } from './video.ts';
+import { boxFor, changes, entranceFor, keepMedia, keepSound, readVideo, shapeFor } from './video.ts';
 
 const text = (id: string, more = {}) => ({ id, type: 'text', text: 'Hello', x: 100, y: 100, w: 300, size: 80, ...more });
 const clip = { id: 'clip', type: 'clip', src: 'https://example.com/a.mp4' };
@@ -139,4 +139,96 @@ test.each([
   const shape = (name: string, w: number, h: number) => ({ title: name, pages: [{ w, h }] });
   const template = { doc: shape('wide', 1920, 1080), alts: [shape('none', 0, 0), shape('upright', 1080, 1920)] };
   expect(shapeFor(template, size)).toMatchObject({ title });
+});
+
+const picture = { id: 'photo', type: 'image', src: 'a', x: 10, y: 20, w: 300, h: 200, zoom: 2, mask: 'star' };
+const sceneSize = { w: 1920, h: 1080 };
+
+test.each([
+  [
+    { kind: 'image', mode: 'replace', place: 'scene' },
+    { x: 10, y: 20, w: 300, h: 200 },
+  ],
+  [
+    { kind: 'image', mode: 'add', place: 'object' },
+    { x: 636, y: 216, w: 648, h: 648 },
+  ],
+  [
+    { kind: 'image', mode: 'add', place: 'scene' },
+    { x: 0, y: 0, ...sceneSize },
+  ],
+  [
+    { kind: 'video', mode: 'add', place: 'object' },
+    { x: 0, y: 0, ...sceneSize },
+  ],
+] as const)('what is made as %o gets its box', (order, box) => {
+  expect(boxFor(order, sceneSize, picture)).toEqual(box);
+});
+
+test('what a model has made comes into the scene that it was made for', () => {
+  const document = video(scene('a', { els: [text('words'), picture] }), scene('b'));
+  document.page = 1;
+  const made = { scene: 'a', prompt: 'A kite', box: { x: 0, y: 0, ...sceneSize } };
+  const drawn = { src: 'b', nw: 900, nh: 600 };
+  expect(changes.placeMade(document, { ...made, instead: 'photo', picture: drawn })).toBe('photo');
+  expect(document.pages[0]?.els[1]).toMatchObject({ id: 'photo', src: 'b', mask: 'star', w: 300, prompt: 'A kite' });
+  expect(document.pages[0]?.els[1]).not.toHaveProperty('zoom');
+  changes.placeMade(document, { ...made, picture: drawn });
+  changes.placeMade(document, { ...made, instead: 'photo', film: { src: 'c', w: 848, h: 480, dur: 5 } });
+  expect(document.pages[0]?.els).toMatchObject([{ type: 'image', w: 1920 }, { id: 'words' }, { type: 'clip', x: 10, w: 300, vdur: 5 }]);
+  // A scene plays one film.
+  changes.placeMade(document, { ...made, film: { src: 'd' } });
+  expect(document.pages.map(({ els }) => els.length)).toEqual([3, 1, 1]);
+  expect(pageOf(document)?.id).toBe('b');
+  expect(changes.placeMade(document, { ...made, scene: 'gone', picture: drawn })).toBeUndefined();
+});
+
+test('what is read aloud belongs to its line, and stays beside another one that no longer says it', () => {
+  const document = video(scene('a', { vo: { text: 'Hello' } }), scene('b'));
+  const read = { src: '/a.wav', dur: 2, said: 'Hello', words: [[0, 2, 'Hello']] as [number, number, string][] };
+  changes.setVoice(document, { id: 'a', ...read });
+  expect(document.pages[0]?.vo).toEqual({ text: 'Hello', at: 0.3, ...read });
+  changes.setVoice(document, { id: 'a', ...read, said: 'Hi' });
+  expect(document.pages[0]?.vo).not.toHaveProperty('said');
+  changes.setVoice(document, { id: 'b', ...read });
+  expect(document.pages[1]).not.toHaveProperty('vo');
+});
+
+test('whoever writes a video anew without its sounds leaves them to the lines that stay', () => {
+  const voiced = { vo: { text: 'Hello', src: '/a.wav', said: 'Hello', dur: 2 } };
+  const old = video(scene('a', voiced), scene('b', voiced));
+  old.video = { fps: 60, captions: true, music: { src: '/m.mp3', dur: 9, vol: 0.2, duck: true } };
+  const document = video(
+    scene('a', { vo: { text: 'Hello' } }),
+    scene('b', { vo: { text: 'Bye' } }),
+    scene('new', { vo: { text: 'Hello' } }),
+  );
+  keepSound(document, old);
+  expect(document.pages.map(({ vo }) => vo?.src)).toEqual(['/a.wav', undefined, undefined]);
+  expect(document.video).toEqual({ ...old.video, fps: 30 });
+});
+
+test('pictures and recordings whose addresses were cut short get them back', () => {
+  const long = `https://example.com/${'a'.repeat(90)}.jpg`;
+  const [image, film] = [
+    { id: 'p', type: 'image', src: long, prompt: 'A kite', zoom: 2, nw: 900 },
+    { ...clip, src: long, vw: 800, vh: 600, trim: [1, 2], zooms: [{ t0: 1, t1: 2 }], events: 'track' },
+  ];
+  const old = video(scene('a', { els: [image, film], bgImg: { src: long, op: 1 } }));
+  const rewritten = (first: object, second: object) => {
+    const document = video(
+      scene('other', { bgImg: { src: 'x', op: 1 }, els: [first, second] }),
+      scene('a', { els: [], bgImg: { src: long.slice(0, 40), op: 0.5 } }),
+    );
+    keepMedia(document, old, new Set(['skipped']));
+    return document;
+  };
+  const cut = rewritten({ ...image, src: long.slice(0, 50), zoom: 3, nw: undefined }, { ...clip, src: '', vw: 1920 });
+  expect(cut.pages[0]?.els).toMatchObject([
+    { src: long, zoom: 3, nw: 900 },
+    { src: long, vw: 800, trim: [1, 2], zooms: [{ t0: 1 }], events: 'track' },
+  ]);
+  expect(cut.pages[1]?.bgImg).toEqual({ src: long, op: 0.5 });
+  const wanted = rewritten({ ...image, src: '', prompt: 'A lighthouse' }, { ...clip, src: 'https://example.com/new.mp4' });
+  expect(wanted.pages[0]?.els.map((element) => Reflect.get(element, 'src'))).toEqual([undefined, 'https://example.com/new.mp4']);
 });

@@ -2,4 +2,6 @@
 export { changes, type Recorded } from './video/changes.ts';
 export { DEFAULT_DUR, hasRecording, MAX_TOTAL, readVideo, sceneDur } from './video/document.ts';
 export { entranceFor } from './video/entrances.ts';
+export { keepMedia, keepSound } from './video/keeping.ts';
+export { boxFor, type MediaOrder } from './video/made.ts';
 export { shapeFor, sizeOfTemplate, type VideoTemplate, videoTemplate } from './video/templates.ts';

@@ -11,6 +11,7 @@ import { resizePage } from '../design/resizing.ts';
 import { cleanVideo, type VideoSettings } from '../design/scenes.ts';
 import { hasRecording, readVideo, sceneDur } from './document.ts';
 import { entrancesFor } from './entrances.ts';
+import { madeChanges } from './made.ts';
 
 /** What a scene has besides its drawing. */
 const timing = ['dur', 'trans', 'cam', 'vo'] as const;
@@ -35,6 +36,7 @@ export interface Recorded {
 /** What can be done to a video: all that a design can have done to it, and what scenes need. Without an id it is the scene that shows. */
 export const changes = {
   ...designChanges,
+  ...madeChanges,
 
   /** All scenes have one size. */
   resizePage(document: DesignDocument, size: Parameters<typeof designChanges.resizePage>[1]): void {

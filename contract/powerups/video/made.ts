@@ -1,0 +1,89 @@
+import type { Rect } from '../design/boxes.ts';
+import { takenIds } from '../design/copies.ts';
+import { cleanPage, type DesignDocument, type DesignPage } from '../design/document.ts';
+import { cleanEl, type DesignElement, type ElementOf } from '../design/elements.ts';
+import { guid } from '../design/ids.ts';
+import { pageRoom } from '../design/pages.ts';
+import type { Picture } from '../design/pictures.ts';
+import { cleanVo, type Voice } from '../design/scenes.ts';
+import type { Recorded } from './changes.ts';
+import { hasRecording } from './document.ts';
+
+/** What somebody wants made for a scene: something new, or in the place of a picture, which a film may also begin with. */
+export interface MediaOrder {
+  readonly kind: 'image' | 'video';
+  readonly mode: 'add' | 'replace' | 'animate';
+  /** A new picture is a thing on the scene, or fills it. */
+  readonly place: 'object' | 'scene';
+}
+
+/** The box that it gets. */
+export function boxFor({ kind, mode, place }: MediaOrder, { w, h }: Pick<DesignPage, 'w' | 'h'>, picture?: Rect): Rect {
+  if (picture && mode !== 'add') return { x: picture.x, y: picture.y, w: picture.w, h: picture.h };
+  if (kind === 'video' || place !== 'object') return { x: 0, y: 0, w, h };
+  const side = Math.round(Math.min(w, h) * 0.6);
+  return { x: Math.round((w - side) / 2), y: Math.round((h - side) / 2), w: side, h: side };
+}
+
+interface Made {
+  /** The scene that it was made for, and the picture that gives way to it. */
+  readonly scene: string;
+  readonly instead?: string | undefined;
+  readonly box: Rect;
+  readonly prompt: string;
+  readonly picture?: Picture;
+  readonly film?: Recorded;
+}
+
+/** What comes of a model's work, for whichever scene that was asked, as long as it is there. */
+export const madeChanges = {
+  /** What was read aloud. A line that was changed meanwhile has a voice that no longer says it; one that is gone needs none. */
+  setVoice(document: DesignDocument, { id, ...read }: { id: string } & Pick<Voice, 'src' | 'dur' | 'said' | 'words'>): void {
+    const scene = document.pages.find((each) => each.id === id);
+    const vo = scene?.vo?.text ? cleanVo({ ...scene.vo, ...read }) : undefined;
+    if (scene && vo) scene.vo = vo;
+  },
+
+  /** Answers the id of the picture or the film, which stands behind the others where it fills the scene. */
+  placeMade(document: DesignDocument, { scene: id, instead, box, prompt, picture, film }: Made): string | undefined {
+    const asked = document.pages.find((each) => each.id === id);
+    const scene = asked && film && hasRecording(asked) ? sceneAfter(document, asked) : asked;
+    if (!scene) return undefined;
+    const at = scene.els.findIndex((element) => element.id === instead && element.type === 'image' && !element.lock);
+    const before = scene.els[at] as ElementOf<'image'> | undefined;
+    const made = picture ? pictureIn(before ?? box, picture, prompt) : filmIn(before ?? box, film, takenIds(document));
+    if (!made) return undefined;
+    const isGround = !before && fills(scene, made);
+    if (before) scene.els[at] = made;
+    else scene.els.splice(isGround ? scene.els.findLastIndex((each) => fills(scene, each)) + 1 : scene.els.length, 0, made);
+    return made.id;
+  },
+};
+
+const fills = ({ w, h }: DesignPage, { x, y, ...box }: DesignElement) => x <= 0 && y <= 0 && x + box.w >= w && y + box.h >= h;
+
+/** A scene plays one recording. */
+function sceneAfter(document: DesignDocument, { id, w, h, bg, dur }: DesignPage): DesignPage | undefined {
+  if (!pageRoom(document)) return undefined;
+  const added = cleanPage({ id: guid(), w, h, bg, dur });
+  const at = document.pages.findIndex((scene) => scene.id === id) + 1;
+  document.pages.splice(at, 0, added);
+  if (document.page >= at) document.page++;
+  return added;
+}
+
+/** It shows as a whole, as far as the box lets it. */
+function pictureIn({ zoom, ox, oy, ...box }: Partial<ElementOf<'image'>>, picture: Picture, prompt: string): DesignElement | undefined {
+  return cleanEl({ id: guid(), ...box, type: 'image', ...picture, prompt });
+}
+
+/** One that moves a picture comes and goes as that did. */
+function filmIn(
+  { x, y, w, h, rot, op, g, anim, shadow, link }: Partial<ElementOf<'image'>>,
+  { src, poster, w: vw, h: vh, dur, title }: Partial<Recorded> = {},
+  taken: Set<string>,
+): DesignElement | undefined {
+  const box = { x, y, w, h, rot, op, g, anim, shadow, link };
+  const size = vw && vh ? { vw, vh } : {};
+  return cleanEl({ ...box, type: 'clip', src, poster, name: title, vdur: dur || undefined, ...size, screen: { chrome: 'none' } }, taken);
+}
