@@ -25,6 +25,7 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['Wochenplan für die Küche'],
   ],
   cells: [],
+  narration: [],
   spreadsheet: [
     ['Household budget for a family', 'add a row for the gym'],
     ['Working hours of three people this week, with their pay'],

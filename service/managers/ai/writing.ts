@@ -225,6 +225,7 @@ const byType: Record<string, Tool> = {
   ...Object.fromEntries(
     mediaKinds.map((kind): [string, Tool] => [kind, async (asking) => ({ data: { ...(await makeMedia(kind, asking)) } })]),
   ),
+  genvideoscript: async (asking) => ({ data: await writeComponent('genvideoscript', asking) }),
   genreview: async (asking) => ({ data: await writeComponent('genreview', about(asking, 'Review this screen.')) }),
 
   /** No model is needed: the window measures the page itself. */

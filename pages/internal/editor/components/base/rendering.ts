@@ -105,7 +105,7 @@ export function renderMessage({ data = {}, error }: Partial<AIAnswer>, field: st
 }
 
 /** Empty where answers are not counted. */
-function availableCreditsText(): string {
+export function availableCreditsText(): string {
   const { totalCredits = 0, availableCredits = 0 } = globalThis.qz_main?.rtc?.aiCredits ?? {};
   return totalCredits > 0 ? `${availableCredits} AI credits left` : '';
 }

@@ -3,7 +3,7 @@ import { html } from 'lit';
 import type { DesignDocument, DesignElement, DesignPage } from '../../../../../../contract/powerups/design.ts';
 import { saveForm, VIDEO_PRESETS } from '../../../../../../contract/powerups/design.ts';
 import type { AnswerOf, FieldsOf } from '../../../../../../contract/powerups/document.ts';
-import { changes, type Recorded, readVideo, sceneDur, shapeFor, videoTemplate } from '../../../../../../contract/powerups/video.ts';
+import { changes, type Recorded, readVideo, shapeFor, videoTemplate } from '../../../../../../contract/powerups/video.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
@@ -15,11 +15,13 @@ import { withProperties } from '../../base/kind.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
 import { Design } from '../design/Design.ts';
-import { plainText } from '../design/drawing/text/runs.ts';
 import type { Section } from '../stage/Sections.ts';
 import { badge, fitBadge, showTime } from './badge.ts';
 import { scenes } from './motion/scenes.ts';
+import { Orders } from './Orders.ts';
 import { Preview } from './Preview.ts';
+import { Studio } from './Studio.ts';
+import { sceneInWords } from './scene-in-words.ts';
 import type { Timeline } from './Timeline.ts';
 
 export { QZ_VideoMaker_IDQuickSettings, QZ_VideoMaker_IDSettings } from './panels.ts';
@@ -57,6 +59,9 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     turnTo: (scene) => this.goPage(scene),
   });
 
+  readonly studio = new Studio(this);
+  readonly orders = new Orders(this);
+
   /** With each step of the zoom. */
   private readonly zoomFollower: Follower = { followed: [], renderNow: () => fitBadge(this) };
 
@@ -80,7 +85,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
 
   protected override drawing(): unknown {
     const { player, canvas } = this;
-    return [canvas.svg, player.isOn ? player.svg : '', badge(this), this.stripBelow()];
+    return [canvas.svg, player.isOn ? player.svg : this.orders.places(), badge(this), this.stripBelow()];
   }
 
   /** What a viewer has opened; as wide as its controls need. */
@@ -93,11 +98,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
   /** Scene by scene: what stands there and what the narrator says. */
   override getSaidContent(): unknown {
     const { text, document } = this;
-    const said = document?.pages.map((scene, index) => {
-      const texts = scene.els.flatMap((element) => (element.type === 'text' ? plainText(element.text).replace(/\s+/g, ' ').trim() : []));
-      const narrator = scene.vo?.text && `Narrator: ${scene.vo.text}`;
-      return [`Scene ${index + 1}, ${sceneDur(scene)} s`, ...texts, narrator].filter(Boolean).join(' | ');
-    });
+    const said = document?.pages.map((scene, index) => sceneInWords(scene, index).join(' | '));
     return [text, ...(said ?? [])].filter(Boolean).join('\n');
   }
 

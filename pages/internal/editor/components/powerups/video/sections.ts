@@ -1,34 +1,22 @@
 import { html, nothing } from 'lit';
 import {
   type Anim,
-  type CAPTION_STYLES,
   type Camera,
   type DesignElement,
   type DesignPage,
   docColors,
   type ElementOf,
   type Transition,
-  type VideoSettings,
-  type Voice,
 } from '../../../../../../contract/powerups/design.ts';
 import { hasRecording, sceneDur } from '../../../../../../contract/powerups/video.ts';
 import { icon } from '../../../../common/icons.ts';
-import {
-  colorBox,
-  dropDown,
-  numberBox,
-  type Options,
-  type Property,
-  slider,
-  switchBox,
-  textArea,
-} from '../../../../common/widgets/controls.ts';
+import { colorBox, dropDown, numberBox, type Options, type Property, slider } from '../../../../common/widgets/controls.ts';
 import { Part } from '../design/properties/Part.ts';
 import { labelled } from '../design/properties/shapes.ts';
 import type { Section } from '../stage/Sections.ts';
 import { EASES, EMPHASES, ENTRANCES, EXITS, MOVES, TEXT_ENTRANCES, TRANSITIONS } from './effects.ts';
-import { voFit } from './motion/sound.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
+import { soundSection, voiceSection } from './sound-sections.ts';
 import { sceneButtons } from './tools.ts';
 
 const wide = { width: 'wide' } as const;
@@ -106,93 +94,8 @@ function sceneControls(video: QZ_VideoMaker_ID, scene: DesignPage): unknown[] {
   ];
 }
 
-const wideButton = (label: string, sign: Parameters<typeof icon>[0], press: () => void) =>
+export const wideButton = (label: string, sign: Parameters<typeof icon>[0], press: () => void) =>
   html`<button type="button" class="qz-btn is-wide" @click=${press}>${icon(sign)}${label}</button>`;
-
-/** What each recording says. A scene forgets it as soon as other words are written, and these may be taken back. */
-const saidIn = new Map<string, string>();
-
-/** What is said over a scene. In a local file nothing can be read aloud, but what was read before still plays. */
-function voiceSection(video: QZ_VideoMaker_ID, scene: DesignPage): Section[] {
-  const { vo } = scene;
-  if (!vo && qz_main.FILEMODE) return [];
-  if (vo?.src && vo.said) saidIn.set(vo.src, vo.said);
-  const write = (text: string) => {
-    const present: Partial<Voice> = video.document?.pages.find(({ id }) => id === scene.id)?.vo ?? {};
-    video.changeVideo('setScene', { id: scene.id, vo: { ...present, text: text.trim(), said: saidIn.get(present.src ?? '') } });
-  };
-  const change = (fields: { dur?: number; vo?: undefined }) => () => void video.changeVideo('setScene', { id: scene.id, ...fields });
-  const needed = voFit(scene);
-  const fits = needed <= sceneDur(scene) + 0.05;
-  const controls = [
-    textArea(
-      'Voiceover',
-      { value: vo?.text ?? '', write },
-      { rows: 3, maxLength: 600, isBare: true, placeholder: 'What the narrator says over this scene', ...wide },
-    ),
-    vo?.src
-      ? html`<p class="qz-quiet is-wide video-note">${vo.said === vo.text ? `Read in ${vo.dur ?? 0} s${fits ? '.' : ', longer than the scene.'}` : 'The script changed since it was read.'}</p>`
-      : nothing,
-    vo?.src && !fits
-      ? html`<button type="button" class="qz-btn is-wide" @click=${change({ dur: needed })}>Fit the scene to it</button>`
-      : nothing,
-    vo ? html`<button type="button" class="qz-btn is-wide" @click=${change({ vo: undefined })}>Remove</button>` : nothing,
-  ];
-  return [['voice', 'Voiceover', controls]];
-}
-
-const captionLooks: Options<(typeof CAPTION_STYLES)[number]> = { band: 'Dark band', highlight: 'Word highlight', pop: 'Big bold words' };
-
-/** Volumes and captions of what the video has to be heard. */
-function soundSection(video: QZ_VideoMaker_ID): Section[] {
-  const { pages = [], video: settings } = video.document ?? {};
-  const { music, voice, captions = false, capStyle = 'band' } = settings ?? {};
-  const isSpoken = pages.some(({ vo }) => vo?.src);
-  if (!isSpoken && !music) return [];
-  const field = <Value>(value: Value, make: (value: Value) => Partial<Record<keyof VideoSettings, unknown>>): Property<Value> => ({
-    value,
-    write: (next) => void video.changeVideo('setVideo', make(next)),
-    preview: (next) => video.previewVideo('setVideo', make(next)),
-  });
-  const ofVoice = [
-    slider(
-      'Volume',
-      field(voice?.vol ?? 1, (vol) => ({ voice: { ...voice, vol } })),
-      { step: 0.05 },
-    ),
-    switchBox(
-      'Captions',
-      field(captions, (isOn) => ({ captions: isOn })),
-      wide,
-    ),
-    captions
-      ? labelled(
-          'Caption look',
-          dropDown(
-            'Caption look',
-            field(capStyle as keyof typeof captionLooks, (look) => ({ capStyle: look })),
-            captionLooks,
-            wide,
-          ),
-        )
-      : nothing,
-  ];
-  const ofMusic = music && [
-    labelled('Music', html`<span class="qz-clip">${music.name ?? 'Music'}</span>`),
-    slider(
-      'Volume',
-      field(music.vol, (vol) => ({ music: { ...music, vol } })),
-      { step: 0.05 },
-    ),
-    switchBox(
-      'Under voice',
-      field(music.duck, (duck) => ({ music: { ...music, duck } })),
-      wide,
-    ),
-    html`<button type="button" class="qz-btn is-wide" @click=${() => video.changeVideo('setVideo', { music: undefined })}>Remove music</button>`,
-  ];
-  return [['sound', 'Sound for the whole video', [isSpoken ? ofVoice : nothing, ofMusic ?? nothing]]];
-}
 
 const clipSection = (part: Part<ElementOf<'clip'>>): Section => [
   'clip',

@@ -24,7 +24,9 @@ export class VideoTools extends DesignTools {
       this.hasTimeline = isOn;
       this.stage?.redraw();
     };
-    return [playButton(this.video), toggleButton('Timeline', { value: this.hasTimeline, write }, 'keyframes')];
+    const { video } = this;
+    const make = qz_main.FILEMODE ? nothing : toolButton('Make with AI', 'sparkles', () => void video.orders.open('image'));
+    return [make, playButton(video), toggleButton('Timeline', { value: this.hasTimeline, write }, 'keyframes')];
   }
 
   strip(): HTMLElement | undefined {
@@ -43,7 +45,18 @@ export class VideoTools extends DesignTools {
     const { stage, selected } = this;
     const isMoving = selected.some(({ anim }) => anim);
     const animation = toggleButton('Animation', { value: isMoving, write: () => stage?.toggleProperties() }, 'transition-right');
-    return super.selectionTools().toSpliced(1, 0, animation);
+    return super.selectionTools().toSpliced(1, 0, animation, this.makingTools());
+  }
+
+  /** Of one picture. */
+  private makingTools(): unknown {
+    const [only, other] = this.selected;
+    if (only?.type !== 'image' || other || only.lock || qz_main.FILEMODE) return nothing;
+    const { orders } = this.video;
+    return [
+      toolButton('New picture with AI', 'sparkles', () => void orders.open('image', only.id)),
+      only.src ? toolButton('Animate this picture with AI', 'movie', () => void orders.open('video', only.id)) : nothing,
+    ];
   }
 
   protected override pageItems(): MenuItem[] {
