@@ -10,7 +10,7 @@ import type { CameraPose } from './camera.ts';
 import { drawRecording, type Screens } from './draw-recording.ts';
 import { type Change, isWritten, partial } from './partial.ts';
 import { blurred, type Look, moved, number, oncePer, type Pen, pixels, scaled, turned, withDefs } from './parts.ts';
-import { type MotionState, type Overlay, stateMo } from './state.ts';
+import { type MotionState, type Overlay, stateMo, type Whole } from './state.ts';
 
 /** How a scene is drawn at a time. */
 export interface SceneMoment {
@@ -36,10 +36,10 @@ export function drawMoving(
   drawing: Drawing,
   pen: Pen<SceneMoment>,
   screens: Screens,
-  reach?: number,
+  whole?: Whole,
 ): Markup {
   const { id, rot = 0, anim } = element;
-  const at = oncePer(({ lt, dur, noExit = false, mo }: SceneMoment) => stateMo(element, lt, dur, noExit, mo, reach));
+  const at = oncePer(({ lt, dur, noExit = false, mo }: SceneMoment) => stateMo(element, lt, dur, noExit, mo, whole));
   const has = (...effects: string[]) => effects.includes(anim?.in?.fx ?? '') || effects.includes(anim?.out?.fx ?? '');
   const isTraced = has('draw') && strokeDraws(element);
 
@@ -64,7 +64,7 @@ export function drawMoving(
     : element.type === 'clip'
       ? drawRecording(element, drawing, pen, screens)
       : draw(element);
-  if (isTraced) content = pen.group(`${id}-t`, (m) => traceAt(at(m).frac), traceable(content));
+  if (isTraced) content = pen.group(`${id}-t`, (m) => traceAt(at(m).frac, element.type === 'line' ? 0.9 : 0.55), traceable(content));
   if (has('mask')) {
     const { x, y, w, h, r } = maskBox(element, element.type === 'image' || element.type === 'clip' ? 'exact' : '');
     const box = { x: pixels(x), y: pixels(y), width: pixels(w), height: pixels(h), rx: pixels(r) };
@@ -144,11 +144,11 @@ const traceable = (markup: Markup): Markup =>
     '<$1 pathLength="1"',
   ) as Markup;
 
-/** What the outlines of a group inherit while they are traced. Their fill comes at the end. */
-const traceAt = (frac: number): Look => ({
+/** What the outlines of a group inherit while they are traced. Their fill comes at the end, from `filledFrom` on: the head of an arrow as its line arrives. */
+const traceAt = (frac: number, filledFrom: number): Look => ({
   'stroke-dasharray': frac < 1 ? '1px, 2px' : 'none',
   'stroke-dashoffset': pixels(frac < 1 ? 1 - frac : 0),
-  'fill-opacity': number(clamp((frac - 0.55) / 0.45, 0, 1)),
+  'fill-opacity': number(clamp((frac - filledFrom) / (1 - filledFrom), 0, 1)),
 });
 
 // Places

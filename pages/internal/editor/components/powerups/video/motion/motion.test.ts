@@ -11,7 +11,7 @@ import { countedText, partial } from './partial.ts';
 import { autoZooms, camera, cameraMatrix, cleanEvents, cursor, ripples } from './recordings.ts';
 import { locate, scenes, total } from './scenes.ts';
 import { audioPlan, gainAt } from './sound.ts';
-import { reachesOf, state } from './state.ts';
+import { state, wholesOf } from './state.ts';
 import { transPlan } from './transitions.ts';
 
 const fade = { fx: 'fade', dur: 2 };
@@ -69,12 +69,24 @@ test('what is grouped and moves alike stays together, however large its parts ar
     { id: 'button', type: 'shape', w: 40, h: 10, g: 'phone', anim },
     { id: 'other', type: 'shape', w: 40, h: 10, anim },
   );
-  const reach = reachesOf([body, button, other]);
-  const heights = [0.3, 1.3].map((lt) => [body, button, other].map((each) => state(each, lt, 4, false, reach(each)).ty));
+  const whole = wholesOf([body, button, other]);
+  const heights = [0.3, 1.3].map((lt) => [body, button, other].map((each) => state(each, lt, 4, false, whole(each)).ty));
   for (const [large, small, alone] of heights) {
     expect(small).toBe(large);
     expect(Math.abs(alone as number)).toBeLessThan(Math.abs(large as number));
   }
+  // What grows keeps its place on what it stands on.
+  const popping = { in: { fx: 'pop', dur: 1 } };
+  const [card, face] = elements<[DesignElement, DesignElement]>(
+    { id: 'card', type: 'shape', x: 0, y: 0, w: 400, h: 100, g: 'card', anim: popping },
+    { id: 'face', type: 'shape', x: 0, y: 0, w: 100, h: 100, g: 'card', anim: popping },
+  );
+  const part = wholesOf([card, face]);
+  const edges = [card, face].map((each) => {
+    const { sc, tx } = state(each, 0.2, 4, false, part(each));
+    return each.x + each.w / 2 + tx - (each.w / 2) * sc;
+  });
+  expect(edges[1]).toBeCloseTo(edges[0] as number);
 });
 
 test.each([
@@ -102,6 +114,8 @@ test('a chart grows on the scale that it has in the end', () => {
     ],
     max: 72,
   });
+  // Pieces of a pie fill it together.
+  expect(partial({ ...chart, kind: 'pie' } as DesignElement, { frac: 0.5 })).toMatchObject({ whole: 76.2 });
   expect(partial(chart, { frac: 1 })).toBeUndefined();
 });
 

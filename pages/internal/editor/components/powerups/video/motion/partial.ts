@@ -1,13 +1,12 @@
 import { rounded } from '../../../../../../../contract/powerups/design/fields.ts';
-import type { DesignElement, ElementOf } from '../../../../../../../contract/powerups/design.ts';
+import type { DesignElement } from '../../../../../../../contract/powerups/design.ts';
 import { chartSingle } from '../../design/drawing/charts/chart.ts';
+import { type Chart, firstOf } from '../../design/drawing/charts/parts.ts';
 import type { DrawnText } from '../../design/drawing/text/draw-text.ts';
 import type { MotionState } from './state.ts';
 
-type Chart = ElementOf<'chart'>;
-
 /** What is written otherwise than in the document, while an element is not whole. */
-export type Change = Partial<Pick<DrawnText, 'letters' | 'spread' | 'text'>> | Partial<Pick<Chart, 'data' | 'max'>>;
+export type Change = Partial<Pick<DrawnText, 'letters' | 'spread' | 'text'>> | Partial<Pick<Chart, 'data' | 'max' | 'whole'>>;
 
 /** For entrances that change what an element says, and not only where it stands; nothing once it is whole. */
 export function partial(element: DesignElement, { frac }: Pick<MotionState, 'frac'>): Change | undefined {
@@ -54,7 +53,7 @@ export function countedText(text: string, from: number, frac: number): string {
 }
 
 /** Its values on their way, on the scale that they have in the end. Whole ones stay whole. */
-function countedChart({ kind, data, max }: Chart, frac: number): Partial<Pick<Chart, 'data' | 'max'>> {
+function countedChart({ kind, data, max }: Chart, frac: number): Partial<Pick<Chart, 'data' | 'max' | 'whole'>> {
   const grown = (value: number) => (Number.isInteger(value) ? Math.round(value * frac) : rounded(value * frac, 4));
   const sums = data.map(({ value }) =>
     Array.isArray(value) ? (kind === 'stacked' ? value.reduce((sum, each) => sum + Math.max(0, each), 0) : Math.max(...value)) : value,
@@ -62,5 +61,6 @@ function countedChart({ kind, data, max }: Chart, frac: number): Partial<Pick<Ch
   return {
     data: data.map(({ label, value }) => ({ label, value: Array.isArray(value) ? value.map(grown) : grown(value) })),
     ...(!chartSingle(kind) && { max: max ?? Math.max(0, ...sums) }),
+    ...((kind === 'pie' || kind === 'donut') && { whole: data.reduce((sum, datum) => sum + Math.max(0, firstOf(datum)), 0) }),
   };
 }

@@ -5,7 +5,7 @@ import { camAt, camTransform } from './camera.ts';
 import type { Screens } from './draw-recording.ts';
 import { drawMoving, type SceneMoment } from './element.ts';
 import { atMoment, type Moving, number, Pen } from './parts.ts';
-import { type Overlay, reachesOf } from './state.ts';
+import { type Overlay, wholesOf } from './state.ts';
 
 export type SceneOptions = Pick<PageOptions, 'prefix' | 'previews' | 'placeholders'> & Screens;
 
@@ -16,10 +16,10 @@ export function drawScene(scene: DesignPage, moment: SceneMoment, options: Scene
   const pen = new Pen<SceneMoment>(`${prefix}-m`, moment);
   const { bgImg, ...page } = scene;
   const ground = pageInner({ ...scene, els: [] }, { ...shown, prefix: `${prefix}g` });
-  const reach = reachesOf(scene.els);
+  const whole = wholesOf(scene.els);
   const body = pageInner(
     { ...page, bg: 'none' },
-    { ...shown, prefix, wrap: (element, draw, drawing) => drawMoving(element, draw, drawing, pen, options, reach(element)) },
+    { ...shown, prefix, wrap: (element, draw, drawing) => drawMoving(element, draw, drawing, pen, options, whole(element)) },
   );
   const cameraAt = ({ cam, lt, dur }: SceneMoment) => (cam === 'none' ? undefined : (cam ?? camAt(scene, lt, dur)));
   return pen.done(

@@ -1,5 +1,7 @@
 import { clamp } from '../../../../../../../contract/clamp.ts';
 import type { DesignElement } from '../../../../../../../contract/powerups/design.ts';
+import type { Box, Point } from '../../../../../common/utils/geometry.ts';
+import { boxAround, middleOf } from '../../../../../stage/boxes.ts';
 import { ease } from './easing.ts';
 
 /** Where an element stands at a moment, against the place that it has on its page. */
@@ -90,20 +92,38 @@ const emphases: Readonly<Record<string, (turns: number, reach: number) => Pose>>
 
 const wave = (turns: number) => Math.sin(turns * 2 * Math.PI);
 
-/** How far things move that are as large as this. */
-const reachOf = ({ w, h }: DesignElement): number => clamp(Math.min(w, h) * 0.6, 30, 160);
+/** What moves as one thing: an element, or those of a group that have the same motion. */
+export interface Whole {
+  /** How far it moves. */
+  readonly reach: number;
+  /** About this point it grows. */
+  readonly middle: Readonly<Point>;
+}
 
-/** The same for each element of a scene. What is grouped and has the same motion moves as far as the largest of it, and so stays together. */
-export function reachesOf(els: readonly DesignElement[]): (element: DesignElement) => number {
-  const furthest = new Map<string, number>();
+const alone = ({ x, y, w, h }: DesignElement): Whole => ({
+  reach: clamp(Math.min(w, h) * 0.6, 30, 160),
+  middle: { x: x + w / 2, y: y + h / 2 },
+});
+
+/** The same for each element of a scene. */
+export function wholesOf(els: readonly DesignElement[]): (element: DesignElement) => Whole {
   const keyOf = ({ id, g, anim }: DesignElement) => (g && anim ? `${g} ${JSON.stringify(anim)}` : id);
-  for (const element of els) furthest.set(keyOf(element), Math.max(furthest.get(keyOf(element)) ?? 0, reachOf(element)));
-  return (element) => furthest.get(keyOf(element)) ?? reachOf(element);
+  const wholes = new Map<string, { box: Box; reach: number }>();
+  for (const element of els) {
+    const [key, { x, y, w, h }, { reach }] = [keyOf(element), element, alone(element)];
+    const [box, before] = [{ x, y, width: w, height: h }, wholes.get(key)];
+    wholes.set(key, before ? { box: boxAround([before.box, box]), reach: Math.max(before.reach, reach) } : { box, reach });
+  }
+  return (element) => {
+    const whole = wholes.get(keyOf(element));
+    return whole ? { reach: whole.reach, middle: middleOf(whole.box) } : alone(element);
+  };
 }
 
 /** Where an element stands so many seconds into its scene. */
-export function state(element: DesignElement, lt: number, dur: number, noExit = false, reach: number = reachOf(element)): MotionState {
+export function state(element: DesignElement, lt: number, dur: number, noExit = false, whole: Whole = alone(element)): MotionState {
   const { in: enter, emph, out } = element.anim ?? {};
+  const { reach } = whole;
   const shownAt = enter ? enter.at + enter.dur : 0;
   if (enter && lt < enter.at) return { ...atRest, hidden: true, op: 0, frac: 0 };
   const poses: Pose[] = [];
@@ -117,18 +137,25 @@ export function state(element: DesignElement, lt: number, dur: number, noExit = 
     if (p === 0) return { ...atRest, hidden: true, op: 0 };
     poses.push(away(effects[out.fx]?.(ease(out.ease, p), p, reach, element) ?? {}));
   }
-  return poses.length > 0 ? poses.reduce<MotionState>(together, atRest) : atRest;
+  return poses.length > 0 ? poses.map((pose) => grown(pose, element, whole)).reduce<MotionState>(together, atRest) : atRest;
+}
+
+/** Parts of a whole keep their places in it while it grows. */
+function grown(pose: Pose, element: DesignElement, { middle }: Whole): Pose {
+  const { sc = 1, sx = 1, tx = 0, ty = 0 } = pose;
+  const { x, y } = alone(element).middle;
+  return { ...pose, tx: tx + (sc * sx - 1) * (x - middle.x), ty: ty + (sc - 1) * (y - middle.y) };
 }
 
 /** The state while a morph leads into the scene or out of it. */
-export function stateMo(element: DesignElement, lt: number, dur: number, noExit: boolean, overlay?: Overlay, reach?: number): MotionState {
-  if (!overlay) return state(element, lt, dur, noExit, reach);
+export function stateMo(element: DesignElement, lt: number, dur: number, noExit: boolean, overlay?: Overlay, whole?: Whole): MotionState {
+  if (!overlay) return state(element, lt, dur, noExit, whole);
   const carried = overlay.els.get(element.id);
   if (!carried) {
-    const own = state(element, lt, dur, noExit, reach);
+    const own = state(element, lt, dur, noExit, whole);
     return { ...own, op: own.op * overlay.others };
   }
-  const own = state(carried.noIn ? withoutEntrance(element) : element, lt, dur, noExit, reach);
+  const own = state(carried.noIn ? withoutEntrance(element) : element, lt, dur, noExit, whole);
   const { tx, ty, sc, op, sx = own.sx, sy = own.sy, turn = 0 } = carried;
   return { ...own, tx: own.tx + tx, ty: own.ty + ty, sc: own.sc * sc, op: own.op * op, sx, sy, turn: own.turn + turn };
 }

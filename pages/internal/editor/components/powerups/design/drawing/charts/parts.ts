@@ -3,7 +3,8 @@ import { join, type Markup, none, path, tag } from '../markup.ts';
 import { type LabelLook, labelSvg, shortened } from '../text/label.ts';
 import { measure } from '../text/measure.ts';
 
-export type Chart = ElementOf<'chart'>;
+/** With a `whole` a copy of a chart that a video moves: its pieces are shares of that, and leave the rest open. */
+export type Chart = ElementOf<'chart'> & { readonly whole?: number };
 export type Datum = Chart['data'][number];
 
 const palette = ['#1c7ce2', '#f97316', '#10b981', '#8b5cf6', '#ef4444', '#eab308'];

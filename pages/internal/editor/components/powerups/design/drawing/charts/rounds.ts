@@ -33,7 +33,7 @@ const pieceColor = (chart: Chart, index: number): string => {
 
 /** A pie or a donut, beside a list of what its pieces are. */
 export function pieces(chart: Chart): Markup {
-  const { x, y, w, h, data, size, kind, font } = chart;
+  const { x, y, w, h, data, size, kind, font, whole } = chart;
   const isListed = (chart.labels !== false || chart.values !== false) && w > h * 1.25;
   const rows = data.map((datum) => ({
     label: chart.labels === false ? '' : datum.label,
@@ -47,12 +47,15 @@ export function pieces(chart: Chart): Markup {
   const [cx, cy] = [isListed ? x + radius : x + w / 2, y + h / 2];
   const [inner, gaps] = [kind === 'donut' ? radius * 0.58 : 0, { stroke: '#ffffff', 'stroke-width': radius * 0.015 }];
   const amounts = data.map((datum) => Math.max(0, firstOf(datum)));
+  const shown = whole ? amounts.reduce((sum, amount) => sum + amount, 0) / whole : 1;
   const parts = pie<number>()
-    .sort(null)(amounts)
+    .sort(null)
+    .endAngle(2 * Math.PI * Math.min(1, shown))(amounts)
     .map(({ startAngle, endAngle }, index) =>
       sector(cx, cy, inner, radius, startAngle, endAngle, pieceColor(chart, index), data.length > 1 ? gaps : {}),
     );
-  if (amounts.every((amount) => amount === 0)) parts.splice(0, parts.length, sector(cx, cy, inner, radius, 0, 2 * Math.PI, trackOf(chart)));
+  if (!whole && amounts.every((amount) => amount === 0))
+    parts.splice(0, parts.length, sector(cx, cy, inner, radius, 0, 2 * Math.PI, trackOf(chart)));
   if (!isListed) return join(parts);
   const [left, height] = [x + 2 * radius + size * 1.2, Math.min(size * 1.7, h / data.length)];
   const right = Math.min(x + w, left + labels + values + size * 3);
