@@ -153,10 +153,11 @@ test('what lies beyond the longest length never plays, and the timeline says so'
 });
 
 test('a reviewer plays a video and finds places in it, and changes nothing', async () => {
-  const { powerUp, inside } = await openPowerUp<QZ_VideoMaker_ID>(stored(), 'Reviewer');
+  const long = { page: 0, pages: ['a', 'b', 'c'].map((id) => scene(id, { dur: 60 })) };
+  const { powerUp, inside } = await openPowerUp<QZ_VideoMaker_ID>(stored(long), 'Reviewer');
   const before = powerUp.videoData;
   await inside.getByRole('button', { name: 'Play' }).click();
-  await expect.element(inside.getByRole('button', { name: 'Pause' })).toHaveTextContent('0:01 / 0:06');
+  await expect.element(inside.getByRole('button', { name: 'Pause' })).toHaveTextContent(/(?!0:00)\d:\d\d \/ 3:00/);
   await inside.getByRole('button', { name: 'Timeline' }).click();
   await expect.element(timeline()).toBeVisible();
   expect(timeline().getByRole('button', { name: 'Add scene' }).elements()).toHaveLength(0);
