@@ -1,5 +1,8 @@
-/** What a clip can hold. `html` is JSON text with the page's markup and facts, `paint` the JSON text of its `PaintObject`s. */
-export const clipParts = ['html', 'paint', 'image', 'video'] as const;
+/**
+ * What a clip can hold. `html` is JSON text with the page's markup and facts, `paint` the JSON text of its `PaintObject`s, `events` that of
+ * what the pointer did in a recording.
+ */
+export const clipParts = ['html', 'paint', 'image', 'video', 'events'] as const;
 export type ClipPart = (typeof clipParts)[number];
 
 /** "clip:image" is a part of a page as a picture, "clip:video" a recording of a tab. */

@@ -87,8 +87,19 @@ async function startRecording(tabId: number, words: string): Promise<void> {
     justification: 'Records the tab that the user has chosen',
   });
   await ask({ record: { stream, clip, connection } satisfies Recording });
+  await chrome.storage.local.set({ recordedTab: tabId });
+  await followPointer(tabId);
   await showBadge('REC', red);
 }
+
+/** A recording without it is still one. */
+const followPointer = (tabId: number) => inPage(tabId, 'follow-pointer.js').catch(() => {});
+
+// The next page in the tab knows nothing of the recording.
+chrome.tabs.onUpdated.addListener(async (tabId, { status }) => {
+  if (status !== 'complete' || !(await chrome.offscreen.hasDocument())) return;
+  if ((await chrome.storage.local.get('recordedTab')).recordedTab === tabId) await followPointer(tabId);
+});
 
 /** No longer than the service takes it. */
 function about({ title = '', url = '' }: { title?: string; url?: string }, words: string): ClippedTab {

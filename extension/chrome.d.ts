@@ -38,6 +38,7 @@ declare const chrome: {
   readonly tabs: {
     query(wanted: { active: boolean; lastFocusedWindow: boolean }): Promise<ChromeTab[]>;
     get(id: number): Promise<ChromeTab>;
+    readonly onUpdated: { addListener(listener: (tabId: number, change: { readonly status?: string }) => void): void };
     captureVisibleTab(windowId: number, options: { format: 'png' }): Promise<string>;
   };
 };

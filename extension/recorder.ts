@@ -1,6 +1,6 @@
 import { sendClip } from './box.ts';
 import { thumbnailOf } from './pictures.ts';
-import { answering, type RecorderRequest, type Recording } from './requests.ts';
+import { answering, type PointerRow, type RecorderRequest, type Recording } from './requests.ts';
 
 // A hidden page: the popup closes as soon as the user works in the tab.
 
@@ -14,6 +14,8 @@ const largest = 48e6;
 const patience = 4000;
 
 let recorder: MediaRecorder | undefined;
+/** What the pointer has done since then. */
+const pointer: PointerRow[] = [];
 let hasBegun: Promise<unknown> | undefined;
 
 answering<RecorderRequest>('record', async ({ record }) => {
@@ -24,6 +26,11 @@ answering<RecorderRequest>('record', async ({ record }) => {
   // Whoever ends it at once gets what there is, and not nothing.
   await Promise.race([hasBegun, new Promise((resolve) => setTimeout(resolve, patience))]);
   if (recorder?.state === 'recording') recorder.stop();
+});
+
+answering<{ pointer: readonly PointerRow[] }>('pointer', async ({ pointer: rows }) => {
+  pointer.push(...rows);
+  return true;
 });
 
 /** When it ends, by the user or with its tab, it sends what was recorded, and says how that went. */
@@ -39,7 +46,10 @@ async function start(recording: Recording): Promise<MediaRecorder> {
   const thumb = await readThumbnail(stream);
   const recorder = new MediaRecorder(stream, { mimeType: 'video/webm', videoBitsPerSecond: 2_000_000 });
   const pieces: Blob[] = [];
-  const started = Date.now();
+  let started = Date.now();
+  recorder.addEventListener('start', () => {
+    started = Date.now();
+  });
   recorder.addEventListener('dataavailable', ({ data }) => {
     pieces.push(data);
     if (pieces.reduce((size, piece) => size + piece.size, 0) > largest && recorder.state === 'recording') recorder.stop();
@@ -51,7 +61,8 @@ async function start(recording: Recording): Promise<MediaRecorder> {
       if (pieces.every((piece) => piece.size === 0)) throw new Error('Nothing was recorded.');
       const { picture, width: w, height: h } = thumb;
       const clip = { ...recording.clip, kind: 'clip:video', durationMs, w, h, thumb: picture } as const;
-      await sendClip(clip, { video: new Blob(pieces, { type: 'video/webm' }) }, recording.connection);
+      const events = new Blob([JSON.stringify(trackOf(started, w, h))], { type: 'application/json' });
+      await sendClip(clip, { video: new Blob(pieces, { type: 'video/webm' }), events }, recording.connection);
       return '';
     };
     await chrome.runtime.sendMessage({ ended: await send().catch(({ message }: Error) => message) });
@@ -62,6 +73,15 @@ async function start(recording: Recording): Promise<MediaRecorder> {
   });
   recorder.start(500);
   return recorder;
+}
+
+/** In milliseconds from the start of the recording, and in its pixels. */
+function trackOf(started: number, w: number, h: number): object {
+  const rows = (isWanted: (row: PointerRow) => boolean) =>
+    pointer
+      .filter((row) => row[0] >= started && isWanted(row))
+      .map(([time, x, y]) => [time - started, Math.round(x * w), Math.round(y * h)]);
+  return { surface: 'browser', w, h, samples: rows(() => true), clicks: rows(([, , , isClick]) => isClick) };
 }
 
 async function readThumbnail(stream: MediaStream): Promise<{ picture: string; width: number; height: number }> {

@@ -22,7 +22,7 @@ await step('Building the extension', async () => {
     },
   });
   // What runs in the page of somebody else is one plain script.
-  for (const name of ['capture-page', 'choose-part']) {
+  for (const name of ['capture-page', 'choose-part', 'follow-pointer']) {
     const output = /** @type {const} */ ({ ...names, format: 'iife' });
     await build({
       ...common,

@@ -1,7 +1,8 @@
 /** The document of a video: a design whose pages are its scenes. Nothing here needs a window. */
-export { changes, type Recorded } from './video/changes.ts';
+export { changes } from './video/changes.ts';
 export { DEFAULT_DUR, hasRecording, MAX_TOTAL, readVideo, sceneDur } from './video/document.ts';
 export { entranceFor } from './video/entrances.ts';
 export { keepMedia, keepSound } from './video/keeping.ts';
 export { boxFor, type MediaOrder } from './video/made.ts';
+export { type Clip, clipLength, clipsApart, lengthFor, type Recorded, takeWebClips, type WebClip } from './video/recordings.ts';
 export { shapeFor, sizeOfTemplate, type VideoTemplate, videoTemplate } from './video/templates.ts';

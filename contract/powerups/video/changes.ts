@@ -1,8 +1,6 @@
-import { clamp } from '../../clamp.ts';
 import { changes as designChanges } from '../design/changes.ts';
 import { takenIds } from '../design/copies.ts';
 import { cleanPage, type DesignDocument, type DesignPage, pageOf } from '../design/document.ts';
-import { cleanEl } from '../design/elements.ts';
 import { guid } from '../design/ids.ts';
 import { membersOf } from '../design/layers.ts';
 import { copyPage, fromTemplate, pageRoom } from '../design/pages.ts';
@@ -12,26 +10,19 @@ import { cleanVideo, type VideoSettings } from '../design/scenes.ts';
 import { hasRecording, readVideo, sceneDur } from './document.ts';
 import { entrancesFor } from './entrances.ts';
 import { madeChanges } from './made.ts';
+import { addScenesFor, clipOf, clipsApart, keepZooms, lengthOfScene, placeWebClip, type Recorded } from './recordings.ts';
 
 /** What a scene has besides its drawing. */
 const timing = ['dur', 'trans', 'cam', 'vo'] as const;
 type Timing = Pick<DesignPage, (typeof timing)[number]>;
 
+interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
 /** How a scene arrives that goes on with the one before it. */
 const glide = { fx: 'morph', dur: 0.8 } as const;
-
-/** A recording that comes into a video: where it lies, and what is known of it. */
-export interface Recorded {
-  readonly src: string;
-  readonly poster?: string | null;
-  readonly w?: number;
-  readonly h?: number;
-  /** In seconds. */
-  readonly dur?: number;
-  /** Where it is told what the pointer did. */
-  readonly eventsUrl?: string | null;
-  readonly title?: string | null;
-}
 
 /** What can be done to a video: all that a design can have done to it, and what scenes need. Without an id it is the scene that shows. */
 export const changes = {
@@ -92,38 +83,75 @@ export const changes = {
   },
 
   /**
-   * Puts a recording onto the scene that shows. A scene plays one, so a second one gets a scene of its own after this one, as long as it is
-   * itself. A video without scenes begins with it, in the shape that comes nearest. Answers its id; nothing where there is no room.
+   * Puts a recording onto the scene that shows, about a place. A scene plays one, so a second one gets a scene of its own after this one, as
+   * long as it is itself. A video without scenes begins with it, in the shape that comes nearest. Answers its id; nothing where there is no
+   * room.
    */
-  addClip(document: DesignDocument, { src, poster, w = 0, h = 0, dur = 0, eventsUrl, title }: Recorded): string | undefined {
+  addClip(document: DesignDocument, { at, ...recorded }: Recorded & { at?: Point | undefined }): string | undefined {
+    const { w = 0, h = 0, dur: vdur = 0 } = recorded;
     const shown = pageOf(document);
-    const isNew = !shown || hasRecording(shown);
-    if (isNew && !pageRoom(document)) return undefined;
     if (!shown) designChanges.resizePage(document, shapeOf(w, h));
-    else if (isNew) document.pages.splice(++document.page, 0, cleanPage({ id: guid(), w: shown.w, h: shown.h, bg: shown.bg }));
     const scene = pageOf(document) as DesignPage;
-    if (isNew) scene.dur = clamp(Math.round((dur || sceneDur(shown ?? scene)) * 10) / 10, 1, 120);
+    if (!shown) scene.dur = lengthOfScene({ vdur }, sceneDur(scene));
+    const isApart = hasRecording(scene);
+    if (isApart || scene.els.length === 0) {
+      const clip = clipOf(recorded, { x: 0, y: 0, w: scene.w, h: scene.h }, '#111418');
+      if (isApart) return addScenesFor(document, [clip])[0];
+      if (clip) scene.els.push(clip);
+      return clip?.id;
+    }
     // Among other things it leaves them some room.
-    const share = scene.els.length > 0 ? 0.6 : 1;
-    const [width, height] = [Math.round(scene.w * share), Math.round(scene.h * share)];
-    const box = { x: Math.round((scene.w - width) / 2), y: Math.round((scene.h - height) / 2), w: width, h: height };
-    const size = w > 0 && h > 0 ? { vw: w, vh: h } : {};
-    const look = { chrome: 'none', ...(share === 1 && { bg: '#111418' }) };
-    const clip = cleanEl(
-      { type: 'clip', src, poster, ...box, ...size, vdur: dur || undefined, events: eventsUrl, name: title, screen: look },
-      takenIds(document),
-    );
-    if (clip) scene.els.push(clip);
-    return clip?.id;
+    const scale = Math.min((scene.w * 0.6) / (w || 16), (scene.h * 0.6) / (h || 9));
+    const [width, height] = [Math.round((w || 16) * scale), Math.round((h || 9) * scale)];
+    const { x, y } = at ?? { x: scene.w / 2, y: scene.h / 2 };
+    const box = { x: Math.round(x - width / 2), y: Math.round(y - height / 2), w: width, h: height };
+    const [id] = designChanges.addEls(document, { els: [clipOf(recorded, box)] });
+    return id;
+  },
+
+  /** Puts what was fetched from the web into the place that was kept for it. */
+  placeWebClip(document: DesignDocument, { id, ...recorded }: Recorded & { id: string }): boolean {
+    return placeWebClip(document, id, recorded);
+  },
+
+  /** A place for a recording that does not come. */
+  dropWebClip(document: DesignDocument, { id }: { id: string }): void {
+    for (const scene of document.pages)
+      scene.els = scene.els.filter((element) => element.id !== id || element.type !== 'clip' || element.src);
+  },
+
+  /** Zooms follow the trim of their recording, and its depth. */
+  applyProps(document: DesignDocument, fields: Parameters<typeof designChanges.applyProps>[1]): void {
+    const before = new Map(pageOf(document)?.els.map((element) => [element.id, element]));
+    designChanges.applyProps(document, fields);
+    const given = new Set(fields.els.flatMap((each) => ('zooms' in each ? each.id : [])));
+    for (const element of pageOf(document)?.els ?? []) if (!given.has(element.id)) keepZooms(before.get(element.id), element);
+  },
+
+  applyProp(document: DesignDocument, { ids, key, value }: Parameters<typeof designChanges.applyProp>[1]): void {
+    const { els = [] } = pageOf(document) ?? {};
+    changes.applyProps(document, { els: membersOf(els, ids).map(({ id }) => ({ id, [key]: value })) });
+  },
+
+  /** Recordings for which there is no room are left out. */
+  addEls(document: DesignDocument, { els, ...place }: Parameters<typeof designChanges.addEls>[1]): readonly string[] {
+    const apart = clipsApart(document, els);
+    const ids = designChanges.addEls(document, { els: els.filter((element) => !apart.includes(element)), ...place });
+    const own = addScenesFor(document, apart);
+    return own.length > 0 ? own : ids;
   },
 
   /** A copy beside its original is another thing, which continues nothing. */
   paste(document: DesignDocument, fields: Parameters<typeof designChanges.paste>[1]): readonly string[] {
-    const ids = designChanges.paste(document, fields);
+    const { copies } = fields;
+    const apart = clipsApart(document, Object(copies).els);
+    const others = apart.length > 0 ? { els: Object(copies).els.filter((element: unknown) => !apart.includes(element)) } : copies;
+    const ids = designChanges.paste(document, { ...fields, copies: others });
     const { els = [] } = pageOf(document) ?? {};
     const present = new Set(els.filter(({ id }) => !ids.includes(id)).map(({ id, link }) => link ?? id));
     for (const element of els) if (ids.includes(element.id) && element.link && present.has(element.link)) delete element.link;
-    return ids;
+    const own = addScenesFor(document, apart);
+    return own.length > 0 ? own : ids;
   },
 
   /** A template of one page goes into the scene that shows, which keeps its size and all that is not drawn. */

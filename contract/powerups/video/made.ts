@@ -6,8 +6,9 @@ import { guid } from '../design/ids.ts';
 import { pageRoom } from '../design/pages.ts';
 import type { Picture } from '../design/pictures.ts';
 import { cleanVo, type Voice } from '../design/scenes.ts';
-import type { Recorded } from './changes.ts';
+
 import { hasRecording } from './document.ts';
+import type { Recorded } from './recordings.ts';
 
 /** What somebody wants made for a scene: something new, or in the place of a picture, which a film may also begin with. */
 export interface MediaOrder {

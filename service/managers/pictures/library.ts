@@ -27,10 +27,11 @@ export async function addToLibrary(
   if (thumbnail) await files.save(`${folder}/thumbnails/${id}`, 'image/webp', thumbnail);
 }
 
-/** Where an entry and its thumbnail lie in the folder of a project. */
+/** Where an entry, its thumbnail and what the pointer did in a recording lie in the folder of a project. */
 export const filesOf = (id: string): string[] => [
   `images/${id}`,
   ...new Set([id, withoutEnding(id)].map((name) => `images/thumbnails/${name}`)),
+  ...(withoutEnding(id) === id ? [] : [`images/${withoutEnding(id)}.json`]),
 ];
 
 /** The newest first. */

@@ -154,6 +154,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   textAfter?(name: string, text: string, act: Act): string | undefined;
   /** Takes a picture of the library that is dropped at this point of the page. False when it has no use for it. */
   takePicture?(image: QZ_Image, at: Point): boolean;
+  /** The same for a video. */
+  takeVideo?(image: QZ_Image, at: Point): boolean;
   /** Offers files of what it holds, in place of a picture of it. */
   openExportDialog?(): unknown;
   /** Where this window stands in its content, such as the month of a calendar: pictures of the page show the same. */

@@ -1,6 +1,7 @@
 import type { Clip } from '../../../../../contract/clips.ts';
 import type { QZ_VideoMaker_ID } from '../../components/powerups/video/QZ_VideoMaker_ID.ts';
-import { recordingOf } from '../../components/powerups/video/recording-of.ts';
+import { readRecording, storeTrack } from '../../components/powerups/video/recording-of.ts';
+import { readTrack } from '../../components/powerups/video/tracks.ts';
 import { addFilled } from '../../generating/add-component.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import { roomFor } from '../../generating/place-freely.ts';
@@ -27,7 +28,7 @@ export function bringVideos(wanted: Wanted): Promise<Clip[]> {
     const stored = await storeRecording(wanted, clip);
     const video = stored && ((await editor.newComponent('QZ_VideoMaker_ID')) as QZ_VideoMaker_ID | null);
     if (!video || !editor.EDITOR) return false;
-    const seed = recordingOf(stored, clip.durationMs / 1000, clip.label);
+    const seed = await readRecording(stored, clip.label);
     await addFilled(await aiTools(editor), page, video, () => video.seedFromClip(seed));
     return true;
   });
@@ -36,5 +37,9 @@ export function bringVideos(wanted: Wanted): Promise<Clip[]> {
 async function storeRecording({ editor, source }: Wanted, { parts }: Clip) {
   const library = await editor.use('imageController');
   const content = await source.getFile(parts.video ?? '');
-  return library?.addFiles([new File([content], 'clip.webm', { type: 'video/webm' })], ['video'])[0];
+  const stored = await library?.addFiles([new File([content], 'clip.webm', { type: 'video/webm' })], ['video'])[0];
+  // Without its track it is still a video.
+  const track = stored && parts.events ? readTrack(await source.getText(parts.events).catch(() => null)) : undefined;
+  if (stored && track) await storeTrack(stored.image.id, track);
+  return stored;
 }

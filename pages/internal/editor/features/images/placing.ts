@@ -20,7 +20,7 @@ const unseen = Object.assign(new Image(), { src: 'data:image/gif;base64,R0lGODlh
 
 /** Pictures of the library come to the page. */
 export const placingOperations = {
-  /** Stores files and places them in a row; answers how many. An empty box under the pointer takes the first, and a design all pictures. */
+  /** Stores files and places them in a row; answers how many. An empty box under the pointer takes the first, a design all pictures, and a video recordings too. */
   async handleEditorPageFileDrop(
     files: readonly File[],
     at: Point,
@@ -110,7 +110,8 @@ export const placingOperations = {
   },
 
   fillEmptyBox(target: QZ_Component | null, image: QZ_Image, at: Point): boolean {
-    if (isPicture(image) && target?.onPage === this.editor.page && target?.takePicture?.(image, at)) return true;
+    const isTaken = () => (isPicture(image) ? target?.takePicture?.(image, at) : image.type === 'video' && target?.takeVideo?.(image, at));
+    if (target?.onPage === this.editor.page && isTaken()) return true;
     if (!isPicture(image) || !isImage(target) || !target.isBlank || target.transformLock || target.onPage !== this.editor.page)
       return false;
     this.selectImageExec(image, [target]);

@@ -136,6 +136,11 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
     this.canvas.draw(page, (until) => this.wait(until), skip);
   }
 
+  /** Only these elements of the page have changed. */
+  drawSome(elements: readonly DesignElement[]): void {
+    this.canvas.drawSome(elements);
+  }
+
   /** Shows another page in this window alone. It is stored with the next change. */
   goPage(id: string): void {
     if (id === this.page?.id) return;

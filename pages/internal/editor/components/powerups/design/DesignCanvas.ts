@@ -1,6 +1,6 @@
 import type { DesignElement, DesignPage } from '../../../../../../contract/powerups/design.ts';
 import { assignAttribute, morph, morphInto } from '../../../../stage/morph.ts';
-import { newDrawing } from './drawing/drawing.ts';
+import { type Drawing, newDrawing } from './drawing/drawing.ts';
 import { elSvg } from './drawing/element.ts';
 import { iconsReady } from './drawing/icons.ts';
 import { join } from './drawing/markup.ts';
@@ -28,6 +28,8 @@ export class DesignCanvas {
   private source: readonly unknown[] = [];
   private families = '';
   private readonly needs = new Needs();
+  /** What shows recordings as they are, while somebody works on them. */
+  recording: Drawing['recording'];
 
   constructor() {
     this.svg.classList.add('design-page');
@@ -35,11 +37,11 @@ export class DesignCanvas {
 
   /** `wait` gets a promise for all that has to arrive before the picture is whole. The page is to be drawn again then. */
   draw(page: DesignPage | undefined, wait: (until: Promise<unknown>) => void, skip?: ReadonlySet<string>): void {
-    const { svg, prefix } = this;
-    const source = [page, [...(skip ?? [])].join(), fontLoads(), iconsReady(), worldReady()];
+    const { svg, prefix, recording } = this;
+    const source = [page, recording, [...(skip ?? [])].join(), fontLoads(), iconsReady(), worldReady()];
     if (this.drawn && source.every((each, index) => each === this.source[index])) return;
     this.source = source;
-    const markup = page ? pageInner(page, { prefix, ...(skip && { skip }) }) : '';
+    const markup = page ? pageInner(page, { prefix, recording, ...(skip && { skip }) }) : '';
     if (markup !== this.drawn) {
       this.drawn = markup;
       if (page) assignAttribute(svg, 'viewBox', `0 0 ${page.w} ${page.h}`);
@@ -51,8 +53,8 @@ export class DesignCanvas {
 
   /** Only these elements of the drawn page have changed. */
   drawSome(elements: readonly DesignElement[]): void {
-    const { svg, prefix } = this;
-    const drawing = newDrawing(`${prefix}-`);
+    const { svg, prefix, recording } = this;
+    const drawing = newDrawing(`${prefix}-`, { recording });
     const fresh = elements.map((element) => elSvg(element, drawing));
     const holder = document.createElementNS('http://www.w3.org/2000/svg', 'g');
     holder.innerHTML = join([...drawing.defs, ...fresh]);

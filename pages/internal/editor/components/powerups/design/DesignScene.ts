@@ -36,14 +36,16 @@ const textSides: readonly Side[] = ['NW', 'NE', 'SE', 'SW', 'WW', 'EE'];
 
 /** The page of a design as a stage sees it: elements, and the groups that they form. */
 export class DesignScene implements Scene<DesignDocument> {
-  readonly edits = changes;
   readonly clipTag = 'quazel-design:';
   written: string | undefined;
   pasteOther?: (data: DataTransfer | null) => boolean;
   private page: DesignPage | undefined;
   private index: { readonly things: Map<string, Thing>; readonly top: readonly Thing[] } | undefined;
 
-  constructor(private readonly drawing: PageDrawing) {}
+  constructor(
+    private readonly drawing: PageDrawing,
+    readonly edits: typeof changes = changes,
+  ) {}
 
   get ground(): Box {
     return { x: 0, y: 0, width: this.page?.w ?? 1, height: this.page?.h ?? 1 };

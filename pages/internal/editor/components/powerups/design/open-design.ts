@@ -2,17 +2,17 @@ import type { DesignDocument } from '../../../../../../contract/powerups/design.
 import type { Stage } from '../../../../stage/Stage.ts';
 import { openStage } from '../stage/open-stage.ts';
 import type { Design } from './Design.ts';
-import { DesignScene } from './DesignScene.ts';
+import { DesignScene, type PageDrawing } from './DesignScene.ts';
 import { DesignTools } from './tools.ts';
 
 /** Lets the user work inside a design. */
 export function openDesign(design: Design, tools = new DesignTools(design)): Stage<DesignDocument> {
-  const { canvas } = design;
-  const scene = new DesignScene({
+  const drawing: PageDrawing = {
     draw: (page, skip) => design.drawPage(page, skip),
-    drawSome: (elements) => canvas.drawSome(elements),
-    elementOf: (id) => canvas.elementOf(id),
-  });
+    drawSome: (elements) => design.drawSome(elements),
+    elementOf: (id) => design.canvas.elementOf(id),
+  };
+  const scene = new DesignScene(drawing, design.changes);
   scene.pasteOther = (data) => tools.paste(data);
   return openStage(design as never, scene, tools);
 }

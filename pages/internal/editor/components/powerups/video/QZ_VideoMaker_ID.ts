@@ -7,7 +7,6 @@ import { changes, type Recorded, readVideo, shapeFor, videoTemplate } from '../.
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { type Follower, followers } from '../../../model/render-queue.ts';
@@ -17,9 +16,11 @@ import { viewerTools } from '../base/viewer-tools.ts';
 import { Design } from '../design/Design.ts';
 import type { Section } from '../stage/Sections.ts';
 import { badge, fitBadge, showTime } from './badge.ts';
+import { videoOf } from './motion/draw-recording.ts';
 import { scenes } from './motion/scenes.ts';
 import { Orders } from './Orders.ts';
 import { Preview } from './Preview.ts';
+import { Recordings } from './Recordings.ts';
 import { Studio } from './Studio.ts';
 import { sceneInWords } from './scene-in-words.ts';
 import type { Timeline } from './Timeline.ts';
@@ -61,6 +62,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
 
   readonly studio = new Studio(this);
   readonly orders = new Orders(this);
+  readonly recordings = new Recordings(this);
 
   /** With each step of the zoom. */
   private readonly zoomFollower: Follower = { followed: [], renderNow: () => fitBadge(this) };
@@ -86,6 +88,18 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
   protected override drawing(): unknown {
     const { player, canvas } = this;
     return [canvas.svg, player.isOn ? player.svg : this.orders.places(), badge(this), this.stripBelow()];
+  }
+
+  /** While somebody works on it, its recordings show as they are at the playhead. */
+  override drawPage(page: DesignPage | undefined, skip?: ReadonlySet<string>): void {
+    this.canvas.recording = this.presence.isInUse && !this.isReadonly ? videoOf : undefined;
+    super.drawPage(page, skip);
+    this.recordings.show(page?.els);
+  }
+
+  override drawSome(elements: readonly DesignElement[]): void {
+    super.drawSome(elements);
+    this.recordings.show(elements);
   }
 
   /** What a viewer has opened; as wide as its controls need. */
@@ -240,6 +254,13 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     return !qz_main.FILEMODE && super.takePicture(image, at);
   }
 
+  override takeVideo(image: QZ_Image, at: Point): boolean {
+    if (this.isReadonly || qz_main.FILEMODE || !this.page) return false;
+    this.presence.enter();
+    void this.recordings.add(image, this.toDrawing(at));
+    return true;
+  }
+
   /** One of a single page goes into the scene that shows, a whole video into the place of this one. */
   override useTemplate({ page, title }: { readonly page?: unknown; readonly title?: unknown }, isSeed = false): void {
     const template = videoTemplate(page);
@@ -259,18 +280,21 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     this.standAt();
   }
 
-  /** Puts in a recording that others have made. Answers whether it is there. */
-  seedFromClip(clip: Recorded): boolean {
+  /** Puts in a recording that others have made, about a point of the scene. Answers whether it is there. */
+  seedFromClip(clip: Recorded, at?: Point): boolean {
     if (this.isReadonly || typeof clip?.src !== 'string') return false;
     this.player.leave();
     this.stage?.writing.end();
-    const before = this.document?.pages.length ?? 0;
-    const id = this.changeVideo('addClip', clip);
-    if (!id) display_ActionIndicator('This video has no room for another scene');
-    else if (before > 0 && this.document?.pages.length !== before)
-      display_ActionIndicator('A scene plays one video, so the copy has its own scene after this one.');
+    const id = this.changeVideo('addClip', { ...clip, at });
     if (id) this.standAt(this.document?.page);
+    if (id && this.presence.isInUse) this.select([id]);
     return id !== undefined;
+  }
+
+  protected override hearAnswer(name: keyof Table, _answer: unknown, [given]: readonly unknown[], before: DesignDocument): void {
+    const { els, copies } = Object(given);
+    if (name === 'addClip') this.recordings.tell([{ type: 'clip', ...Object(given) }], before);
+    if (name === 'addEls' || name === 'paste') this.recordings.tell(els ?? Object(copies).els, before);
   }
 
   /** All of it, for others. */

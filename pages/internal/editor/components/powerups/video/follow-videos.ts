@@ -1,9 +1,23 @@
-import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
+import type { DesignDocument, DesignElement } from '../../../../../../contract/powerups/design.ts';
+import type { Clip } from '../../../../../../contract/powerups/video.ts';
 import type { Frame } from './motion/frame.ts';
-import { type Clip, clipTime } from './motion/recordings.ts';
+import { clipTime } from './motion/recordings.ts';
 
 /** In seconds, how far a recording may be off while it plays, and while it stands still. */
 const [drift, accuracy] = [0.25, 0.02];
+
+/** Has the recordings of a scene that is edited show their place at this second of it, or the end that is being moved. */
+export function showStill(svg: SVGSVGElement, elements: readonly DesignElement[], lt: number, stored: readonly DesignElement[] = []): void {
+  for (const element of elements) {
+    const video = element.type === 'clip' && svg.querySelector<HTMLVideoElement>(`video[data-clip="${CSS.escape(element.id)}"]`);
+    if (!video) continue;
+    const before = stored.find(({ id }) => id === element.id) as Clip | undefined;
+    const [start, end] = element.trim ?? [0, element.vdur ?? 0];
+    const isEndMoved = before !== undefined && end !== (before.trim?.[1] ?? before.vdur ?? 0) && start === (before.trim?.[0] ?? 0);
+    const time = isEndMoved ? Math.max(start, end - accuracy) : clipTime(element, lt);
+    if (Math.abs(video.currentTime - time) > accuracy) video.currentTime = time;
+  }
+}
 
 /** Has the recordings of a frame show what they show then. */
 export function followVideos(svg: SVGSVGElement, { pages }: DesignDocument, frame: Frame, isPlaying: boolean): void {

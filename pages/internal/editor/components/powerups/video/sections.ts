@@ -5,7 +5,6 @@ import {
   type DesignElement,
   type DesignPage,
   docColors,
-  type ElementOf,
   type Transition,
 } from '../../../../../../contract/powerups/design.ts';
 import { hasRecording, sceneDur } from '../../../../../../contract/powerups/video.ts';
@@ -16,6 +15,7 @@ import { labelled } from '../design/properties/shapes.ts';
 import type { Section } from '../stage/Sections.ts';
 import { EASES, EMPHASES, ENTRANCES, EXITS, MOVES, TEXT_ENTRANCES, TRANSITIONS } from './effects.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
+import { recordingSections } from './recording-sections.ts';
 import { soundSection, voiceSection } from './sound-sections.ts';
 import { sceneButtons } from './tools.ts';
 
@@ -31,7 +31,7 @@ export function videoSections(video: QZ_VideoMaker_ID, selected: readonly Design
   if (!only) return [['scene', 'Scene', sceneControls(video, scene)], ...voiceSection(video, scene), ...soundSection(video)];
   const part = new Part(stage, selected);
   return [
-    ...(only.type === 'clip' && !other ? [clipSection(part as never)] : []),
+    ...(only.type === 'clip' && !other ? recordingSections(video, part as never) : []),
     ['motion', 'Animation', motionControls(video, scene, part)],
   ];
 }
@@ -96,12 +96,6 @@ function sceneControls(video: QZ_VideoMaker_ID, scene: DesignPage): unknown[] {
 
 export const wideButton = (label: string, sign: Parameters<typeof icon>[0], press: () => void) =>
   html`<button type="button" class="qz-btn is-wide" @click=${press}>${icon(sign)}${label}</button>`;
-
-const clipSection = (part: Part<ElementOf<'clip'>>): Section => [
-  'clip',
-  'Recording',
-  slider('Volume', part.field('vol', 1), { step: 0.05 }),
-];
 
 /** Lists are kept: one that is another object is filled anew. */
 const allEntrances: Options<string> = { ...ENTRANCES, ...TEXT_ENTRANCES };

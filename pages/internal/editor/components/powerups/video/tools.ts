@@ -25,8 +25,13 @@ export class VideoTools extends DesignTools {
       this.stage?.redraw();
     };
     const { video } = this;
-    const make = qz_main.FILEMODE ? nothing : toolButton('Make with AI', 'sparkles', () => void video.orders.open('image'));
-    return [make, playButton(video), toggleButton('Timeline', { value: this.hasTimeline, write }, 'keyframes')];
+    // A local file reaches no library of the service.
+    const fromService = [
+      toolButton('Recording', 'video', () => void video.recordings.pick()),
+      toolButton('Make with AI', 'sparkles', () => void video.orders.open('image')),
+    ];
+    const timeline = toggleButton('Timeline', { value: this.hasTimeline, write }, 'keyframes');
+    return [qz_main.FILEMODE ? nothing : fromService, playButton(video), timeline];
   }
 
   strip(): HTMLElement | undefined {

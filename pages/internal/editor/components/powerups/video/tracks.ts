@@ -1,12 +1,39 @@
-import { fetchFile } from '../../../../common/media/picture-address.ts';
+import { withoutEnding } from '../../../../../../contract/records/ImageRecord.ts';
+import { fetchFile, lastingAddress } from '../../../../common/media/picture-address.ts';
 import { mediaAddress } from './media-address.ts';
 import { cleanEvents, type EventTrack } from './motion/recordings.ts';
 
+/** Those that this window has, by stored addresses. */
+const known = new Map<string, EventTrack>();
+const asked = new Map<string, Promise<EventTrack | undefined>>();
+
 /** What the pointer did in a recording; nothing when that cannot be had, as it shows without it. */
-export async function fetchTrack(stored: string): Promise<EventTrack | undefined> {
+export function fetchTrack(stored: string): Promise<EventTrack | undefined> {
+  const answer = asked.get(stored) ?? read(stored);
+  asked.set(stored, answer);
+  return answer;
+}
+
+export const knownTrack = (stored: string | undefined): EventTrack | undefined => known.get(stored ?? '');
+
+/** Where the track of a video of the library lies, if it has one: beside it. */
+export const trackAddress = (id: string): string => lastingAddress(`${withoutEnding(id)}.json`);
+
+/** Nothing for what is no track. */
+export function readTrack(text: string | null): EventTrack | undefined {
+  try {
+    return cleanEvents(JSON.parse(text ?? ''));
+  } catch {
+    return undefined;
+  }
+}
+
+async function read(stored: string): Promise<EventTrack | undefined> {
   try {
     const answer = await fetchFile(mediaAddress(stored));
-    return answer.ok ? cleanEvents(await answer.json()) : undefined;
+    const track = answer.ok ? readTrack(await answer.text()) : undefined;
+    if (track) known.set(stored, track);
+    return track;
   } catch (error) {
     console.warn(error);
     return undefined;

@@ -3,8 +3,9 @@ import type { Film } from '../../../../../../../contract/main/filming.ts';
 import { isRecord } from '../../../../../../../contract/plain-data.ts';
 import { isInApplication, shell } from '../../../../../common/shell.ts';
 import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
+import type { EventTrack } from '../../video/motion/recordings.ts';
 import type { QZ_VideoMaker_ID } from '../../video/QZ_VideoMaker_ID.ts';
-import { recordingOf } from '../../video/recording-of.ts';
+import { readRecording, storeTrack } from '../../video/recording-of.ts';
 import type { Operation, QZ_ArtifactBoard } from './ArtifactBoard.ts';
 import { cleanText } from './clean.ts';
 import { Refused } from './Refused.ts';
@@ -25,7 +26,7 @@ export function videoArgs({ device, taps, start, pointer, ratio, bg, zoom, quali
   const whole = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? Math.round(value) : 0);
   return {
     play,
-    isWide: isRecord(device) && device.land === true,
+    screen: screenOf(isRecord(device) ? device : {}, play),
     taps: (Array.isArray(taps) ? taps.slice(0, mostTaps) : []).map((tap) => {
       const { x, y, w } = Object(tap) as Given;
       return { x: whole(x), y: whole(y), w: whole(w) };
@@ -33,6 +34,12 @@ export function videoArgs({ device, taps, start, pointer, ratio, bg, zoom, quali
     ...{ start: short(start, 64), pointer: short(pointer, 10), ratio: short(ratio, 10), bg: short(bg, 10) },
     ...{ zoom: zoom !== false, quality: whole(quality) || 1080, title: cleanText(title, 80) },
   };
+}
+
+/** The screen of a device as it is held: on its side, unfolded to twice its width, or shut to half its height. */
+function screenOf({ land, unfold, flipOpen }: Given, { width, height }: Play): { width: number; height: number } {
+  const [w, h] = [unfold === true ? 2 * width : width, flipOpen === false ? Math.round(height / 2) : height];
+  return land === true ? { width: Math.max(w, h), height: Math.min(w, h) } : { width: w, height: h };
 }
 
 /** Records a prototype while it is clicked through, and opens that in a new video beside the application. */
@@ -46,14 +53,16 @@ export const video: Operation<'video'> = async (board, given, gesture) => {
   await board.permit('video', gesture);
   board.filming = true;
   try {
-    const { width: w, height: h, url } = args.play;
-    const [width, height] = args.isWide ? [Math.max(w, h), Math.min(w, h)] : [w, h];
+    const { url } = args.play;
+    const { width, height } = args.screen;
     const tall = clamp(args.quality, 240, 1440);
     const taps = args.taps.map((tap) => ({ x: tap.x, y: tap.y, after: clamp(tap.w || usualPause, 200, 10_000) }));
     const film = await shell.filmPrototype({ url, width, height, start: args.start, taps, scale: clamp(tall / height, 0.5, 2) });
-    const content = await encode(film, { ...args, width, height, tall, taps });
+    const look = { ...args, width, height, tall, taps };
+    const content = await encode(film, look);
     board.mustWrite();
-    return await show(board, content, film.seconds, args.title || board.labelOf(item));
+    const track = args.zoom || args.pointer !== 'none' ? trackOf(film, look) : undefined;
+    return await show(board, content, { ...args, title: args.title || board.labelOf(item), track });
   } finally {
     board.filming = false;
   }
@@ -69,13 +78,40 @@ interface Look extends Pick<ReturnType<typeof videoArgs>, 'pointer' | 'ratio' | 
 const even = (length: number) => 2 * Math.round(length / 2);
 const perSecond = 25;
 
-/** Each picture in the middle of its ground, with a dot where it is pressed. */
-export async function encode({ pictures, seconds, pressed }: Film, look: Look): Promise<Blob> {
-  const { BufferTarget, CanvasSource, getFirstEncodableVideoCodec, Mp4OutputFormat, Output } = await import('mediabunny');
-  const { width, height, tall, taps } = look;
-  const margin = look.ratio in ratios ? 0.06 * tall : 0;
+/** The size of the film, and where the screen lies in it. */
+function layOut({ width, height, tall, ratio }: Look) {
+  const margin = ratio in ratios ? 0.06 * tall : 0;
   const scale = (tall - 2 * margin) / height;
-  const size = { width: even(ratios[look.ratio] ? tall * (ratios[look.ratio] ?? 1) : width * scale), height: even(tall) };
+  const size = { width: even(ratios[ratio] ? tall * (ratios[ratio] ?? 1) : width * scale), height: even(tall) };
+  const fitting = Math.min(scale, (size.width - 2 * margin) / width);
+  return { size, fitting, left: (size.width - width * fitting) / 2, top: (size.height - height * fitting) / 2 };
+}
+
+/** What the pointer did in the film: it comes to each place shortly before it is pressed there. */
+export function trackOf({ pressed }: Film, look: Look): EventTrack {
+  const { size, fitting, left, top } = layOut(look);
+  const clicks = pressed.map((second, tap) => {
+    const { x = 0, y = 0 } = look.taps[tap] ?? {};
+    return [Math.round(second * 1000), Math.round(left + x * fitting), Math.round(top + y * fitting)] as const;
+  });
+  const samples = clicks.flatMap((click, index) => {
+    const [ms, x, y] = click;
+    const [, fromX, fromY] = clicks[index - 1] ?? [0, size.width / 2, size.height / 2];
+    const steps = [0, 0.25, 0.5, 0.75, 1].map((share) => [
+      ms - 500 + 400 * share,
+      fromX + (x - fromX) * share,
+      fromY + (y - fromY) * share,
+    ]);
+    return [...(steps as unknown as (typeof click)[]), click];
+  });
+  return { surface: 'browser', w: size.width, h: size.height, samples, clicks };
+}
+
+/** Each picture in the middle of its ground. */
+export async function encode({ pictures, seconds }: Film, look: Look): Promise<Blob> {
+  const { BufferTarget, CanvasSource, getFirstEncodableVideoCodec, Mp4OutputFormat, Output } = await import('mediabunny');
+  const { width, height } = look;
+  const { size, fitting, left, top } = layOut(look);
   const canvas = new OffscreenCanvas(size.width, size.height);
   const paper = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
   const codec = await getFirstEncodableVideoCodec(['avc', 'vp9', 'av1'], size);
@@ -84,8 +120,6 @@ export async function encode({ pictures, seconds, pressed }: Film, look: Look): 
   const output = new Output({ format: new Mp4OutputFormat(), target });
   output.addVideoTrack(source);
   await output.start();
-  const fitting = Math.min(scale, (size.width - 2 * margin) / width);
-  const [left, top] = [(size.width - width * fitting) / 2, (size.height - height * fitting) / 2];
   let shown = -1;
   let picture: ImageBitmap | undefined;
   for (let frame = 0; frame < Math.max(1, Math.round(seconds * perSecond)); frame++) {
@@ -100,33 +134,34 @@ export async function encode({ pictures, seconds, pressed }: Film, look: Look): 
     paper.fillStyle = /^#[0-9a-f]{6}$/i.test(look.bg) ? look.bg : '#e9eeec';
     paper.fillRect(0, 0, size.width, size.height);
     if (picture) paper.drawImage(picture, left, top, width * fitting, height * fitting);
-    if (look.pointer !== 'none')
-      for (const [tap, second] of pressed.entries()) {
-        const { x = 0, y = 0 } = taps[tap] ?? {};
-        if (Math.abs(at - second) > 0.25) continue;
-        paper.fillStyle = '#1f292566';
-        paper.beginPath();
-        paper.arc(left + x * fitting, top + y * fitting, 16 * fitting, 0, 2 * Math.PI);
-        paper.fill();
-      }
     await source.add(at, 1 / perSecond);
   }
   await output.finalize();
   return new Blob([target.buffer as ArrayBuffer], { type: 'video/mp4' });
 }
 
-async function show(board: QZ_ArtifactBoard, content: Blob, seconds: number, title: string): Promise<{ ok: true; cid: string }> {
+interface Told {
+  readonly title: string;
+  readonly track: EventTrack | undefined;
+  /** It comes nearer where it is pressed. */
+  readonly zoom: boolean;
+  readonly pointer: string;
+}
+
+async function show(board: QZ_ArtifactBoard, content: Blob, { title, track, zoom, pointer }: Told): Promise<{ ok: true; cid: string }> {
   const { comp, editor } = board;
   const library = await editor.use('imageController');
   if (!library) throw new Refused('not-available');
   const name = title.replaceAll(/[^\w .()-]/g, '').trim() || 'Prototype';
   const stored = await library.storeBeside(new File([content], `${name}.mp4`, { type: 'video/mp4' }));
+  if (track) await storeTrack(stored.image.id, track);
+  const { zooms, ...recorded } = await readRecording(stored, title);
   const made = (await editor.newComponent('QZ_VideoMaker_ID')) as QZ_VideoMaker_ID | null;
   if (!made || !editor.EDITOR || comp.onPage !== editor.page) throw new Refused('failed');
   const at = { x: Math.round(comp.x + comp.width + 40), y: Math.round(comp.y) };
   QZ_ChangeManager.edit([made], () => {
     editor.loadNewComponent(made, at.x + made.width / 2, at.y + made.height / 2);
-    made.seedFromClip(recordingOf(stored, seconds, title));
+    made.seedFromClip({ ...recorded, ...(zoom && { zooms }), screen: { zoom, ripple: pointer !== 'none' } });
     // Its shape follows from the film.
     made.moveBy(at.x - made.x, at.y - made.y);
   });

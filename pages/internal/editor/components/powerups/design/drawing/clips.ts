@@ -28,9 +28,10 @@ export function clipSvg(element: ElementOf<'clip'>, drawing: Drawing): Markup {
     bg && bg !== 'none' ? tag('rect', { x, y, width: w, height: h, fill: bg }) : none,
     soft,
     tag('g', { 'clip-path': `url(#${clip})` }, tag('rect', { ...screen, fill: '#111418' }), content, bar ? titleBar(win, bar, name) : none),
-    poster || drawing.placeholders === false
+    poster || drawing.placeholders === false || drawing.recording
       ? none
       : playSign(video.x + video.w / 2, video.y + video.h / 2, Math.min(video.w, video.h) * 0.12),
+    drawing.recording?.(element, drawing) ?? none,
   ]);
 }
 

@@ -1,4 +1,4 @@
-import type { DesignElement } from '../../../../../../../contract/powerups/design.ts';
+import type { DesignElement, ElementOf } from '../../../../../../../contract/powerups/design.ts';
 import { addressNow } from '../../../../../common/media/picture-address.ts';
 import type { Markup } from './markup.ts';
 
@@ -12,6 +12,8 @@ export interface Drawing {
   readonly previews?: ReadonlyMap<string, string>;
   /** False leaves out the signs of pictures and recordings that are still to come. */
   readonly placeholders?: boolean;
+  /** Draws what plays a recording over its first picture. */
+  readonly recording?: ((element: ElementOf<'clip'>, drawing: Drawing) => Markup) | undefined;
 }
 
 export const newDrawing = (prefix: string, options: Partial<Drawing> = {}): Drawing => ({ ...options, prefix, defs: [] });

@@ -1,4 +1,5 @@
 import type { DesignDocument, DesignElement, Rect } from '../../../../../../../contract/powerups/design.ts';
+import type { Clip } from '../../../../../../../contract/powerups/video.ts';
 import { drawnBox } from '../../design/drawing/outlines.ts';
 import { arranged } from '../../design/drawing/page.ts';
 import { images, loadAssets } from '../../design/files/file-maker.ts';
@@ -7,7 +8,7 @@ import { MovingPicture } from '../MovingPicture.ts';
 import { captionBox, captionText } from '../motion/captions.ts';
 import { motionPad, placedId } from '../motion/element.ts';
 import { sizeOf } from '../motion/frame.ts';
-import { type Clip, clipTime, type EventTrack } from '../motion/recordings.ts';
+import { clipTime, type EventTrack } from '../motion/recordings.ts';
 import { fetchTrack } from '../tracks.ts';
 import { Painter } from './Painter.ts';
 import type { Recording } from './recording.ts';

@@ -6,6 +6,23 @@ import { mediaAddress } from '../media-address.ts';
 const ahead = 3;
 const accuracy = 0.0005;
 
+/** Its size in pixels, and its length in seconds. Rejects when it cannot be had or read. */
+export async function measure(file: string | Blob): Promise<{ w: number; h: number; dur: number }> {
+  const input = await openFile(file);
+  try {
+    const track = await input.getPrimaryVideoTrack();
+    return { w: track?.displayWidth ?? 0, h: track?.displayHeight ?? 0, dur: await input.computeDuration() };
+  } finally {
+    input.dispose();
+  }
+}
+
+async function openFile(file: string | Blob): Promise<Input> {
+  const answer = typeof file === 'string' ? await fetchFile(mediaAddress(file)) : new Response(file);
+  if (!answer.ok) throw new Error(`clip ${answer.status}`);
+  return new Input({ source: new BlobSource(await answer.blob()), formats: ALL_FORMATS });
+}
+
 /** The pictures of a recorded screen, exactly those that are asked for. */
 export class Recording {
   private frames: AsyncGenerator<VideoSample, void, unknown> | undefined;
@@ -20,9 +37,7 @@ export class Recording {
 
   /** Rejects when it cannot be had or read. */
   static async open(src: string): Promise<Recording> {
-    const answer = await fetchFile(mediaAddress(src));
-    if (!answer.ok) throw new Error(`clip ${answer.status}`);
-    const input = new Input({ source: new BlobSource(await answer.blob()), formats: ALL_FORMATS });
+    const input = await openFile(src);
     const track = await input.getPrimaryVideoTrack();
     const recording = track && (await track.canDecode()) && new Recording(input, new VideoSampleSink(track));
     if (recording) return recording;

@@ -1,4 +1,5 @@
 import { clipLayout } from '../../../../../../../contract/powerups/design.ts';
+import type { Clip } from '../../../../../../../contract/powerups/video.ts';
 import { crossOriginOf } from '../../../../../common/media/picture-address.ts';
 import type { Point } from '../../../../../common/utils/geometry.ts';
 import { type Drawing, idOf } from '../../design/drawing/drawing.ts';
@@ -7,7 +8,7 @@ import { join, type Markup, none, tag } from '../../design/drawing/markup.ts';
 import { mediaAddress } from '../media-address.ts';
 import type { SceneMoment } from './element.ts';
 import { moved, type Pen, scaled } from './parts.ts';
-import { type Clip, CURSOR_PATH, camera, cameraMatrix, clipTime, cursor, type EventTrack, RIPPLE, ripples } from './recordings.ts';
+import { CURSOR_PATH, camera, cameraMatrix, clipTime, cursor, type EventTrack, RIPPLE, ripples } from './recordings.ts';
 
 /** What shows recordings as they play, and not only their first pictures. */
 export interface Screens {
@@ -42,7 +43,9 @@ export function drawRecording(clip: Clip, drawing: Drawing, pen: Pen<SceneMoment
   return tag('g', { 'clip-path': `url(#${box})` }, pen.group(`${id}-n`, near, content));
 }
 
-function videoOf(clip: Clip, drawing: Drawing, isEmpty: boolean): Markup {
+/** The recording itself, which somebody has to move to a time. */
+export function videoOf(clip: Clip, drawing: Drawing, isEmpty = false): Markup {
+  if (!clip.src) return none;
   const { x, y, w: width, h: height } = clipLayout(clip).video;
   const window = `url(#${idOf(drawing, clip, 'cc')})`;
   const src = mediaAddress(clip.src ?? '');

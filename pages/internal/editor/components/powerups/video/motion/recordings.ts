@@ -1,12 +1,11 @@
 import { clamp } from '../../../../../../../contract/clamp.ts';
 import { isRecord } from '../../../../../../../contract/plain-data.ts';
 import { rounded } from '../../../../../../../contract/powerups/design/fields.ts';
-import type { DesignDocument, ElementOf, Rect } from '../../../../../../../contract/powerups/design.ts';
-import { hasRecording } from '../../../../../../../contract/powerups/video.ts';
+import type { DesignDocument, Rect } from '../../../../../../../contract/powerups/design.ts';
+import { type Clip, clipLength, hasRecording } from '../../../../../../../contract/powerups/video.ts';
 import type { Point } from '../../../../../common/utils/geometry.ts';
 import { ease } from './easing.ts';
 
-export type Clip = ElementOf<'clip'>;
 type Zoom = NonNullable<Clip['zooms']>[number];
 type Row = readonly [ms: number, x: number, y: number];
 
@@ -28,9 +27,6 @@ export const RAMP = 0.6;
 /** In seconds, how long the rings of a click show. */
 export const RIPPLE = 0.6;
 const mostRows = 200_000;
-
-/** How long a recording plays; 0 while that is not known. */
-export const clipLength = ({ trim, vdur = 0 }: Pick<Clip, 'trim' | 'vdur'>): number => (trim ? trim[1] - trim[0] : vdur);
 
 /** Which second of a recording shows at a time of its scene. The last one stays. */
 export function clipTime(clip: Pick<Clip, 'trim' | 'vdur'>, lt: number): number {
@@ -57,7 +53,7 @@ export function cleanEvents(value: unknown): EventTrack | undefined {
 }
 
 /** Brings what was clicked nearer, from half a second before until shortly after. */
-export function autoZooms({ trim, vdur, screen }: Clip, track: EventTrack | undefined): Zoom[] {
+export function autoZooms({ trim, vdur, screen }: Pick<Clip, 'trim' | 'vdur' | 'screen'>, track: EventTrack | undefined): Zoom[] {
   if (track?.surface !== 'browser') return [];
   const [from, to] = trim ?? [0, vdur || 1e9];
   const found: { t0: number; t1: number; x: number; y: number; count: number }[] = [];

@@ -1,6 +1,7 @@
 import { rounded } from '../../../../../../../contract/powerups/design/fields.ts';
 import type { DesignDocument, DesignPage } from '../../../../../../../contract/powerups/design.ts';
-import { clipLength } from './recordings.ts';
+import { clipLength } from '../../../../../../../contract/powerups/video.ts';
+
 import { scenes } from './scenes.ts';
 
 /** How loud a sound is: seconds of the video, each with its gain. */

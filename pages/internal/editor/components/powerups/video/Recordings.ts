@@ -1,0 +1,108 @@
+import type { DesignDocument, DesignElement } from '../../../../../../contract/powerups/design.ts';
+import { clipLength, clipsApart, lengthFor, sceneDur, type WebClip } from '../../../../../../contract/powerups/video.ts';
+import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
+import type { Point } from '../../../../common/utils/geometry.ts';
+import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { showStill } from './follow-videos.ts';
+import { autoZooms } from './motion/recordings.ts';
+import { scenes } from './motion/scenes.ts';
+import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
+import { fetchWebVideo, readRecording } from './recording-of.ts';
+import { fetchTrack } from './tracks.ts';
+
+/** How recordings come into a video, and where they come nearer. */
+export class Recordings {
+  private last: Promise<unknown> = Promise.resolve();
+
+  constructor(private readonly video: QZ_VideoMaker_ID) {}
+
+  /** A video of the library, about a point of the scene. Several come in the order in which they were given. */
+  add(image: Pick<QZ_Image, 'id' | 'name'>, at?: Point): Promise<unknown> {
+    const recorded = readRecording({ image });
+    this.last = this.last.then(async () => this.video.seedFromClip(await recorded, at)).catch(reportError);
+    return this.last;
+  }
+
+  /** Asks for one. */
+  async pick(): Promise<void> {
+    const { video } = this;
+    if (video.isReadonly || qz_main.FILEMODE) return;
+    if (video.editor.focusMode) video.editor.exitFocusMode();
+    const image = await (await video.editor.use('imageController'))?.pick('Choose a video', 'video');
+    if (!image) return;
+    video.presence.enter();
+    await this.add(image);
+  }
+
+  /** Fetches those that an answer of the AI has named. One that cannot be had leaves no empty place. */
+  async addFromWeb(clips: readonly WebClip[]): Promise<void> {
+    for (const { id, url } of clips) {
+      try {
+        const library = await this.video.editor.use('imageController');
+        if (!library || qz_main.FILEMODE) throw new Error('A local file takes no videos from the web.');
+        const stored = await library.storeBeside(await fetchWebVideo(url));
+        this.video.changeVideo('placeWebClip', { id, ...(await readRecording(stored)) });
+      } catch (error) {
+        this.video.changeVideo('dropWebClip', { id });
+        display_ActionIndicator(`A video from the web could not be added: ${(error as Error).message}`, 6000);
+      }
+    }
+  }
+
+  /** Comes nearer wherever somebody has clicked, and shows that once. */
+  async zoomOnClicks(id: string): Promise<void> {
+    const { video } = this;
+    const { events = '' } = this.find(id) ?? {};
+    const track = events ? await fetchTrack(events) : undefined;
+    const clip = this.find(id);
+    if (!clip || video.isReadonly) return;
+    if (!track) display_ActionIndicator('This recording has no click track. Record with Snipjar to get zooms on clicks.');
+    else if (track.surface !== 'browser') display_ActionIndicator('Zooms on clicks work with recordings of a browser tab.');
+    else {
+      const fields = { id, screen: { ...clip.screen, zoom: true }, zooms: autoZooms(clip, track) };
+      video.changeVideo('applyProps', { els: [fields] });
+      video.playScene();
+    }
+  }
+
+  /** Lets the scene that shows play as long as its recording. */
+  fitScene(id: string): void {
+    const { video } = this;
+    const [clip, { page: scene }] = [this.find(id), video];
+    if (!clip || !scene || video.isReadonly) return;
+    if (!clipLength(clip)) {
+      display_ActionIndicator('This recording has no length yet. Try again once it has loaded.');
+      return;
+    }
+    const dur = lengthFor(clip);
+    if (Math.abs(sceneDur(scene) - dur) <= 0.05) {
+      display_ActionIndicator(`The scene already runs as long as the recording (${dur} s).`);
+      return;
+    }
+    video.changeVideo('setScene', { id: scene.id, dur });
+    display_ActionIndicator(`The scene now runs ${dur} s, as long as the recording.`);
+  }
+
+  /** Says where recordings went that the scene had no place for. */
+  tell(els: unknown, before: DesignDocument): void {
+    if (clipsApart(before, els).length === 0) return;
+    const isAdded = (this.video.document?.pages.length ?? 0) > before.pages.length;
+    display_ActionIndicator(
+      isAdded
+        ? 'A scene plays one video, so the copy has its own scene after this one.'
+        : 'This video has no room for another scene, so the recording was left out.',
+    );
+  }
+
+  /** Has those that are edited show their place at the playhead. */
+  show(elements: readonly DesignElement[] = []): void {
+    const { document, player, canvas, page } = this.video;
+    const { t0 = 0 } = scenes(document)[document?.page ?? 0] ?? {};
+    showStill(canvas.svg, elements, Math.max(0, player.t - t0), page?.els);
+  }
+
+  private find(id: string) {
+    const element = this.video.page?.els.find((each) => each.id === id);
+    return element?.type === 'clip' ? element : undefined;
+  }
+}

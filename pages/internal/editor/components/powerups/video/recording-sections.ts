@@ -1,0 +1,104 @@
+import { html, nothing } from 'lit';
+import { docColors } from '../../../../../../contract/powerups/design.ts';
+import { type Clip, clipLength } from '../../../../../../contract/powerups/video.ts';
+import { icon } from '../../../../common/icons.ts';
+import { colorBox, slider, switchBox } from '../../../../common/widgets/controls.ts';
+import type { Part } from '../design/properties/Part.ts';
+import { labelled } from '../design/properties/shapes.ts';
+import type { Section } from '../stage/Sections.ts';
+import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
+import { fetchTrack, knownTrack } from './tracks.ts';
+
+const wide = { width: 'wide' } as const;
+const inSeconds = (seconds: number) => `${seconds.toFixed(1)} s`;
+const least = 0.1;
+
+/** What the properties say of a recording: what of it plays, how it is framed, and where it comes nearer. */
+export function recordingSections(video: QZ_VideoMaker_ID, part: Part<Clip>): Section[] {
+  const [clip] = part.elements;
+  if (!clip) return [];
+  return [
+    ['clip', 'Recording', playing(video, part, clip)],
+    ['clip-zooms', 'Zoom and pointer', nearness(video, part, clip)],
+    ['clip-frame', 'Frame', frame(video, part, clip)],
+  ];
+}
+
+const button = (label: string, sign: Parameters<typeof icon>[0], press: () => unknown) =>
+  html`<button type="button" class="qz-btn is-wide" @click=${press}>${icon(sign)}${label}</button>`;
+
+function playing({ recordings }: QZ_VideoMaker_ID, part: Part<Clip>, clip: Clip): unknown[] {
+  const { vdur = 0, id } = clip;
+  const trimOf = ({ trim, vdur = 0 }: Clip) => trim ?? [0, vdur];
+  const end = (index: 0 | 1) =>
+    part.property(
+      (each) => trimOf(each)[index],
+      (value, each) => {
+        const [from, to] = trimOf(each);
+        const next = index === 0 ? [Math.min(value, to - least), to] : [from, Math.max(value, from + least)];
+        const isWhole = next[0] === 0 && (next[1] ?? 0) >= vdur - least / 2;
+        return { trim: isWhole ? undefined : [next[0], isWhole ? vdur : Math.min(next[1] ?? 0, vdur)] };
+      },
+    );
+  const range = { min: 0, max: Math.ceil(vdur * 10) / 10, step: 0.1, toText: inSeconds };
+  return [
+    vdur > 2 * least ? [slider('Starts at', end(0), range), slider('Ends at', end(1), range)] : nothing,
+    slider('Volume', part.field('vol', 1), { step: 0.05 }),
+    vdur > 0 ? html`<p class="qz-quiet is-wide video-note">Plays ${inSeconds(clipLength(clip))}.</p>` : nothing,
+    button('Fit the scene to it', 'clock', () => recordings.fitScene(id)),
+    qz_main.FILEMODE ? nothing : button('Add another recording', 'video', () => recordings.pick()),
+  ];
+}
+
+function nearness(video: QZ_VideoMaker_ID, part: Part<Clip>, { id, events, zooms = [], screen = {} }: Clip): unknown[] {
+  // It shows once it is here.
+  if (events && !knownTrack(events)) void fetchTrack(events).then((track) => track && video.stage?.redraw());
+  const isOfBrowser = knownTrack(events)?.surface === 'browser';
+  return [
+    button('Zoom in on clicks', 'zoom-in', () => video.recordings.zoomOnClicks(id)),
+    zooms.length > 0
+      ? [
+          switchBox(zooms.length === 1 ? 'Play 1 zoom' : `Play ${zooms.length} zooms`, part.inner('screen', 'zoom', false), wide),
+          screen.zoom
+            ? slider('Depth', part.inner('screen', 'depth', 1.6), {
+                min: 1.1,
+                max: 3,
+                step: 0.1,
+                toText: (depth) => `${depth.toFixed(1)}×`,
+              })
+            : nothing,
+        ]
+      : nothing,
+    isOfBrowser
+      ? [
+          switchBox('Rings at clicks', part.inner('screen', 'ripple', false), wide),
+          slider('Pointer', part.inner('screen', 'cursor', 0), { max: 4, step: 0.5, toText: (size) => (size ? `${size}×` : 'Off') }),
+          screen.cursor ? slider('Smoothness', part.inner('screen', 'smooth', 0), { step: 0.05 }) : nothing,
+        ]
+      : nothing,
+  ];
+}
+
+function frame({ page }: QZ_VideoMaker_ID, part: Part<Clip>, { screen = {} }: Clip): unknown[] {
+  const bar = part.property(
+    (each) => each.screen?.chrome !== 'none',
+    (isOn, each) => ({ screen: { ...each.screen, chrome: isOn ? undefined : 'none' } }),
+  );
+  const shadow = part.property(
+    (each) => Boolean(each.screen?.shadow),
+    (isOn, each) => ({ screen: { ...each.screen, shadow: isOn ? 0.25 : undefined } }),
+  );
+  const ground = part.property<string>(
+    (each) => (each.screen?.bg === 'none' ? '' : (each.screen?.bg ?? '')),
+    (bg, each) => ({ screen: { ...each.screen, bg: bg || 'none' } }),
+  );
+  return [
+    switchBox('Window bar', bar, wide),
+    switchBox('Shadow', shadow, wide),
+    slider('Margin', part.inner('screen', 'pad', 0), { max: 0.2, step: 0.01 }),
+    screen.pad || screen.chrome !== 'none'
+      ? slider('Corners', part.inner('screen', 'radius', 0), { max: 60, step: 1, toText: String })
+      : nothing,
+    labelled('Backdrop', colorBox('Backdrop', ground, { palette: page ? docColors(page) : [], whenEmpty: 'None' })),
+  ];
+}
