@@ -9,7 +9,7 @@ export const takenIds = ({ pages }: DesignDocument): Set<string> => new Set(page
  * Elements with ids that are not `taken`, and these then are. A connector joins the copies of what it joined, and a group becomes one of its
  * own. What is no element is left out.
  */
-export function withNewIds(given: readonly unknown[], taken: Set<string>): DesignElement[] {
+export function withNewIds(given: readonly unknown[], taken: Set<string>, groupFor: (g: string) => string = guid): DesignElement[] {
   const [ids, groups] = [new Map<unknown, string>(), new Map<string, string>()];
   const els = given.flatMap((each) => {
     const element = cleanEl({ ...Object(each), id: undefined }, taken);
@@ -17,7 +17,7 @@ export function withNewIds(given: readonly unknown[], taken: Set<string>): Desig
     return element ?? [];
   });
   for (const element of els) {
-    if (element.g) element.g = groups.get(element.g) ?? groups.set(element.g, guid()).get(element.g);
+    if (element.g) element.g = groups.get(element.g) ?? groups.set(element.g, groupFor(element.g)).get(element.g);
     if (element.type !== 'line') continue;
     const [from, to] = [ids.get(element.from), ids.get(element.to)];
     if (from && to) Object.assign(element, { from, to });

@@ -146,15 +146,17 @@ export const layerChanges = {
   },
 
   /**
-   * Puts elements on the page, with ids of their own, and answers these: in front of all, right in front of `above`, or with `bottom`
-   * behind all.
+   * Puts elements on the page, with ids of their own and in groups that no others are in, and answers the ids: in front of all, right in
+   * front of `above`, or with `bottom` behind all.
    */
   addEls(
     document: DesignDocument,
     { els, above, bottom = false }: { els: readonly unknown[]; above?: string; bottom?: boolean },
   ): readonly string[] {
     const page = pageOf(document);
-    return page ? insert(page, withNewIds(els, takenIds(document)), above, bottom) : [];
+    const groups = new Set(document.pages.flatMap((each) => each.els.map(({ g }) => g)));
+    const added = withNewIds(els, takenIds(document), (g) => (groups.has(g) ? guid() : g));
+    return page ? insert(page, added, above, bottom) : [];
   },
 
   /**

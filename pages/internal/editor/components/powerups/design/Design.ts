@@ -31,6 +31,7 @@ import type { Section } from '../stage/Sections.ts';
 import { removeBackground } from './asking.ts';
 import { DesignCanvas } from './DesignCanvas.ts';
 import { fitTextHeights } from './drawing/text/layout.ts';
+import type { Piece } from './library/builders.ts';
 import { Pictures } from './Pictures.ts';
 import { picker } from './picker.ts';
 import { sizeOnBoard } from './size-on-board.ts';
@@ -267,9 +268,13 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
   async addFromPalette(key: string, x?: number, y?: number): Promise<void> {
     if (!key || this.isReadonly) return;
     this.presence.enter();
-    const [{ libraryItem }, { putPiece }] = await Promise.all([import('./library/catalogue.ts'), import('./library/put-piece.ts')]);
-    const piece = libraryItem(key);
+    const [piece, { putPiece }] = await Promise.all([this.findPiece(key), import('./library/put-piece.ts')]);
     if (piece) await putPiece(this, piece, x === undefined || y === undefined ? undefined : { x, y });
+  }
+
+  /** Of its library. */
+  protected async findPiece(key: string): Promise<Piece | undefined> {
+    return (await import('./library/catalogue.ts')).libraryItem(key);
   }
 
   /** Gives the page that shows the colours of a card, each to what it is there for. */

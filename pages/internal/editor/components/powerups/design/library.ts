@@ -4,7 +4,7 @@ import type { Design } from './Design.ts';
 import { getIcons, iconsReady } from './drawing/icons.ts';
 import { fontSpecs, whenFonts } from './drawing/text/fonts.ts';
 import type { Piece } from './library/builders.ts';
-import { LIBRARY, libraryItem } from './library/catalogue.ts';
+import { LIBRARY, libraryItem, type Pack } from './library/catalogue.ts';
 import { elementsOf, libraryTile } from './library/placing.ts';
 import { COLOR_CARDS } from './themes/recoloring.ts';
 
@@ -15,17 +15,17 @@ const tile = [120, 90] as const;
 const smallTile = { size: [48, 44], hasCaption: false } as const;
 const tiles = new Map<string, string>();
 
-const common = ['text-heading', 'text-subheading', 'text-body', 'shape-rect', 'shape-ellipse', 'line-arrow', 'line-connected'];
+const common = ['text-heading', 'text-subheading', 'text-body', 'shape:rect', 'shape:ellipse', 'line-arrow', 'line-connected'];
 
-/** All that can go onto a page, and the colours that it can have. */
-export const library: LibraryProvider<Design, Payload> = {
+/** All of these packs can go onto a page, and the colours that it can have. */
+export const libraryOf = (packs: readonly Pack[]): LibraryProvider<Design, Payload> => ({
   config: () => ({
     tabs: [
       {
         ...{ id: 'elements', label: 'Elements', searchServer: 'all', searchPlaceholder: 'Search elements' },
         packs: [
           { id: 'common', name: 'Common', sign: 'star' },
-          ...LIBRARY.map(({ id, name, icon }) => ({ id, name, sign: icon, ...(id === 'icons' && { tile: smallTile }) })),
+          ...packs.map(({ id, name, icon }) => ({ id, name, sign: icon, ...(id === 'icons' && { tile: smallTile }) })),
         ],
         tile: { size: [112, tile[1] + 24], hasCaption: true },
       },
@@ -40,10 +40,10 @@ export const library: LibraryProvider<Design, Payload> = {
   async list(_comp, { tab, pack, query, allPacks }) {
     if (tab === 'colours') return { items: cards };
     if (allPacks || pack === 'icons') await getIcons();
-    if (!allPacks) return { items: await listed(LIBRARY.find(({ id }) => id === pack)?.items ?? []) };
+    if (!allPacks) return { items: await listed(packs.find(({ id }) => id === pack)?.items ?? []) };
     const words = query.toLowerCase();
     const isCalled = ({ label }: { readonly label: string }) => label.toLowerCase().includes(words);
-    const found = LIBRARY.map(({ name, items }) => {
+    const found = packs.map(({ name, items }) => {
       const named = items.filter(isCalled);
       // Whoever looks for charts finds all of them, and first what is called so.
       const others = name.toLowerCase().startsWith(words) && name !== 'Icons' ? items.filter((item) => !isCalled(item)) : [];
@@ -56,7 +56,9 @@ export const library: LibraryProvider<Design, Payload> = {
     const card = COLOR_CARDS.find(({ name }) => name === payload.card);
     return card && comp.applyKitColors(card);
   },
-};
+});
+
+export const library: LibraryProvider<Design, Payload> = libraryOf(LIBRARY);
 
 const cards = COLOR_CARDS.map((card) => ({ label: card.name, thumb: colorThumb(card), payload: { card: card.name } }));
 

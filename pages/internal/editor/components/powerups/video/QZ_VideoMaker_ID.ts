@@ -14,6 +14,7 @@ import { withProperties } from '../../base/kind.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
 import { Design } from '../design/Design.ts';
+import type { Piece } from '../design/library/builders.ts';
 import type { Section } from '../stage/Sections.ts';
 import { badge, fitBadge, showTime } from './badge.ts';
 import { videoOf } from './motion/draw-recording.ts';
@@ -71,6 +72,11 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     super();
     // Whoever works on what they see stops it there. The stage hears of the press after this.
     this.ground.addEventListener('pointerdown', (event) => this.stopFor(event), { capture: true });
+  }
+
+  protected override async findPiece(key: string): Promise<Piece | undefined> {
+    const { motionPiece } = await import('./library/packs.ts');
+    return motionPiece(key) ?? super.findPiece(key);
   }
 
   protected override clean(value: unknown): DesignDocument {

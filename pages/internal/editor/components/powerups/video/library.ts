@@ -1,11 +1,12 @@
 import type { LibraryItem, LibraryProvider } from '../../library/LibraryProvider.ts';
-import { libraryItem } from '../design/library/catalogue.ts';
-import { library as designs } from '../design/library.ts';
-import { movingTile } from './moving-tile.ts';
+import { LIBRARY, libraryItem } from '../design/library/catalogue.ts';
+import { libraryOf } from '../design/library.ts';
+import { MOTION, motionPiece } from './library/packs.ts';
+import { movingTile, stillTile } from './moving-tile.ts';
 
-const { config, commonItems, list, ...others } = designs as LibraryProvider;
+const { config, commonItems, list, ...others } = libraryOf([...MOTION, ...LIBRARY]) as LibraryProvider;
 
-/** What can go onto the scenes of a video: all that designs have, and how it moves. Its templates are whole videos. */
+/** What can go onto the scenes of a video: pieces made to move, all that designs have, and how it moves. Its templates are whole videos. */
 export const library: LibraryProvider = {
   ...others,
   config: (comp) => ({ ...config(comp), templates: 'videomaker', dropHint: 'Drop me on the video' }),
@@ -16,9 +17,11 @@ export const library: LibraryProvider = {
   },
 };
 
-/** Its still picture is only drawn when it comes into view, so the item stays the same object. */
+/** Its pictures are only drawn when they are needed, so the item stays the same object. */
 function moving(item: LibraryItem): LibraryItem {
-  const { key } = item.payload as { readonly key?: string };
-  const piece = key === undefined ? undefined : libraryItem(key);
+  const { key = '' } = item.payload as { readonly key?: string };
+  const motion = motionPiece(key);
+  const piece = motion ?? libraryItem(key);
+  if (motion) Object.defineProperty(item, 'thumb', { get: () => stillTile(motion) });
   return piece ? Object.assign(item, { drawMotion: () => movingTile(piece) }) : item;
 }

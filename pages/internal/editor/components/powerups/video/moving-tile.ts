@@ -1,5 +1,7 @@
 import { clamp } from '../../../../../../contract/clamp.ts';
 import type { DesignElement, DesignPage } from '../../../../../../contract/powerups/design.ts';
+import { iconsReady } from '../design/drawing/icons.ts';
+import { render } from '../design/drawing/page.ts';
 import { textWidth } from '../design/drawing/text/layout.ts';
 import type { Piece } from '../design/library/builders.ts';
 import { elementsOf } from '../design/library/placing.ts';
@@ -9,14 +11,28 @@ import { animatedSvg } from './motion/animated.ts';
 const [width, height] = [120, 90];
 const scene: DesignPage = { id: 'm', w: 1920, h: 1080, bg: 'none', els: [] };
 
+const middle = { x: scene.w / 2, y: scene.h / 2 };
+
+const stills = new Map<string, string>();
+
+/** A piece as it is when all of it has come in. It is drawn once, as soon as there are icons. */
+export function stillTile(piece: Piece): string {
+  const known = stills.get(piece.key);
+  if (known !== undefined) return known;
+  const els = elementsOf(piece, scene, middle);
+  const svg = framed(String(render({ ...scene, els }, { prefix: `vt${idOf(piece)}`, fontLinks: false })), els);
+  if (iconsReady() || !els.some(({ type }) => type === 'icon')) stills.set(piece.key, svg);
+  return svg;
+}
+
 const drawn = new Map<string, string>();
 
 /** A piece of the library that comes in as it will in a video, as an SVG that plays once; empty for one that does not move. */
 export function movingTile(piece: Piece): string {
   const known = drawn.get(piece.key);
   if (known !== undefined) return known;
-  const els = elementsOf(piece, scene, { x: scene.w / 2, y: scene.h / 2 });
-  const svg = els.some(isMoving) ? played(piece.key, els) : '';
+  const els = elementsOf(piece, scene, middle);
+  const svg = els.some(isMoving) ? played(piece, els) : '';
   drawn.set(piece.key, svg);
   return svg;
 }
@@ -24,19 +40,20 @@ export function movingTile(piece: Piece): string {
 /** All things fade in, which says nothing of them. */
 const isMoving = ({ anim }: DesignElement) => anim?.emph !== undefined || (anim?.in !== undefined && anim.in.fx !== 'fade');
 
-function played(key: string, els: readonly DesignElement[]): string {
+function played(piece: Piece, els: readonly DesignElement[]): string {
   const end = Math.max(0, ...els.map(({ anim }) => (anim?.in ? anim.in.at + anim.in.dur : 0)));
   const staying = els.map((element) => {
     const { out: _, ...anim } = element.anim ?? {};
     return { ...element, anim };
   });
   const page = { ...scene, dur: clamp(end + 0.8, 1.5, 4), els: staying };
-  const svg = animatedSvg({ pages: [page] }, { loop: false, prefix: `vm${key.replaceAll(/[^a-z\d]/gi, '')}` });
-  return svg.replace(
-    / width="\d+" height="\d+" viewBox="[^"]*"/,
-    ` width="${width}" height="${height}" viewBox="${frameOf(els).join(' ')}"`,
-  );
+  return framed(animatedSvg({ pages: [page] }, { loop: false, prefix: `vm${idOf(piece)}` }), els);
 }
+
+const idOf = ({ key }: Piece) => key.replaceAll(/[^a-z\d]/gi, '');
+
+const framed = (svg: string, els: readonly DesignElement[]): string =>
+  svg.replace(/ width="\d+" height="\d+" viewBox="[^"]*"/, ` width="${width}" height="${height}" viewBox="${frameOf(els).join(' ')}"`);
 
 /** Around all that shows, with some air, in the proportions of a tile. */
 export function frameOf(els: readonly DesignElement[]): [left: number, top: number, w: number, h: number] {

@@ -122,7 +122,7 @@ test('a piece lies about its point, in the proportions that it has to the shorte
   expect(story).toEqual(post?.map(([x = 0, y = 0, ...size]) => [x, y + 420, ...size]));
   expect(slide).toEqual(post?.map(([x = 0, y = 0, ...size]) => [x + 420, y, ...size]));
   expect(boxes('frame-circle', blank(1000, 1000))).toEqual([[330, 330, 340, 340]]);
-  expect(boxes('shape-arrow', blank(1000, 1000))[0]?.[2]).toBe(420);
+  expect(boxes('shape:arrow', blank(1000, 1000))[0]?.[2]).toBe(420);
 });
 
 const text = (key: string, words: string) =>

@@ -25,7 +25,7 @@ export const illustrations: readonly Piece[] = [
       I('rocket', 130, 120, 300, acc, IN('rise', 0.05, 0.8, 'snappy', LOOP('float', 0.5))),
     ];
   }),
-  mi('illus-plant', 'Growing plant', 'xp', 0, () => {
+  mi('illus-plant', 'Growing plant', 'xp', 0, ({ dk }) => {
     const pot = IN('rise', 0.05, 0.5, 'snappy');
     return [
       S('rect', 190, 150, 20, 330, OK, { radius: 10, ...MASK(0.3, 1) }),
@@ -33,7 +33,7 @@ export const illustrations: readonly Piece[] = [
       S('drop', 210, 190, 140, 90, green, { rot: 60, ...POP(1.2, 0.45, LOOP('wiggle', 1.3)) }),
       I('flower', 110, 20, 180, HOT, POP(1.4, 0.5)),
       S('trapezoid', 70, 470, 260, 170, HOT, pot),
-      S('rect', 50, 450, 300, 46, NIGHT, { radius: 12, ...pot }),
+      S('rect', 50, 450, 300, 46, dk ? '#3a4256' : NIGHT, { radius: 12, ...pot }),
     ];
   }),
   mi('illus-sunrise', 'Sunrise', 'xs', 1060, () => [
@@ -43,7 +43,7 @@ export const illustrations: readonly Piece[] = [
     S('cloud', 600, 90, 180, 110, PAPER, IN('slide-right', 0.8, 0.8, 'smooth', LOOP('drift', 6))),
     S('ellipse', -80, 360, 560, 260, OK, IN('rise', 0, 0.6, 'snappy')),
     S('ellipse', 330, 390, 620, 260, green, IN('rise', 0.1, 0.6, 'snappy')),
-    S('rect', -80, 490, 1030, 130, green, IN('rise', 0.1, 0.6, 'snappy')),
+    S('rect', -80, 490, 1030, 160, green, IN('rise', 0.1, 0.6, 'snappy')),
   ]),
   mi('illus-gears', 'Gears', 'xg', 0, ({ acc, ink }) => [
     I('settings', 0, 0, 340, acc, POP(0.05, 0.5, LOOP('spin', 2))),
@@ -104,9 +104,9 @@ export const illustrations: readonly Piece[] = [
   mi('illus-chat', 'Chat', 'xb', 900, ({ dk, acc, sub }) => {
     const line = (y: number, w: number, at: number) => S('rect', 50, y, w, 24, sub, { radius: 12, ...IN('wipe', at, 0.4) });
     return [
-      S('bubble', 0, 0, 480, 170, dk ? '#2a3142' : PAPER, { ...SHADOW, ...POP(0.05, 0.45) }),
+      S('speech', 0, 0, 480, 170, dk ? '#2a3142' : PAPER, { ...SHADOW, ...POP(0.05, 0.45) }),
       ...[line(50, 300, 0.3), line(92, 200, 0.4)],
-      S('bubble', 380, 220, 480, 170, acc, { flipX: true, ...POP(0.8, 0.45) }),
+      S('speech', 380, 220, 480, 170, acc, { flipX: true, ...POP(0.8, 0.45) }),
       ...[480, 540, 600].map((x, j) => S('ellipse', x, 285, 34, 34, PAPER, POP(0.9 + 0.08 * j, 0.3, LOOP('bounce', 0.5)))),
     ];
   }),

@@ -1,3 +1,4 @@
+import type { Piece } from '../../design/library/builders.ts';
 import type { Pack } from '../../design/library/catalogue.ts';
 import { backgrounds } from './backgrounds.ts';
 import { buttons } from './buttons.ts';
@@ -12,7 +13,7 @@ import { shapes } from './shapes.ts';
 import { social } from './social.ts';
 import { titles } from './titles.ts';
 
-/** What only videos have: pieces that move. */
+/** What only videos have: pieces that move, a file for each pack. */
 export const MOTION: readonly Pack[] = [
   { id: 'motion-titles', name: 'Moving titles', icon: 'text-size', items: titles },
   { id: 'motion-intros', name: 'Intros and endings', icon: 'player-play', items: intros },
@@ -27,3 +28,7 @@ export const MOTION: readonly Pack[] = [
   { id: 'motion-backgrounds', name: 'Backgrounds', icon: 'background', items: backgrounds },
   { id: 'motion-buttons', name: 'Buttons and controls', icon: 'click', items: buttons },
 ];
+
+const byKey = new Map(MOTION.flatMap(({ items }) => items.map((item) => [item.key, item])));
+
+export const motionPiece = (key: string): Piece | undefined => byKey.get(key);

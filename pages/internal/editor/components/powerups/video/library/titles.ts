@@ -68,7 +68,7 @@ export const titles: readonly Piece[] = [
     const [rot, zoom] = [-8, IN('zoom', 0.1, 0.3, 'snappy')];
     return [
       S('rect', 0, 0, 600, 180, 'none', { stroke: RED, sw: 12, radius: 20, rot, ...zoom }),
-      HL('APPROVED', 100, RED, 0, 36, 600, { ...centred, ls: 0.04, rot, ...zoom }),
+      HL('SOLVED', 100, RED, 0, 36, 600, { ...centred, ls: 0.04, rot, ...zoom }),
     ];
   }),
   mi('title-iris', 'Greeting on a disc', 'ti', 0, ({ acc }) => [

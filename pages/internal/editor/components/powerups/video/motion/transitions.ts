@@ -1,6 +1,6 @@
 import { clamp } from '../../../../../../../contract/clamp.ts';
-import { fillColors, inkOn } from '../../../../../../../contract/powerups/design/colors.ts';
 import type { DesignPage } from '../../../../../../../contract/powerups/design.ts';
+import { look } from '../library/look.ts';
 import { ease, transK } from './easing.ts';
 
 /** What a transition does to two scenes and puts over them, besides what the scenes do by themselves. */
@@ -54,7 +54,7 @@ export function transPlan(
       return { outTx: -way * W, inTx: (1 - way) * W, blur: Math.sin(Math.PI * p) * Math.min(W, H) * 0.025 };
     }
     case 'blocks': {
-      const colors = [transition?.color ?? accent, scene && isDark(scene) ? '#ffffff' : '#0d1017'];
+      const colors = [transition?.color ?? accent, scene && look(scene).dk ? '#ffffff' : '#0d1017'];
       const bars = colors.map((color, index) => {
         const e = ease('inout', (p - index * lag) / (1 - lag));
         return { x: (-1.4 + e * 2.4) * W, w: 1.4 * W, color };
@@ -69,5 +69,3 @@ export function transPlan(
       return {};
   }
 }
-
-const isDark = ({ bg }: Pick<DesignPage, 'bg'>): boolean => inkOn(...fillColors(bg)) === '#ffffff';
