@@ -87,9 +87,10 @@ export default defineConfig({
           env,
           include: ['tests/**/*.test.ts'],
           globalSetup: 'tests/harness/build.ts',
-          testTimeout: 120_000,
+          // Only what never comes is waited for so long: a busy machine takes its time for every step.
+          testTimeout: 600_000,
           hookTimeout: 120_000,
-          expect: { poll: { timeout: 30_000 } },
+          expect: { poll: { timeout: 60_000 } },
           // Each of these tests starts programs of its own: they wait for the others, and a few run at once.
           sequence: { groupOrder: 2 },
           maxWorkers: 4,

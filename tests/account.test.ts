@@ -31,7 +31,7 @@ test('name, photo, alerts, password and two-factor sign-in are changed for good'
   await page.getByLabel('First name').fill("D'Arcy & <Co>");
   await press('Save name');
   await read('Profile Name has been updated');
-  expect((await app.ask(page, 'signedInUser'))?.firstName).toBe("D'Arcy & <Co>");
+  await expect.poll(async () => (await app.ask(page, 'signedInUser'))?.firstName).toBe("D'Arcy & <Co>");
 
   await open();
   await choosePhoto(page);
@@ -110,7 +110,7 @@ test('the account frame shows the settings alone, and tells the window around it
   });
   await expect.poll(() => told).toEqual(['accountframeloaded']);
   const frame = page.frameLocator('iframe');
-  expect(await frame.getByRole('navigation', { name: 'Spaces', includeHidden: true }).count()).toBe(0);
+  await expect.poll(() => frame.getByRole('navigation', { name: 'Spaces', includeHidden: true }).count()).toBe(0);
   await frame.getByRole('button', { name: 'Close settings' }).click();
   await frame.locator('body').evaluate(() => Reflect.get(qz_main, 'logoutSession').call(qz_main));
   await expect.poll(() => told).toEqual(['accountframeloaded', 'accountframeclose', 'accountframelogout']);

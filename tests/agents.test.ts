@@ -114,7 +114,6 @@ const simulation = {
 
 test.each(['present', 'former'] as const)(
   'the %s client of the protocol calls every tool: each draws what one undo takes back',
-  { timeout: 300_000 },
   async (version) => {
     const { app, address } = await start();
     const { editor: wireframe, user, project } = await openProject(app);

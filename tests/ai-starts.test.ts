@@ -7,6 +7,7 @@ import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.t
 import type { QZ_AtelionShareManager } from '../contract/managers/QZ_AtelionShareManager.ts';
 import type { UserRecord } from '../contract/records/UserRecord.ts';
 import { startTestModel, type TestRequest } from '../service/ai/startTestModel.ts';
+import { ask } from './harness/ask.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -48,12 +49,12 @@ test('a sentence becomes the first turn of a new board, as it was typed, in the 
   await page.keyboard.press('ArrowDown');
   await page.locator('.start-ai-popup button:focus').first().waitFor();
   await page.keyboard.press('Escape');
-  expect(await category.evaluate((card) => card === document.activeElement)).toBe(true);
+  await expect.poll(() => category.evaluate((card) => card === document.activeElement)).toBe(true);
   await category.hover();
   await shoot(page, 'types');
   await page.locator('[data-ex=mindmap]').click();
   const box = page.locator('#qzStartAIPromptInput');
-  expect(await box.inputValue()).toBe('Mind map about ');
+  await expect.poll(() => box.inputValue()).toBe('Mind map about ');
   await page.getByRole('button', { name: 'Examples' }).waitFor();
   await shoot(page, 'examples');
   const words = 'What is prompt-cached**t1, fileai::x & "<b>"\n🚀?';
@@ -64,12 +65,12 @@ test('a sentence becomes the first turn of a new board, as it was typed, in the 
   const board = await app.page('mindcove-editorview');
   await board.getByText('Here you are.').waitFor();
   await shoot(board, 'board');
-  expect(await board.locator('.qz-said').innerText()).toBe(words);
+  await expect.poll(() => board.locator('.qz-said').innerText()).toBe(words);
   expect(String(Object(model.asked.at(-1)?.messages.at(-1)).content)).toBe(words);
-  expect(await projectsIn('Research')).toEqual(['Board']);
+  await expect.poll(() => projectsIn('Research')).toEqual(['Board']);
   await board.reload();
   await board.waitForFunction(() => qz_main.editorController?.pageloaded && qz_main.rtc?.sessionCount);
-  expect(await board.locator('.qz-said').count()).toBe(0);
+  await expect.poll(() => board.locator('.qz-said').count()).toBe(0);
 });
 
 test('a few words become the pages of a sitemap, which opens on them', async () => {
@@ -98,8 +99,10 @@ test('a few words become the pages of a sitemap, which opens on them', async () 
         return [each.getAttribute('pageName'), above && each.parentElement?.querySelector(`[eid="${above}"]`)?.getAttribute('pageName')];
       });
     });
-  expect((await pages()).map((each) => each.filter(Boolean))).toEqual([['Home'], ['Tickets'], ['Groups', 'Tickets'], ['Contact']]);
-  expect(await projectsIn('Research')).toEqual(['SiteMap']);
+  await expect
+    .poll(async () => (await pages()).map((each) => each.filter(Boolean)))
+    .toEqual([['Home'], ['Tickets'], ['Groups', 'Tickets'], ['Contact']]);
+  await expect.poll(() => projectsIn('Research')).toEqual(['SiteMap']);
   expect(JSON.stringify(model.asked.at(-1)?.messages.at(-1))).toContain('Business website');
 });
 
@@ -115,8 +118,7 @@ test('in the chat of the dashboard Veka answers, asks for the name of a project,
   await shoot(page, 'chat');
   await openSpace(page, 'Research');
   const say = async (words: string) => {
-    await chat.locator('textarea').fill(words);
-    await page.keyboard.press('Enter');
+    await ask(chat.locator('textarea'), words);
   };
   await say('A wireframe for a bakery');
   await chat.getByText('What shall the wireframe be called?').waitFor();
@@ -124,8 +126,8 @@ test('in the chat of the dashboard Veka answers, asks for the name of a project,
   await say('“Sweet Crumbs”');
   const editor = await app.page('editor');
   await editor.getByText('Here you are.').waitFor();
-  expect(await editor.locator('.qz-said').innerText()).toBe('A wireframe for a bakery');
-  expect(await projectsIn('Research')).toEqual(['Sweet Crumbs']);
+  await expect.poll(() => editor.locator('.qz-said').innerText()).toBe('A wireframe for a bakery');
+  await expect.poll(() => projectsIn('Research')).toEqual(['Sweet Crumbs']);
   await chat.waitFor({ state: 'hidden' });
   expect(model.asked.length).toBeGreaterThan(3);
 });
@@ -146,7 +148,7 @@ test('a file becomes the first turn too; one of another kind is refused, and the
     card.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true }));
   });
   await page.getByRole('alertdialog', { name: 'Only .txt, .md or .pdf transcripts are supported' }).getByRole('button').click();
-  expect(await dialog.getByRole('button', { name: 'Convert to board' }).isDisabled()).toBe(true);
+  await expect.poll(() => dialog.getByRole('button', { name: 'Convert to board' }).isDisabled()).toBe(true);
   await choose('Interview with the whole team.md', '', 'Ada: The price is too high.');
   await shoot(page, 'convert');
   await page.keyboard.type('What is said here?');
@@ -154,7 +156,7 @@ test('a file becomes the first turn too; one of another kind is refused, and the
   const board = await app.page('mindcove-editorview');
   await board.getByText('Here you are.').waitFor();
   await shoot(board, 'converted');
-  expect(await board.locator('.qz-said').innerText()).toBe('What is said here?');
+  await expect.poll(() => board.locator('.qz-said').innerText()).toBe('What is said here?');
   expect(JSON.stringify(model.asked.at(-1)?.messages)).toContain('The price is too high.');
 });
 
@@ -167,11 +169,11 @@ test('without a model the wish stands in the dialog with the reason, and no proj
   const dialog = page.getByRole('dialog', { name: 'New board' });
   await dialog.getByText('No AI model is set up.').waitFor();
   await shoot(page, 'no-model');
-  expect(await dialog.locator('textarea').inputValue()).toBe('A mind map about bees');
-  expect(await projectsIn('Research')).toEqual([]);
+  await expect.poll(() => dialog.locator('textarea').inputValue()).toBe('A mind map about bees');
+  await expect.poll(() => projectsIn('Research')).toEqual([]);
   await dialog.getByRole('button', { name: 'Cancel' }).click();
   await page.getByRole('button', { name: 'Start with AI' }).click();
-  expect(await page.locator('#qzStartAIPromptInput').inputValue()).toBe('A mind map about bees');
+  await expect.poll(() => page.locator('#qzStartAIPromptInput').inputValue()).toBe('A mind map about bees');
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: 'More…' }).click();
   await page.getByRole('dialog', { name: 'New project' }).getByRole('button', { name: 'Start with AI' }).click();
@@ -190,7 +192,7 @@ test.each([
   await page.getByRole('button', { name: button }).click();
   const board = await app.page('mindcove-editorview');
   await board.getByRole('dialog', { name: opened }).first().waitFor();
-  expect(await projectsIn('Research')).toEqual(['Board']);
+  await expect.poll(() => projectsIn('Research')).toEqual(['Board']);
 });
 
 test('an answer that nobody waits for shows as dots, and comes back with its first words, also without motion', async () => {
@@ -212,7 +214,7 @@ test('an answer that nobody waits for shows as dots, and comes back with its fir
   await shoot(page, 'dots');
   speak();
   await chat.getByText('Here you are.').waitFor();
-  expect(await page.locator('#qzVekaLauncherLoader').count()).toBe(0);
+  await expect.poll(() => page.locator('#qzVekaLauncherLoader').count()).toBe(0);
 });
 
 test('on the home view the user says where the board goes, and a first turn without an answer stands in the composer', async () => {
@@ -229,9 +231,9 @@ test('on the home view the user says where the board goes, and a first turn with
   await dialog.getByRole('button', { name: 'Create' }).click();
   const board = await app.page('mindcove-editorview');
   await board.getByText('refuses this request').waitFor();
-  expect(await board.locator('#qzHalvoroInput').inputValue()).toBe('A mind map about bees');
-  expect([await projectsIn('Archive'), await projectsIn('Research')]).toEqual([['Board'], []]);
-  expect(await page.evaluate(() => location.hash)).toBe('');
+  await expect.poll(() => board.locator('#qzHalvoroInput').inputValue()).toBe('A mind map about bees');
+  await expect.poll(async () => [await projectsIn('Archive'), await projectsIn('Research')]).toEqual([['Board'], []]);
+  await expect.poll(() => page.evaluate(() => location.hash)).toBe('');
 });
 
 test('a photo of a sketch becomes a wireframe: the model of the new window sees it', async () => {
@@ -270,9 +272,9 @@ test('a photo of a sketch becomes a wireframe: the model of the new window sees 
   await choose();
   const editor = await app.page('editor');
   await editor.getByText('Here you are.').waitFor();
-  expect(await editor.locator('.qz-said').innerText()).toBe('Convert to wireframe');
+  await expect.poll(() => editor.locator('.qz-said').innerText()).toBe('Convert to wireframe');
   expect(JSON.stringify(model.asked.at(-1)?.messages.at(-1))).toContain('data:image/png;base64,');
-  expect(await projectsIn('Research')).toEqual(['Wireframe']);
+  await expect.poll(() => projectsIn('Research')).toEqual(['Wireframe']);
 });
 
 test('a colleague sees the board arrive, and who only reviews a workspace starts in a new one, also with a UI pack', async () => {
@@ -293,14 +295,13 @@ test('a colleague sees the board arrive, and who only reviews a workspace starts
   const chat = grace.getByRole('dialog', { name: 'Veka' });
   const say = async (words: string) => {
     await grace.locator('#qzVekaLauncher').click();
-    await chat.locator('textarea').fill(words);
-    await grace.keyboard.press('Enter');
+    await ask(chat.locator('textarea'), words);
   };
   await say('A wireframe for a bakery called Crumbs');
   await (await second.page('editor')).getByText('Here you are.').waitFor();
   await grace.getByRole('heading', { name: 'Atelion' }).waitFor();
   await shoot(grace, 'own-space');
-  expect(await projectsIn('Research')).toEqual(['Board']);
+  await expect.poll(() => projectsIn('Research')).toEqual(['Board']);
 
   await say('Which UI kits are there for mobile screens?');
   await chat.locator('.qzHVOUIPackCls').first().click();

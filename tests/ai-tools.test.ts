@@ -55,9 +55,7 @@ const drawn = (editor: Page) =>
     }),
   );
 
-test('the panels of the AI tools bring pictures, colours and pages of the web, and a review that can be kept', {
-  timeout: 120_000,
-}, async () => {
+test('the panels of the AI tools bring pictures, colours and pages of the web, and a review that can be kept', async () => {
   let sees = false;
   const model = await startTestModel(({ messages }) => {
     if (/You choose five colours/.test(JSON.stringify(messages[0])))
@@ -102,7 +100,7 @@ test('the panels of the AI tools bring pictures, colours and pages of the web, a
   await press('Find colours');
   await editor.evaluate(() => qz_main.editorController?.selectAll());
   await press('Give #FF8800 to the selection');
-  expect(await drawn(editor)).toMatchObject([{ fontColor: '#FF8800' }, { fillColors: ['#FF8800', '#FF8800'] }, {}]);
+  await expect.poll(() => drawn(editor)).toMatchObject([{ fontColor: '#FF8800' }, { fillColors: ['#FF8800', '#FF8800'] }, {}]);
 
   // The panel refuses addresses of this machine.
   const read = (includeImages: boolean) =>
@@ -112,9 +110,11 @@ test('the panels of the AI tools bring pictures, colours and pages of the web, a
     );
   await read(true);
   const shop = [{ text: 'Bike shop', fontColor: '#cc0000' }, { imageID: expect.stringMatching(/./) }, { text: 'Open today' }];
-  expect((await drawn(editor)).slice(-3)).toMatchObject(shop);
+  await expect.poll(async () => (await drawn(editor)).slice(-3)).toMatchObject(shop);
   await read(false);
-  expect((await drawn(editor)).slice(-3)).toMatchObject([{ text: 'Bike shop' }, { imageID: '' }, { text: 'Open today' }]);
+  await expect
+    .poll(async () => (await drawn(editor)).slice(-3))
+    .toMatchObject([{ text: 'Bike shop' }, { imageID: '' }, { text: 'Open today' }]);
 
   await open('generate_review');
   await press('Review the page');

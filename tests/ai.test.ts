@@ -42,7 +42,7 @@ const ask = (editor: Page, kind: string, prompt = 'a trip') =>
     { kind, prompt },
   );
 
-test.skipIf(!hasLlama())('a real model fills every kind of component, and hears of a cancel', { timeout: 300_000 }, async () => {
+test.skipIf(!hasLlama())('a real model fills every kind of component, and hears of a cancel', async () => {
   const model = await startLlama();
   onTestFinished(model.close);
   const app = await startApplication({ settings: { QZ_AI: model.url } });

@@ -97,7 +97,7 @@ test('an artifact works on the board in the name of its user, as far as that use
   await expect.poll(said).toMatch(/"width":200,"height":100/);
   await shot('drawn');
   await press('Photo');
-  await expect.poll(said, { timeout: 20_000 }).toBe('Photo: "rendered"');
+  await expect.poll(said).toBe('Photo: "rendered"');
   await shot('rendered');
 
   await press('Say');

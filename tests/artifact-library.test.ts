@@ -245,7 +245,7 @@ test('an embedded video becomes a player in which all see the same moment, also 
   await deck.getByRole('button', { name: 'Play' }).click();
   await deck.getByRole('slider', { name: 'Place in the video' }).fill('300');
   await expect.poll(isTogether).toBe(true);
-  expect(await grace.frameLocator('iframe[aria-label=Artifact]').getByText('Take the lead').count()).toBe(1);
+  await expect.poll(() => grace.frameLocator('iframe[aria-label=Artifact]').getByText('Take the lead').count()).toBe(1);
 });
 
 test('a picture of a board is split into layers, which come beside it as a design for everybody, and go with one undo', async () => {

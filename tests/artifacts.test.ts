@@ -76,7 +76,7 @@ test('an artifact is made by AI and used together, and everybody undoes what is 
   await ada.keyboard.type('Lin takes the place of Grace');
   await ada.keyboard.press('Enter');
   for (const window of [ada, grace]) await inside(window).getByText('Ada and Lin').waitFor();
-  expect(await textIn(grace)).toBe('Drawn Lin, of course., added 1');
+  await expect.poll(() => textIn(grace)).toBe('Drawn Lin, of course., added 1');
   await choose('Back to the version before');
   for (const window of [ada, grace]) await inside(window).getByText('Ada and Grace').waitFor();
   await choose('Back to the version before');
@@ -105,8 +105,8 @@ test('a Reviewer and a visitor see an artifact run, and change nothing in it', a
   await ada.locator('#a').dblclick();
   await inside(ada).getByRole('button', { name: 'Add' }).click();
   await expect.poll(() => textIn(grace)).toBe('Drawn nobody, added 1, looking');
-  expect(await textIn(ada)).toBe('Drawn nobody, added 1');
-  expect(await textIn(stranger)).toBe('Drawn nobody, added 0, looking');
+  await expect.poll(() => textIn(ada)).toBe('Drawn nobody, added 1');
+  await expect.poll(() => textIn(stranger)).toBe('Drawn nobody, added 0, looking');
 
   // Opened by itself, it has nothing of the service's.
   const address = await ada.evaluate(
@@ -114,7 +114,7 @@ test('a Reviewer and a visitor see an artifact run, and change nothing in it', a
   );
   const alone = await stranger.goto(address);
   expect(alone?.headers()['content-security-policy']).toContain('sandbox allow-scripts');
-  expect(await stranger.evaluate(() => origin)).toBe('null');
+  await expect.poll(() => stranger.evaluate(() => origin)).toBe('null');
   expect((await stranger.goto(address.replace(/t=[\w-]+/, 't=other')))?.status()).toBe(404);
 });
 
@@ -149,7 +149,7 @@ test('an artifact that floods the board is stopped, and the user reads why', asy
   await editor.locator('#a').dblclick();
   await inside(editor).getByRole('button', { name: 'Draw' }).click();
   await expect.poll(() => textIn(editor)).toMatch(/^Drawn Ada/);
-  expect(await editor.locator('#b iframe').count()).toBe(0);
+  await expect.poll(() => editor.locator('#b iframe').count()).toBe(0);
 });
 
 test('what was shared is there when a board opens again, a copy goes its own way, and a picture shows the artifact as it is', async () => {
@@ -178,7 +178,7 @@ test('what was shared is there when a board opens again, a copy goes its own way
   await editor.locator(`[id="${copy}"]`).dblclick({ position: { x: 200, y: 200 } });
   await other.getByRole('button', { name: 'Add' }).click();
   await expect.poll(() => other.locator('p').textContent()).toBe('Drawn Ada Byron, added 1');
-  expect(await textIn(editor)).toBe('Drawn Ada Byron, added 0');
+  await expect.poll(() => textIn(editor)).toBe('Drawn Ada Byron, added 0');
   await other.getByRole('button', { name: 'Add' }).press('Escape');
   await isOutside();
   await editor.keyboard.press('Delete');
@@ -187,9 +187,9 @@ test('what was shared is there when a board opens again, a copy goes its own way
   const again = await openEditor(app, user, project);
   await expect.poll(() => textIn(again)).toBe('Drawn Ada Byron, added 0');
   await again.keyboard.press('Control+e');
-  await again.getByRole('dialog').getByRole('button', { name: 'Download', exact: true }).click({ timeout: 40_000 });
+  await again.getByRole('dialog').getByRole('button', { name: 'Download', exact: true }).click();
   const file = join(app.profileFolder, 'downloads', 'Checkout redesign-First.png');
-  await expect.poll(() => existsSync(file), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => existsSync(file)).toBe(true);
   const pixel = await sharp(file).extract({ left: 200, top: 250, width: 1, height: 1 }).removeAlpha().raw().toBuffer();
   expect([...pixel]).toEqual([255, 0, 0]);
 });

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -21,7 +21,7 @@ test('a co-editor sees a placed icon, a web font, and an uploaded font until it 
         ?.replaceAll('"', '');
       return [...document.fonts].some((face) => face.family.replaceAll('"', '') === family && face.status === 'loaded') && family;
     });
-  const expectFont = (family: string) => vi.waitFor(async () => expect(await drawnFont()).toBe(family), 20_000);
+  const expectFont = (family: string) => expect.poll(drawnFont).toBe(family);
 
   await one.getByRole('button', { name: 'Icons', exact: true }).click();
   await one.getByLabel('Search icons').fill('rocket');

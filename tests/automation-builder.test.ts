@@ -47,8 +47,8 @@ test('an automation is built part by part with the keys alone, runs, and is chan
   await page.getByRole('button', { name: 'Turn it on' }).click();
   await page.locator('.automations-row.is-fresh .automations-name').click();
   await page.getByRole('button', { name: 'Run now' }).click();
-  await page.getByText('Made it').first().waitFor({ timeout: 30_000 });
-  expect(await page.locator('.builder-sentence').innerText()).toContain('last day of every month');
+  await page.getByText('Made it').first().waitFor();
+  await expect.poll(() => page.locator('.builder-sentence').innerText()).toContain('last day of every month');
 
   const name = page.getByLabel('Automation name');
   await name.fill('Months');
@@ -62,8 +62,8 @@ test('an automation is built part by part with the keys alone, runs, and is chan
   await page.getByRole('button', { name: 'Turn on' }).waitFor();
   await page.getByRole('button', { name: 'Automations' }).last().click();
   await page.getByRole('button', { name: 'Months', exact: true }).click();
-  expect(await name.inputValue()).toBe('Months');
-  expect(await page.locator('[data-slot="make"]').innerText()).toContain('poll');
+  await expect.poll(() => name.inputValue()).toBe('Months');
+  await expect.poll(() => page.locator('[data-slot="make"]').innerText()).toContain('poll');
   await page.getByText('Off', { exact: true }).waitFor();
 });
 

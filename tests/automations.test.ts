@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { automationsPath } from '../contract/automations/address.ts';
 import type { AutomationAnswers, AutomationCall, AutomationFields } from '../contract/automations/calls.ts';
 import type { SavedAutomation } from '../contract/automations/record.ts';
@@ -11,6 +11,7 @@ import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.t
 import { proofOf } from '../contract/remote-call.ts';
 import { startTestModel } from '../service/ai/startTestModel.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
+import { soon } from './harness/patience.ts';
 import { processesOf } from './harness/processes.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
@@ -43,12 +44,12 @@ const record = (parts: Partial<SavedAutomation> = {}): SavedAutomation => ({
   ...parts,
 });
 
-const ended = (app: Application, id: string, patience = 30_000): Promise<Run> =>
-  vi.waitFor(async () => {
+const ended = (app: Application, id: string): Promise<Run> =>
+  soon(async () => {
     const [run] = (await ask(app, 'runs', { id })).runs;
     if (!run || run.status === 'queued' || run.status === 'running') throw new Error(`The run has not ended: ${JSON.stringify(run)}`);
     return run;
-  }, patience);
+  });
 
 test('a run makes a board in its space, and keeps a component of another up to date', async () => {
   const app = await startWithModel();
@@ -69,15 +70,15 @@ test('a run makes a board in its space, and keeps a component of another up to d
   expect(await (await fetch(address)).text()).toContain('“Search boards”');
   const openId = () => page.evaluate(() => qz_main.editorController?.projectObj?.id);
   await page.getByPlaceholder('Search boards').fill(address);
-  await expect.poll(openId, { timeout: 20_000 }).toBe(run.boardId);
+  await expect.poll(openId).toBe(run.boardId);
   await page.getByPlaceholder('Search boards').fill(address.replace(run.boardId as string, 'Plan'));
-  await expect.poll(openId, { timeout: 20_000 }).toBe('Plan');
+  await expect.poll(openId).toBe('Plan');
 
   // Somebody who has the board open sees it come.
   const onBoard = record({ in: { mode: 'board', spaceid: '', boardId: 'Plan', itemId: '', how: '' } });
   const { automation: second } = await ask(app, 'save', { automation: onBoard });
   await ask(app, 'run', { id: second.id });
-  await page.locator('.qzWFCompCls', { hasText: 'Ship it' }).waitFor({ timeout: 30_000 });
+  await page.locator('.qzWFCompCls', { hasText: 'Ship it' }).waitFor();
   const { itemIds = [] } = await ended(app, second.id);
   const update = record({ in: { mode: 'item', spaceid: '', boardId: 'Plan', itemId: itemIds[0] as string, how: 'add' } });
   const { automation: third } = await ask(app, 'save', { automation: update });
@@ -111,7 +112,7 @@ test('the items of an app become a new table, and go on in a table that is there
   Object.assign(what, { itemId: first.itemIds?.[0], items: [{ subject: 'Invoice', Amount: '80' }] });
   expect(await run()).toMatchObject({ status: 'done', itemIds: first.itemIds });
   await table.filter({ hasText: /Subject.*Amount.*Prices.*120.*Invoice.*80/s }).waitFor();
-  expect(await page.locator('.qzWFCompCls').count()).toBe(1);
+  await expect.poll(() => page.locator('.qzWFCompCls').count()).toBe(1);
 });
 
 test('the list runs an automation and leads to its board, and Back goes through the views to the board before', async () => {
@@ -131,7 +132,7 @@ test('the list runs an automation and leads to its board, and Back goes through 
   const keys = await page.evaluate(() => qz_main.editorController?.page?.childComponents.data.length);
   await page.keyboard.press('n');
   await page.mouse.click(700, 600);
-  expect(await page.evaluate(() => qz_main.editorController?.page?.childComponents.data.length)).toBe(keys);
+  await expect.poll(() => page.evaluate(() => qz_main.editorController?.page?.childComponents.data.length)).toBe(keys);
 
   const { automation } = await ask(app, 'save', { automation: record() });
   await page.goto(`${page.url().split('#')[0]}#/automations/${automation.id}/history`);
@@ -149,7 +150,7 @@ test('the list runs an automation and leads to its board, and Back goes through 
   await view.getByRole('switch', { name: 'Turn on My week' }).click();
   await view.getByRole('switch', { name: 'Turn off My week' }).waitFor();
   await view.getByRole('button', { name: 'Run', exact: true }).click();
-  await view.getByRole('button', { name: /^Open My week/ }).click({ timeout: 30_000 });
+  await view.getByRole('button', { name: /^Open My week/ }).click();
   await page.locator('.qzWFCompCls', { hasText: 'Ship it' }).waitFor();
   await ask(app, 'delete', { id: automation.id });
   await page.evaluate((id) => location.assign(`#/automations/${id}`), automation.id);
@@ -157,7 +158,7 @@ test('the list runs an automation and leads to its board, and Back goes through 
   await page.keyboard.press('Escape');
   await expect.poll(() => view.count()).toBe(0);
   await page.locator('.qzWFCompCls', { hasText: 'Ship it' }).waitFor();
-}, 60_000);
+});
 
 test('two windows of one owner follow the same run, and who has closed the page hears of its end', async () => {
   const app = await startWithModel(2000);
@@ -174,9 +175,9 @@ test('two windows of one owner follow the same run, and who has closed the page 
   await run(page);
   await page.keyboard.press('Escape');
   await run(other);
-  await other.getByRole('button', { name: /^Open My week/ }).waitFor({ timeout: 30_000 });
+  await other.getByRole('button', { name: /^Open My week/ }).waitFor();
   await page.getByText(/^“My week, .+” is made\.$/).waitFor();
-  expect((await ask(app, 'runs', { id: automation.id })).runs).toHaveLength(1);
+  await expect.poll(async () => (await ask(app, 'runs', { id: automation.id })).runs).toHaveLength(1);
 });
 
 test('however often the service is killed during a run, it ends with one board', async () => {
@@ -188,16 +189,16 @@ test('however often the service is killed during a run, it ends with one board',
     await wait(300 + Math.random() * 2500);
     process.kill((await processesOf(app.profileFolder)).service as number, 'SIGKILL');
     // One that cannot stay up for a second would not be started again.
-    await vi.waitFor(() => ask(app, 'list', {}), 20_000);
+    await soon(() => ask(app, 'list', {}));
     await wait(1000);
   }
-  expect(await ended(app, automation.id, 90_000)).toMatchObject({ status: 'done' });
+  expect(await ended(app, automation.id)).toMatchObject({ status: 'done' });
   const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
   const spaces = (await app.service()).manager<QZ_DerezManager>('QZ_DerezManager', user);
   const boards = (await spaces.getAtelionData(user, 'Research', false))?.projects.filter(({ title }) => title.startsWith('My week')) ?? [];
   expect(boards).toHaveLength(1);
-  expect((await textOf(projects, app, boards[0]?.id ?? '')).split('QZ_CheckList_ID')).toHaveLength(2);
-}, 180_000);
+  await expect.poll(async () => (await textOf(projects, app, boards[0]?.id ?? '')).split('QZ_CheckList_ID')).toHaveLength(2);
+});
 
 async function textOf(projects: QZ_ProjectManager, app: Application, id: string): Promise<string> {
   const { user } = app;

@@ -5,6 +5,7 @@ import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { startTestModel } from '../service/ai/startTestModel.ts';
+import { ask } from './harness/ask.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openWorkspace, row } from './harness/open-workspace.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -71,15 +72,14 @@ test('shows how something is done', async () => {
     return { do: 'done' };
   });
   await editor.keyboard.press('Control+j');
-  await editor.locator('#qzHalvoroInput').fill('How do I move a list?');
-  await editor.keyboard.press('Enter');
+  await ask(editor.locator('#qzHalvoroInput'), 'How do I move a list?');
   await editor.getByRole('button', { name: 'Show me' }).click();
   await editor.getByRole('menuitem', { name: 'Move right' }).waitFor();
   await shoot(editor, 'one');
   await expect.poll(() => editor.locator('.autopilot-summary').textContent()).toContain('Done. Kanban board has changed.');
   await shoot(editor, 'two');
   const order = () => editor.getByRole('button', { name: /^More for/ }).evaluateAll((all) => all.map((one) => one.ariaLabel));
-  expect(await order()).toEqual(['More for Done', 'More for Doing']);
+  await expect.poll(order).toEqual(['More for Done', 'More for Doing']);
   await editor.getByRole('button', { name: 'Undo all' }).click();
   await expect.poll(order).toEqual(['More for Doing', 'More for Done']);
   await shoot(editor, 'three');
@@ -94,8 +94,7 @@ test('a question of the autopilot stands beside its cursor, and leaves the menu 
   await editor.emulateMedia({ colorScheme: 'dark' });
   await editor.keyboard.press('Control+j');
   await editor.getByRole('button', { name: 'Autopilot', exact: true }).click();
-  await editor.locator('#qzHalvoroInput').fill('Delete the list Doing');
-  await editor.keyboard.press('Enter');
+  await ask(editor.locator('#qzHalvoroInput'), 'Delete the list Doing');
   await editor.locator('.autopilot-chip').waitFor();
   await shoot(editor, 'question');
   await editor.locator('#qzHalvoroChatPanel').getByRole('button', { name: 'Allow', exact: true }).click();
@@ -103,7 +102,7 @@ test('a question of the autopilot stands beside its cursor, and leaves the menu 
   await editor.locator('.autopilot-summary').waitFor();
   // Its focus is where the user writes.
   await editor.keyboard.type('r');
-  expect(await editor.locator('#qzHalvoroInput').inputValue()).toBe('r');
+  await expect.poll(() => editor.locator('#qzHalvoroInput').inputValue()).toBe('r');
   await shoot(editor, 'dark');
 });
 
@@ -116,11 +115,10 @@ test('another board of the sidebar is a way out, which the user takes or not', a
   await page.keyboard.press('Control+j');
   await page.getByRole('button', { name: 'Autopilot', exact: true }).click();
   for (const answer of ['Stop', 'Take over']) {
-    await page.locator('#qzHalvoroInput').fill('Open the board Journey');
-    await page.keyboard.press('Enter');
+    await ask(page.locator('#qzHalvoroInput'), 'Open the board Journey');
     await page.locator('.autopilot-chip').getByRole('button', { name: answer }).click();
     if (answer === 'Stop') await page.getByText('Stopped before leaving this project.').waitFor();
-    expect(await row(page, 'recents', 'Themes').count()).toBe(1);
+    await expect.poll(() => row(page, 'recents', 'Themes').count()).toBe(1);
   }
   await page.waitForURL(/project=Journey/);
 });

@@ -9,7 +9,6 @@ import { openDashboard } from './harness/open-dashboard.ts';
 import { openEditor } from './harness/open-project.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
-const patience = { timeout: 20_000 };
 const components = (board: Page) =>
   board.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME, x, y, width }) => ({ NAME, x, y, width })) ?? []);
 const count = async (board: Page, kind: string) => (await components(board)).filter(({ NAME }) => NAME === kind).length;
@@ -28,10 +27,10 @@ async function newBoard(settings = {}) {
   return { app, service, user, dashboard, board: await openedBoard(app) };
 }
 
-test('templates are found, previewed, placed and dragged; a selection becomes one of the team', { timeout: 240_000 }, async () => {
+test('templates are found, previewed, placed and dragged; a selection becomes one of the team', async () => {
   const { board } = await newBoard({ QZ_STORE_ADMINISTRATORS: 'ada@example.com' });
   await board.keyboard.press('Control+3');
-  await expect.poll(() => board.locator('.qz-card').count(), patience).toBe(12);
+  await expect.poll(() => board.locator('.qz-card').count()).toBe(12);
   await show(board, 'templates');
   await press(board, 'Strategy');
   await press(board, 'Preview SWOT analysis');
@@ -43,7 +42,7 @@ test('templates are found, previewed, placed and dragged; a selection becomes on
   await board.getByText('Nothing matches “zebra”. Try another word.').waitFor();
   await board.getByRole('searchbox').fill('mind');
   await press(board, 'Mind map');
-  await expect.poll(() => count(board, 'QZ_ConnectorPath'), patience).toBe(18);
+  await expect.poll(() => count(board, 'QZ_ConnectorPath')).toBe(18);
   for (const text of ['Small teams', 'Returning users']) await expect.poll(() => isInSight(board, text)).toBe(true);
   await board.keyboard.press('Control+z');
   await expect.poll(() => components(board)).toEqual([]);
@@ -58,8 +57,8 @@ test('templates are found, previewed, placed and dragged; a selection becomes on
     qz_main.editorController?.canvas.toPage({ clientX: 200, clientY: 150 }, qz_main.editorController.SCALE),
   );
   await board.mouse.up();
-  await expect.poll(() => count(board, 'QZ_Section'), patience).toBe(5);
-  expect((await components(board))[0]).toMatchObject({ x: Math.round(at?.x ?? 0), y: Math.round(at?.y ?? 0) });
+  await expect.poll(() => count(board, 'QZ_Section')).toBe(5);
+  await expect.poll(async () => (await components(board))[0]).toMatchObject({ x: Math.round(at?.x ?? 0), y: Math.round(at?.y ?? 0) });
   await board.keyboard.press('Escape');
 
   await board.locator('.frame-chip', { hasText: 'Thanks' }).click();
@@ -71,11 +70,9 @@ test('templates are found, previewed, placed and dragged; a selection becomes on
   await board.keyboard.type('Kudos');
   await show(board, 'save');
   await board.keyboard.press('Enter');
-  await expect
-    .poll(() => board.locator('.qz-card img').evaluate((image: HTMLImageElement) => image.naturalWidth), patience)
-    .toBeGreaterThan(100);
+  await expect.poll(() => board.locator('.qz-card img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(100);
   await press(board, 'Kudos');
-  await expect.poll(() => board.getByText('Who has helped you?').count(), patience).toBe(2);
+  await expect.poll(() => board.getByText('Who has helped you?').count()).toBe(2);
   await board.keyboard.press('Control+3');
   await press(board, 'Delete Kudos');
   await press(board, 'Delete');
@@ -91,10 +88,10 @@ test('templates are found, previewed, placed and dragged; a selection becomes on
   await press(board, 'Edit Our plan');
   await press(board, 'Remove from store');
   await press(board, 'Delete');
-  await expect.poll(() => board.locator('.qz-card').count(), patience).toBe(11);
+  await expect.poll(() => board.locator('.qz-card').count()).toBe(11);
 });
 
-test('files are uploaded, placed, renamed and deleted, and a co-editor sees it', { timeout: 240_000 }, async () => {
+test('files are uploaded, placed, renamed and deleted, and a co-editor sees it', async () => {
   const { app, service, user, board } = await newBoard();
   const { id = '', company = '' } = await board.evaluate(() => ({ ...qz_main.editorController?.projectObj }));
   const member = await service.signUp('grace@example.com');
@@ -121,7 +118,7 @@ test('files are uploaded, placed, renamed and deleted, and a co-editor sees it',
   await expect.poll(() => board.locator('.board-bubble').textContent()).toBe('1 / 3');
   release();
   const listed = (window: Page) => window.locator('.images-grid > li > .qz-clip').allTextContents();
-  await expect.poll(() => listed(grace), patience).toEqual(['brief.pdf', 'clip.webm', 'logo.png']);
+  await expect.poll(() => listed(grace)).toEqual(['brief.pdf', 'clip.webm', 'logo.png']);
   await expect
     .poll(() => grace.locator('[aria-label="clip.webm"] > img').evaluate((image: HTMLImageElement) => image.naturalWidth))
     .toBe(160);
@@ -134,12 +131,12 @@ test('files are uploaded, placed, renamed and deleted, and a co-editor sees it',
   await press(board, 'More for brief.pdf');
   await choose(board, 'Delete');
   await board.getByRole('alertdialog', { name: 'Delete selected asset?' }).getByRole('button', { name: 'Delete' }).click();
-  await expect.poll(() => listed(grace), patience).toEqual(['clip.webm', 'Our logo']);
+  await expect.poll(() => listed(grace)).toEqual(['clip.webm', 'Our logo']);
   await press(board, 'Our logo');
-  await expect.poll(() => count(grace, 'QZ_ImageComp'), patience).toBe(1);
+  await expect.poll(() => count(grace, 'QZ_ImageComp')).toBe(1);
 });
 
-test('a board has symbols and pages, and leaves as a picture, a PDF and a file that opens again', { timeout: 240_000 }, async () => {
+test('a board has symbols and pages, and leaves as a picture, a PDF and a file that opens again', async () => {
   const { app, dashboard, board } = await newBoard();
   await board.keyboard.press('Control+6');
   await press(board, 'Yellow note');
@@ -151,23 +148,23 @@ test('a board has symbols and pages, and leaves as a picture, a PDF and a file t
   await board.getByRole('textbox', { name: 'Name' }).fill('Keeper');
   await board.keyboard.press('Enter');
   await press(board, 'Keeper');
-  await expect.poll(() => count(board, 'QZ_Note2'), patience).toBe(2);
+  await expect.poll(() => count(board, 'QZ_Note2')).toBe(2);
   await show(board, 'symbols');
   await board.getByRole('button', { name: 'Keeper', exact: true }).dblclick();
-  await expect.poll(() => count(board, 'QZ_Note2'), patience).toBe(1);
+  await expect.poll(() => count(board, 'QZ_Note2')).toBe(1);
   await expect.poll(() => board.evaluate(() => qz_main.editorController?.EDITCOMPMODE)).toBe(true);
-  await expect.poll(() => isInSight(board, 'Keep this'), patience).toBe(true);
+  await expect.poll(() => isInSight(board, 'Keep this')).toBe(true);
   await press(board, 'Save');
-  await expect.poll(() => count(board, 'QZ_Note2'), patience).toBe(2);
+  await expect.poll(() => count(board, 'QZ_Note2')).toBe(2);
 
   const download = async (entry: string, name: string, start?: string) => {
     await press(board, 'Export');
     await choose(board, entry);
     if (start) await board.getByRole('dialog').getByRole('button', { name: start, exact: true }).click();
-    await board.getByRole('button', { name: 'Download' }).waitFor({ timeout: 60_000 });
+    await board.getByRole('button', { name: 'Download' }).waitFor();
     await press(board, 'Download');
     const path = join(app.profileFolder, 'downloads', name);
-    await expect.poll(() => readFile(path).then(({ length }) => length, Number), patience).toBeGreaterThan(0);
+    await expect.poll(() => readFile(path).then(({ length }) => length, Number)).toBeGreaterThan(0);
     await board.keyboard.press('Escape');
     await board.locator('dialog').waitFor({ state: 'detached' });
     return path;
@@ -184,14 +181,14 @@ test('a board has symbols and pages, and leaves as a picture, a PDF and a file t
   await press(board, 'Add page');
   await board.getByRole('tree').getByRole('textbox').fill('Second');
   await board.keyboard.press('Enter');
-  await expect.poll(() => components(board), patience).toEqual([]);
+  await expect.poll(() => components(board)).toEqual([]);
   await press(board, 'Page size and background');
   await board.getByText('A background of its own').click();
   await board.getByText('Transparent', { exact: true }).last().click();
   await board.locator('.editor-holder.is-transparent').waitFor();
   await board.keyboard.press('Escape');
   await board.getByRole('treeitem').first().click();
-  await expect.poll(() => count(board, 'QZ_Note2'), patience).toBe(2);
+  await expect.poll(() => count(board, 'QZ_Note2')).toBe(2);
   await expect.poll(() => board.locator('.editor-holder.is-transparent').count()).toBe(0);
   await board.getByRole('treeitem').first().getByRole('button', { name: 'Preview' }).click();
   await board.waitForURL(/mode\/play/);
@@ -201,7 +198,7 @@ test('a board has symbols and pages, and leaves as a picture, a PDF and a file t
   app.answer('showOpenDialog', [file]);
   await app.ask(dashboard, 'showOpenDialog', {});
   await app.ask(dashboard, 'openWindow', `mindcove-editorview.html?${new URLSearchParams({ file })}`);
-  await expect.poll(async () => count(await openedBoard(app), 'QZ_Note2'), patience).toBe(2);
+  await expect.poll(async () => count(await openedBoard(app), 'QZ_Note2')).toBe(2);
 });
 
 test('a board that starts from a template shows it, with its connectors joined', async () => {
@@ -210,7 +207,7 @@ test('a board that starts from a template shows it, with its connectors joined',
   await dashboard.getByRole('button', { name: 'Customer journey' }).first().click();
   await dashboard.getByRole('dialog').locator('.is-main').click();
   const board = await openedBoard(app);
-  await expect.poll(() => isInSight(board, 'Come back'), patience).toBe(true);
+  await expect.poll(() => isInSight(board, 'Come back')).toBe(true);
   const connectors = (await components(board)).filter(({ NAME }) => NAME === 'QZ_ConnectorPath');
   expect(connectors.map(({ x }) => Math.round(x / 10))).toEqual([29, 58, 87, 116]);
 });

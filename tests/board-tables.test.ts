@@ -22,9 +22,7 @@ function stored(): string {
   return `<component type="QZ_BoardTable_ID" eid="k" cid="k" x="20" y="60" w="480" h="180"><settings><property name="tableData" type="String">${JSON.stringify(table)}</property></settings></component>`;
 }
 
-test('a Reviewer votes as often as the field allows, in their own name, follows a link and downloads the table; a visitor reads it', {
-  timeout: 240_000,
-}, async () => {
+test('a Reviewer votes as often as the field allows, in their own name, follows a link and downloads the table; a visitor reads it', async () => {
   const { app, ada, grace, user, project, projects, second } = await openTogether('Reviewer', [stored()], { QZ_AI: 'off' });
   const vote = (window: Page, row: number) => inside(window).getByRole('button', { name: /^Vote/ }).nth(row);
   for (const row of [0, 1, 2]) await vote(grace, row).click();
@@ -42,7 +40,7 @@ test('a Reviewer votes as often as the field allows, in their own name, follows 
   await grace.keyboard.press('Escape');
   await inside(grace).getByText('Birch').dblclick({ force: true });
   await grace.keyboard.type('x');
-  expect((await texts(grace))[1]).toContain('Birch');
+  await expect.poll(async () => (await texts(grace))[1]).toContain('Birch');
   await inside(grace).hover();
   await inside(grace).getByRole('button', { name: 'Download as CSV' }).click();
   const downloaded = () => readFile(join(second.profileFolder, 'downloads', 'Table.csv'), 'utf8').catch(() => '');

@@ -28,12 +28,12 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
   await show(board, 'assets');
   await board.getByRole('tab', { name: 'Vector Icons' }).click();
   await board.locator('[data-kind="icons"] :not(.artwork-pack) > .artwork-picture').first().click();
-  await expect.poll(() => kinds(board), { timeout: 20_000 }).toContain('QZ_SVGIcon');
+  await expect.poll(() => kinds(board)).toContain('QZ_SVGIcon');
   await board.keyboard.press('Control+2');
   await board.getByRole('searchbox').waitFor();
   await show(board, 'anything');
   await board.keyboard.type('rhombus\n');
-  await expect.poll(() => kinds(board), { timeout: 20_000 }).toEqual(['QZ_Text', 'QZ_Note2', 'QZ_Note2', 'QZ_SVGIcon', 'QZ_Rhombus']);
+  await expect.poll(() => kinds(board)).toEqual(['QZ_Text', 'QZ_Note2', 'QZ_Note2', 'QZ_SVGIcon', 'QZ_Rhombus']);
   await board.getByRole('button', { name: 'Advanced settings' }).click();
   await show(board, 'drawn');
   await board.getByRole('button', { name: 'Untitled board' }).click();
@@ -46,13 +46,13 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
   await board.keyboard.press('Control+-');
   await board.mouse.wheel(120, 80);
 
-  await dashboard.getByRole('main').locator('.qz-card img').waitFor({ timeout: 60_000 });
+  await dashboard.getByRole('main').locator('.qz-card img').waitFor();
   await show(dashboard, 'dashboard');
   const place = await board.getByText('What we heard').boundingBox();
   await board.close();
   await dashboard.getByRole('main').getByRole('button', { name: 'Interviews', exact: true }).click();
   board = await openedBoard(app);
-  expect(await kinds(board)).toHaveLength(5);
+  await expect.poll(() => kinds(board)).toHaveLength(5);
   await expect
     .poll(() => board.getByText('What we heard').boundingBox())
     .toMatchObject({
@@ -81,7 +81,7 @@ test('a board of this machine is protected, saved and opened again', async () =>
   const [chooser] = await Promise.all([board.waitForEvent('filechooser'), board.getByRole('button', { name: 'Upload files' }).click()]);
   await chooser.setFiles({ name: 'shot.png', mimeType: 'image/png', buffer: await board.screenshot() });
   await board.getByRole('button', { name: 'shot.png', exact: true }).click();
-  await expect.poll(() => kinds(board), { timeout: 20_000 }).toEqual(['QZ_Note2', 'QZ_ImageComp']);
+  await expect.poll(() => kinds(board)).toEqual(['QZ_Note2', 'QZ_ImageComp']);
   await board.getByRole('button', { name: 'ideas.board' }).click();
   await board.getByRole('menuitem', { name: 'Protect with password…' }).click();
   for (const label of ['Password', 'Password again']) await board.getByLabel(label, { exact: true }).fill('secret');
@@ -106,13 +106,13 @@ test('copies go from a wireframe to a board and back', async () => {
     for (const key of ['Control+a', 'Control+c']) await from.keyboard.press(key);
     await to.bringToFront();
     await to.locator('#qzclipboard').press('Control+v');
-    await expect.poll(() => kinds(to), { timeout: 20_000 }).toEqual(expected);
+    await expect.poll(() => kinds(to)).toEqual(expected);
   };
   await carry(editor, board, ['QZ_Rectangle2']);
   await board.keyboard.press('Control+2');
   await board.getByRole('searchbox').fill('grid');
   await board.keyboard.press('Enter');
-  await expect.poll(() => kinds(board), { timeout: 20_000 }).toHaveLength(2);
+  await expect.poll(() => kinds(board)).toHaveLength(2);
   await board.getByText('Ada Moreno').dblclick();
   await show(board, 'table');
   await board.mouse.click(40, 300);
@@ -145,7 +145,7 @@ test('a section is added, named and themed, carries its note, and comes back in 
   await board.mouse.down();
   await board.mouse.move(x + 118, y + 10, { steps: 4 });
   await board.mouse.up();
-  expect(await lefts()).toEqual(before?.map((left) => left + 100));
+  await expect.poll(lefts).toEqual(before?.map((left) => left + 100));
   await show(board, 'section');
   await board.evaluate(() => qz_main.editorController?.saveProject());
   await board.keyboard.press('Control+p');
@@ -153,7 +153,7 @@ test('a section is added, named and themed, carries its note, and comes back in 
   board.on('dialog', (dialog) => void dialog.accept().catch(() => {}));
   await board.reload();
   await board.waitForFunction(() => globalThis.qz_main?.editorController?.PLAYMODE);
-  expect(await board.locator('.frame-chip .kind-label').textContent()).toBe('Ideas');
+  await expect.poll(() => board.locator('.frame-chip .kind-label').textContent()).toBe('Ideas');
 });
 
 async function openedBoard(app: Application): Promise<Page> {

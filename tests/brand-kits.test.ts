@@ -10,6 +10,7 @@ import type { QZ_AtelionShareManager } from '../contract/managers/QZ_AtelionShar
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { proofOf } from '../contract/remote-call.ts';
 import { startTestModel, type TestRequest } from '../service/ai/startTestModel.ts';
+import { ask } from './harness/ask.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -45,7 +46,7 @@ async function chooseFile(page: Page, button: string, file: ReturnType<typeof lo
   await (await chooser).setFiles(file);
 }
 
-test('a kit is made, applied to a prompt and to Veka, and goes', { timeout: 120_000 }, async () => {
+test('a kit is made, applied to a prompt and to Veka, and goes', async () => {
   const { board } = await openBoard();
   await board.locator('[id="chart"], [data-cid="chart"]').first().click();
   await board.locator('.editor-quick-settings').getByRole('button', { name: 'AI', exact: true }).click();
@@ -96,7 +97,9 @@ test('a kit is made, applied to a prompt and to Veka, and goes', { timeout: 120_
   await board.keyboard.type('Tea');
   await press(board, 'Remove Acme');
   await board.keyboard.press('Backspace');
-  expect([await prompt.inputValue(), await board.locator('[id="chart"], [data-cid="chart"]').count()]).toEqual(['Te', 1]);
+  await expect
+    .poll(async () => [await prompt.inputValue(), await board.locator('[id="chart"], [data-cid="chart"]').count()])
+    .toEqual(['Te', 1]);
 
   // Another kit may go with the conversation.
   await board.keyboard.press('Escape');
@@ -108,7 +111,7 @@ test('a kit is made, applied to a prompt and to Veka, and goes', { timeout: 120_
   await board.keyboard.type('Tea');
   await press(board, 'Remove Acme');
   await board.keyboard.press('Backspace');
-  expect(await board.locator('.assistant textarea').inputValue()).toBe('Te');
+  await expect.poll(() => board.locator('.assistant textarea').inputValue()).toBe('Te');
   await showKits(board);
   await press(board, 'Apply');
   await board.locator('.assistant .brand-pill').waitFor();
@@ -126,7 +129,7 @@ test('a kit is made, applied to a prompt and to Veka, and goes', { timeout: 120_
   await press(board, 'Apply');
   await board.locator('.prompt-box-tools .brand-pill').waitFor();
   await board.keyboard.type('Tea');
-  expect(await board.locator('.prompt-box-prompt textarea').inputValue()).toBe('Tea');
+  await expect.poll(() => board.locator('.prompt-box-prompt textarea').inputValue()).toBe('Tea');
 
   await showKits(board);
   await press(board, 'More about Acme');
@@ -143,7 +146,7 @@ async function editKit(board: Page, name: string, voice = '') {
   if (voice) await board.getByLabel('Voice and rules').fill(voice);
 }
 
-test('two colleagues in the form of one kit keep what both have changed, and hear when it is gone', { timeout: 120_000 }, async () => {
+test('two colleagues in the form of one kit keep what both have changed, and hear when it is gone', async () => {
   const { app, ada, project, board } = await openBoard();
   const [service, url] = await Promise.all([app.service(), app.serviceUrl()]);
   const mate = await service.signUp('grace@example.com');
@@ -238,7 +241,7 @@ function answerTo({ response_format }: TestRequest): string {
   });
 }
 
-test('a kit begins with a web site, and a poster of Veka has its colours, fonts and logo', { timeout: 180_000 }, async () => {
+test('a kit begins with a web site, and a poster of Veka has its colours, fonts and logo', async () => {
   const model = await startTestModel(answerTo);
   onTestFinished(() => model.close());
   const [site, { board }] = await Promise.all([startSite(), openBoard({ QZ_AI: model.url, QZ_FETCH_PRIVATE: 'true' })]);
@@ -250,16 +253,15 @@ test('a kit begins with a web site, and a poster of Veka has its colours, fonts 
   await press(board, 'Read the site');
   await board
     .getByText('Filled from')
-    .waitFor({ timeout: 12_000 })
+    .waitFor()
     .finally(() => shoot(board, 'reading'));
   await expect.poll(() => board.getByRole('button', { name: 'Font of texts: Lora' }).count()).toBe(1);
   await shoot(board, 'site');
-  expect(await board.locator('#qzBrandKitName').inputValue()).toBe('Oolong House');
+  await expect.poll(() => board.locator('#qzBrandKitName').inputValue()).toBe('Oolong House');
   await press(board, 'Create kit');
   await press(board, 'Apply');
   await board.locator('.assistant .brand-pill').waitFor();
-  await board.locator('.assistant textarea').fill('Make a poster for our tea week');
-  await board.keyboard.press('Enter');
+  await ask(board.locator('.assistant textarea'), 'Make a poster for our tea week');
   await board.getByText('Here is your').waitFor();
   await shoot(board, 'poster');
   const page = await board.evaluate(() => {
@@ -271,9 +273,7 @@ test('a kit begins with a web site, and a poster of Veka has its colours, fonts 
   expect(found('src')).toEqual([expect.stringContaining('/images/brand-')]);
 });
 
-test('a question for a logo takes a brand kit, every colour picker has its colours, and a design its logo', {
-  timeout: 180_000,
-}, async () => {
+test('a question for a logo takes a brand kit, every colour picker has its colours, and a design its logo', async () => {
   const questions = [
     { label: 'For whom?', kind: 'text', values: [] },
     { label: 'Logo', kind: 'logo', values: [] },
@@ -369,5 +369,5 @@ test('a question for a logo takes a brand kit, every colour picker has its colou
   await other.getByRole('button', { name: 'View kit' }).first().click();
   await other.getByText('Everyone on your team can apply this kit').waitFor();
   await shoot(other, 'colleague');
-  expect(await other.getByRole('button', { name: 'Edit', exact: true }).count()).toBe(0);
+  await expect.poll(() => other.getByRole('button', { name: 'Edit', exact: true }).count()).toBe(0);
 });

@@ -55,9 +55,7 @@ const calendar = `<component type="QZ_Calendar_ID" eid="c" cid="c" x="10" y="50"
 const inside = (window: Page) => window.locator('.calendar');
 const press = (place: Pick<Page, 'getByRole'>, name: string) => place.getByRole('button', { name, exact: true }).first().click();
 
-test('a feed of another program comes in once and reaches another time zone, and that program reads the export', {
-  timeout: 240_000,
-}, async () => {
+test('a feed of another program comes in once and reaches another time zone, and that program reads the export', async () => {
   const feed = python(writeFeed);
   const server = createServer(({ url }, response) => response.writeHead(url === '/feed.ics' ? 200 : 404).end(feed)).listen(0, '127.0.0.1');
   onTestFinished(() => void server.close());
@@ -86,7 +84,7 @@ test('a feed of another program comes in once and reaches another time zone, and
       .locator(`[data-date]:has([title="${title}"])`)
       .evaluateAll((days) => days.map((day) => day.dataset.date?.slice(8)));
   await expect.poll(() => daysOf(two, 'Fair')).toEqual(['17', '18', '19']);
-  expect(await inside(two).getByTitle('Summer call').innerText()).toContain('6:00 AM');
+  await expect.poll(() => inside(two).getByTitle('Summer call').innerText()).toContain('6:00 AM');
   await inside(one).getByTitle('Fair').first().dragTo(inside(one).locator('[data-date="2026-03-24"]'));
   await expect.poll(() => daysOf(two, 'Fair')).toEqual(['24', '25', '26']);
   const stored = await one.evaluate(() => Reflect.get(qz_main.editorController?.page?.getComponentByCID('c') ?? {}, 'calendarData'));

@@ -60,7 +60,7 @@ test('a page and its logo go from the browser onto a board', async () => {
   await editor.getByRole('checkbox', { name: 'Import Fern & Co' }).first().uncheck();
   await editor.getByRole('button', { name: 'Import 2 clips into this board' }).click();
   await editor.getByRole('button', { name: '1 clip', exact: true }).waitFor();
-  expect(await clips.listClips(user)).toMatchObject([{ kind: 'clip:video', host: new URL(address).host }]);
+  await expect.poll(() => clips.listClips(user)).toMatchObject([{ kind: 'clip:video', host: new URL(address).host }]);
   const onBoard = await editor.evaluate(textPlaces, 'QZ_Wireframe_ID');
   const onPage = await page.evaluate(textPlaces, '');
   expect(Object.keys(onPage).length).toBeGreaterThan(4);
@@ -70,7 +70,7 @@ test('a page and its logo go from the browser onto a board', async () => {
   }
 
   const kinds = () => editor.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME));
-  expect(await kinds()).toEqual(['QZ_ImageComp', 'QZ_Wireframe_ID']);
+  await expect.poll(kinds).toEqual(['QZ_ImageComp', 'QZ_Wireframe_ID']);
   await editor.keyboard.press('Control+z');
   await expect.poll(kinds).toEqual(['QZ_ImageComp']);
   await editor.keyboard.press('Control+z');
@@ -116,7 +116,7 @@ test('clips are carried from the dashboard to a board; one that cannot be read s
   await second.page('signin');
   const hers = await openEditor(second, grace, project, 'mindcove-editorview');
   await hers.waitForFunction(() => qz_main.clipBox?.rows.length === 2);
-  expect(await hers.getByRole('button', { name: '2 clips' }).count()).toBe(0);
+  await expect.poll(() => hers.getByRole('button', { name: '2 clips' }).count()).toBe(0);
 });
 
 test('two windows that take the same clips at once share them, and the extension leads to a board without a window', async () => {
@@ -136,7 +136,7 @@ test('two windows that take the same clips at once share them, and the extension
   await Promise.any(windows.map((window) => window.getByText('Already taken in another window: 3 clips').waitFor()));
   await expect.poll(() => clips.listClips(user)).toEqual([]);
   const count = () => qz_main.editorController?.page?.childComponents.data.filter(({ NAME }) => NAME === 'QZ_ImageComp').length;
-  expect(await Promise.all(windows.map((window) => window.evaluate(count)))).toEqual(expect.arrayContaining([0, 3]));
+  await expect.poll(() => Promise.all(windows.map((window) => window.evaluate(count)))).toEqual(expect.arrayContaining([0, 3]));
 
   await app.ask(editor, 'openWindow', 'dashboard.html');
   const dashboard = await app.page('dashboard');

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -20,7 +20,7 @@ test('a page with unsaved changes closes only when the user agrees', async () =>
   void browser.send('Page.close');
   await question.waitFor();
   await editor.getByRole('button', { name: 'Close', exact: true }).click();
-  await vi.waitFor(() => expect(editor.isClosed()).toBe(true));
+  await expect.poll(() => editor.isClosed()).toBe(true);
 });
 
 test('logging out waits for the answer about unsaved work, and after Cancel the work can be saved', async () => {
@@ -37,7 +37,7 @@ test('logging out waits for the answer about unsaved work, and after Cancel the 
   await editor.getByRole('button', { name: 'Cancel' }).click();
   await refused;
   await editor.evaluate(() => qz_main.editorController?.saveProject());
-  expect(await editor.evaluate(() => qz_main.editorController?.changedPages.length)).toBe(0);
+  await expect.poll(() => editor.evaluate(() => qz_main.editorController?.changedPages.length)).toBe(0);
 
   await draw();
   logOut().catch(() => {});

@@ -50,7 +50,7 @@ test('a form becomes Flutter and its page Tailwind, which is tried, kept, rename
   expect(JSON.stringify(model.asked.at(-1)?.messages.at(-1))).toMatch(/Text input 0,60 300x40 .*Email.*Button 0,120.*Continue.*Flutter/);
   await code.getByText('go() {').click();
   await editor.keyboard.press('End');
-  expect(await code.locator('.cm-matchingBracket').allTextContents()).toEqual(['{', '}']);
+  await expect.poll(() => code.locator('.cm-matchingBracket').allTextContents()).toEqual(['{', '}']);
   await editor.keyboard.press('Control+Shift+[');
   await expect.poll(() => code.textContent()).toMatch(/class SignIn {\s+go\(\) {…}}/);
 
@@ -65,7 +65,7 @@ test('a form becomes Flutter and its page Tailwind, which is tried, kept, rename
     const shown = editor.frameLocator('iframe[title=Preview]');
     await shown.getByRole('button', { name: 'Continue' }).click();
     await shown.getByRole('button', { name: 'Pressed' }).waitFor();
-    expect(await shown.getByRole('button').evaluate((pressed) => getComputedStyle(pressed).color)).toBe('rgb(255, 255, 255)');
+    await expect.poll(() => shown.getByRole('button').evaluate((pressed) => getComputedStyle(pressed).color)).toBe('rgb(255, 255, 255)');
     await button('Code').last().click();
   }
   const openMenu = button('File menu');
@@ -90,13 +90,13 @@ test('a form becomes Flutter and its page Tailwind, which is tried, kept, rename
   // The keys of the canvas rest.
   await editor.getByRole('heading', { name: 'Sign-in form' }).click();
   for (const key of ['Control+a', 'Delete']) await editor.keyboard.press(key);
-  expect(await editor.evaluate(() => qz_main.editorController?.page?.childComponents.size())).toBe(form.length);
+  await expect.poll(() => editor.evaluate(() => qz_main.editorController?.page?.childComponents.size())).toBe(form.length);
 
   script = () => ({ status: 500, error: 'gone' });
   await openMenu.click();
   await choose('Write again');
   await editor.getByRole('alert').filter({ hasText: 'model' }).waitFor();
-  expect(await code.textContent()).toContain('class SignIn');
+  await expect.poll(() => code.textContent()).toContain('class SignIn');
   await tree.getByRole('treeitem', { name: 'Whole page' }).click();
   for (const left of ['Sign-in form', '']) {
     await tree.getByRole('treeitem').first().click();
@@ -126,8 +126,8 @@ test('a reviewer reads what an editor has written, while it grows', async () => 
   await ada.getByRole('button', { name: 'Cancel' }).click();
   await write(ada).waitFor();
   await grace.getByText('This file has no code yet').waitFor();
-  expect(await write(grace).count()).toBe(0);
-  for (const name of ['New code file', 'File menu', 'Prototype']) expect(await grace.getByLabel(name).count()).toBe(0);
+  await expect.poll(() => write(grace).count()).toBe(0);
+  for (const name of ['New code file', 'File menu', 'Prototype']) await expect.poll(() => grace.getByLabel(name).count()).toBe(0);
 
   script = `export default function Cart() {${'\n  buy();'.repeat(200)}\n} // all`;
   await write(ada).click();

@@ -195,22 +195,22 @@ test('no agent starts and no prompt goes out because a stored session says that 
   await expect.poll(() => window.asked).toBeDefined();
   window.leave();
   window = new BoardWindow(room, ada);
-  await expect.poll(() => window.session.hosting.isHere, { timeout: 5000 }).toBe(true);
+  await expect.poll(() => window.session.hosting.isHere).toBe(true);
   window.session.act({ a: 'answer', reqId: window.asked?.reqId ?? '', behavior: 'deny' });
   const said = () => window.session.live?.items.flatMap((item) => (item.k === 'prompt' ? item.text : []));
-  await expect.poll(said, { timeout: 5000 }).toEqual(['Say so. Ask me', 'Say mine']);
+  await expect.poll(said).toEqual(['Say so. Ask me', 'Say mine']);
 
   await expect.poll(() => window.session.live?.status).toBe('idle');
   window.leave();
   window = new BoardWindow(room, ada);
-  await expect.poll(() => window.session.hosting.isHere, { timeout: 5000 }).toBe(true);
+  await expect.poll(() => window.session.hosting.isHere).toBe(true);
   // It is the same agent all the time.
   expect(window.session.live?.items.filter(({ k }) => k === 'sys')).toHaveLength(1);
 
   forge(1000);
   await wait(2500);
   expect(said()).not.toContain('Say forged');
-}, 40_000);
+});
 
 test('whatever windows come, go, miss and take over, all end alike, and nothing runs that its machine’s user has not allowed', async () => {
   const random = randomNumbers(seed);
@@ -279,7 +279,7 @@ test('whatever windows come, go, miss and take over, all end alike, and nothing 
         const { status, queue } = last.session.readState();
         return [host.length, status, queue.length, forms.size];
       },
-      { timeout: 60_000, interval: 200 },
+      { interval: 200 },
     )
     .toEqual([1, 'idle', 0, 1]);
   for (const { folder, allowed } of machines) {
@@ -287,4 +287,4 @@ test('whatever windows come, go, miss and take over, all end alike, and nothing 
     expect(allowed).toEqual(expect.arrayContaining(ran.map((number) => `echo ${number} >> log`)));
   }
   expect(last.session.live?.items.length).toBeGreaterThan(5);
-}, 120_000);
+});

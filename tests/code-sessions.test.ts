@@ -8,6 +8,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { expectSame } from './harness/expect-same.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 import { freePort, startBridge } from './harness/start-bridge.ts';
@@ -29,7 +30,7 @@ async function say(page: Page, words: string): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
-test('a team works with the agent of one of them, who alone allows what it does', { timeout: 240_000 }, async () => {
+test('a team works with the agent of one of them, who alone allows what it does', async () => {
   const port = await freePort();
   const [profile, work] = await Promise.all(['bridge', 'code'].map((name) => mkdtemp(join(tmpdir(), `quazel-${name}-`))));
   const app = await startApplication({ settings: { QZ_AI: 'off', QZ_BRIDGE_PORT: String(port) } });
@@ -98,7 +99,7 @@ test('a team works with the agent of one of them, who alone allows what it does'
   await ada.getByText('Grace Byron denied this').waitFor();
   await shoot(grace, 'denied');
   const transcript = (page: Page) => page.locator('.widget-chat [role="log"]').innerText();
-  await expect.poll(() => transcript(ada)).toBe(await transcript(grace));
+  await expectSame(ada, grace, transcript);
 });
 
 /** GitHub with one repository, as far as it is asked. */
@@ -125,7 +126,7 @@ async function startGitHub(): Promise<Record<string, string>> {
   return { QZ_GITHUB_CLIENT_ID: 'quazel', QZ_GITHUB_API: url, QZ_GITHUB_TOKENS: `${url}/token`, QZ_GITHUB_GIT: `file://${folder}` };
 }
 
-test('an agent of the service works on a repository, for those who may have one', { timeout: 200_000 }, async () => {
+test('an agent of the service works on a repository, for those who may have one', async () => {
   const browser = await startSystemBrowser();
   const username = 'coder@example.com';
   const settings = { ...browser.settings, ...(await startGitHub()), QZ_AI: 'off', QZ_BRIDGE_CODE: coder, QZ_CLOUD_CODERS: username };

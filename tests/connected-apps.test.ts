@@ -10,6 +10,7 @@ import { exampleAutomation } from '../contract/automations/shape.ts';
 import { proofOf } from '../contract/remote-call.ts';
 import { startTestModel } from '../service/ai/startTestModel.ts';
 import { startTestMail } from '../service/connectors/mail/startTestMail.ts';
+import { ask } from './harness/ask.ts';
 import { openProject } from './harness/open-project.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -48,7 +49,7 @@ test('a mailbox is connected in its row, an automation that waits for it goes on
     await page.keyboard.press('Enter');
   };
   await page.keyboard.press('Enter');
-  expect(await view.getByLabel('Email address').getAttribute('aria-invalid')).toBe('true');
+  await expect.poll(() => view.getByLabel('Email address').getAttribute('aria-invalid')).toBe('true');
   await fill('wrong');
   await view.getByText('Mail did not accept that. Check the key and try again.').waitFor();
   await picture('refused');
@@ -70,7 +71,7 @@ test('a mailbox is connected in its row, an automation that waits for it goes on
   // What was not saved yet is still there.
   await view.getByRole('button', { name: 'New automation' }).click();
   await view.getByText('when an email arrives').waitFor();
-}, 60_000);
+});
 
 test('an app is applied to one prompt of a board, which is then answered from it, until it is taken off', async () => {
   await mail.put('New prices', 'Acme asks for the new prices by Friday.');
@@ -109,13 +110,12 @@ test('an app is applied to one prompt of a board, which is then answered from it
   await field.fill('For Monday:');
   await board.getByRole('button', { name: 'Sum up my unread emails, the most urgent first' }).click();
   // What was written stays.
-  expect(await field.inputValue()).toBe('For Monday:\nSum up my unread emails, the most urgent first');
+  await expect.poll(() => field.inputValue()).toBe('For Monday:\nSum up my unread emails, the most urgent first');
   await shoot(board, 'applied');
   await composer.getByRole('button', { name: 'What to ask Mail' }).hover();
   await board.getByRole('dialog', { name: 'What to ask Mail' }).waitFor();
   await shoot(board, 'tips');
-  await field.fill('What did Acme ask for?');
-  await board.keyboard.press('Enter');
+  await ask(field, 'What did Acme ask for?');
   await board.getByText('The new prices.').waitFor();
   await shoot(board, 'answered');
   const asked = () => JSON.stringify(model.asked.at(-1)?.messages);
@@ -124,8 +124,7 @@ test('an app is applied to one prompt of a board, which is then answered from it
   // The prompt box has none.
   await expect.poll(() => board.locator('[data-cid="box"] .app-pill, #box .app-pill').count()).toBe(0);
   await press('Remove Mail');
-  await field.fill('What did they want?');
-  await board.keyboard.press('Enter');
+  await ask(field, 'What did they want?');
   await board.getByText('The new prices.').nth(1).waitFor();
   expect(asked()).not.toContain('by Friday');
 
@@ -134,9 +133,9 @@ test('an app is applied to one prompt of a board, which is then answered from it
   await press('Apply Mail');
   await prompt.getByRole('button', { name: 'What to ask Mail' }).click();
   await board.keyboard.press('Enter');
-  expect(await prompt.getByRole('textbox').inputValue()).toBe('What do my latest emails ask me to do?');
-  expect(await composer.locator('.app-pill').count()).toBe(0);
-}, 90_000);
+  await expect.poll(() => prompt.getByRole('textbox').inputValue()).toBe('What do my latest emails ask me to do?');
+  await expect.poll(() => composer.locator('.app-pill').count()).toBe(0);
+});
 
 test('an app with a page of its own is connected in the user’s browser, which comes back to this window', async () => {
   const tokens = createServer((_, response) => {
@@ -164,18 +163,18 @@ test('an app with a page of its own is connected in the user’s browser, which 
   const page = await answer(new URL(await browser.next()).searchParams);
   expect(await page.text()).toContain('You can close this tab');
   await board.getByText('Google Calendar is connected.').waitFor();
-}, 60_000);
+});
 
 test('a run draws what the newest mails say, and mails the board with its picture', async () => {
   await mail.put('Forty chairs', 'By January, please.');
   const app = await startApplication({ signedIn: true, settings: { QZ_AI: 'off', QZ_FETCH_PRIVATE: 'true' } });
   await openWorkspace(app, ['Plan']);
   const address = (await app.serviceUrl()) + automationsPath.slice(1);
-  const ask = async (name: string, fields: object) => {
+  const call = async (name: string, fields: object) => {
     const headers = { 'content-type': 'application/json', ...proofOf(app.user) };
     return (await fetch(address + name, { method: 'POST', headers, body: JSON.stringify(fields) })).json();
   };
-  await ask('connect', { appId: 'mail', initParams: { ...mail.signIn, password: mail.state.password } });
+  await call('connect', { appId: 'mail', initParams: { ...mail.signIn, password: mail.state.password } });
   const make = {
     ...exampleAutomation.make,
     type: 'kanban',
@@ -185,18 +184,18 @@ test('a run draws what the newest mails say, and mails the board with its pictur
   };
   const then = { app: 'mail', action: 'send', config: { to: 'bob@example.com', subject: 'What they want' }, auto: true };
   const place = { ...exampleAutomation.in, mode: 'board', boardId: 'Plan' };
-  const { automation } = await ask('save', {
+  const { automation } = await call('save', {
     automation: { ...exampleAutomation, name: 'Wishes', sourceApp: 'mail', make, then, in: place },
   });
-  await ask('run', { id: automation.id });
-  await expect.poll(() => mail.state.sent.length, { timeout: 40_000 }).toBe(1);
+  await call('run', { id: automation.id });
+  await expect.poll(() => mail.state.sent.length).toBe(1);
   const [{ subject, attachments = [] } = {}] = mail.state.sent;
   expect([subject, attachments[0]?.mimeType]).toEqual(['What they want', 'image/png']);
   const picture = Buffer.from(attachments[0]?.content as ArrayBuffer);
   if (process.env.PICTURES) await writeFile(`${tmpdir()}/apps/mailed.png`, picture);
   expect([...picture.subarray(1, 4)].map((code) => String.fromCharCode(code)).join('')).toBe('PNG');
   expect(picture.length).toBeGreaterThan(2000);
-}, 90_000);
+});
 
 test('a persona makes what an app holds, and reads it once for what it proposes and what is taken of that', async () => {
   await mail.put('Party', 'Acme asks for forty chairs.');
@@ -218,8 +217,7 @@ test('a persona makes what an app holds, and reads it once for what it proposes 
   const chat = board.locator('.persona-chat');
   await chat.getByRole('button', { name: 'Connections' }).click();
   await board.getByRole('button', { name: 'Apply Mail' }).click();
-  await chat.getByRole('textbox').fill('A checklist of what they ask for');
-  await board.keyboard.press('Enter');
+  await ask(chat.getByRole('textbox'), 'A checklist of what they ask for');
   const searches = () => model.asked.filter(({ messages }) => String(messages[0]?.content).includes('which things of an app')).length;
   await chat.getByRole('button', { name: /^Create/ }).click();
   await board.getByText('Forty chairs').first().waitFor();
@@ -227,4 +225,4 @@ test('a persona makes what an app holds, and reads it once for what it proposes 
   expect(searches()).toBe(1);
   const drawn = model.asked.findLast(({ messages }) => /checklist/.test(String(messages[0]?.content)));
   expect(JSON.stringify(drawn?.messages)).toContain('forty chairs.');
-}, 90_000);
+});

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
+import { expectSame } from './harness/expect-same.ts';
 import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -14,7 +15,7 @@ test('controls that one places and edits are the same at a co-editor, whose wind
   const two = await openEditor(second, user, project);
   const hand = new Hand(one);
   const panel = one.getByRole('complementary', { name: 'Properties' });
-  const bothAlike = () => vi.waitFor(async () => expect(await xml(two)).toBe(await xml(one)), 10_000);
+  const bothAlike = () => expectSame(one, two, xml);
 
   await one.getByLabel('Search elements').fill('button bar');
   await one.getByRole('button', { name: 'Button bar' }).click();
@@ -44,8 +45,8 @@ test('controls that one places and edits are the same at a co-editor, whose wind
   await panel.getByLabel('Quick toolbar').click();
   const checked = await xml(one);
   await one.getByRole('toolbar', { name: 'Quick settings' }).getByLabel('Checked').click();
-  await vi.waitFor(async () => expect((await xml(two))?.match(/name="selected"[^>]*>false/g)).toHaveLength(2), 10_000);
+  await expect.poll(async () => (await xml(two))?.match(/name="selected"[^>]*>false/g)).toHaveLength(2);
   await hand.press('Control+z');
-  expect(await xml(one)).toBe(checked);
+  await expect.poll(() => xml(one)).toBe(checked);
   await bothAlike();
 });

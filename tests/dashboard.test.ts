@@ -26,7 +26,7 @@ const side = (page: Page) => page.getByRole('navigation', { name: 'Spaces' });
 const space = (page: Page, name: string) => side(page).getByRole('button', { name });
 const spaceNames = (page: Page) => side(page).getByRole('listitem').locator('.qz-clip').allInnerTexts();
 const cards = (page: Page) => page.getByRole('main').locator('.qz-card b');
-const expectCards = (page: Page) => expect.poll(() => cards(page).allInnerTexts(), { timeout: 10_000 });
+const expectCards = (page: Page) => expect.poll(() => cards(page).allInnerTexts());
 
 test('a new user is one press away from drawing', async () => {
   const app = await startApplication();
@@ -36,7 +36,7 @@ test('a new user is one press away from drawing', async () => {
   const editor = await app.page('editor');
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   await expectCards(page).toEqual(['Untitled wireframe']);
-  expect(await spaceNames(page)).toEqual(['Default space\n1 project']);
+  await expect.poll(() => spaceNames(page)).toEqual(['Default space\n1 project']);
 });
 
 test('a new project has the name, the size and the place that the user chose', async () => {
@@ -47,11 +47,11 @@ test('a new project has the name, the size and the place that the user chose', a
   await page.getByLabel('Space', { exact: true }).selectOption({ label: 'Research' });
   await page.getByRole('button', { name: 'Desktop', exact: true }).click();
   await page.getByRole('searchbox', { name: 'Search', exact: true }).fill('SITE');
-  expect(await page.getByRole('group', { name: 'Starts from' }).locator('b').allInnerTexts()).toEqual(['Website', 'Sitemap']);
+  await expect.poll(() => page.getByRole('group', { name: 'Starts from' }).locator('b').allInnerTexts()).toEqual(['Website', 'Sitemap']);
   await page.keyboard.press('Enter');
   const editor = await app.page('editor');
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
-  expect(await editor.evaluate(() => qz_main.editorController?.pageSize)).toEqual({ width: 1280, height: 800 });
+  await expect.poll(() => editor.evaluate(() => qz_main.editorController?.pageSize)).toEqual({ width: 1280, height: 800 });
   await expectCards(page).toEqual(['Checkout 🚀', 'One']);
 
   const spaces = service.manager<QZ_AtelionManager>('QZ_AtelionManager');
@@ -70,7 +70,7 @@ test('a document is made as a file, and opens again with its text', async () => 
   const editor = await app.page('editor');
   await editor.locator('.tiptap').fill('What we have learned');
   await editor.keyboard.press('Control+s');
-  await expect.poll(() => app.ask(editor, 'readProjectText', 'docs/main.json'), { timeout: 15_000 }).toContain('learned');
+  await expect.poll(() => app.ask(editor, 'readProjectText', 'docs/main.json')).toContain('learned');
   await editor.waitForFunction(() => !qz_main.saveProgress);
   // A window that somebody writes in would ask whether it may close, and be gone.
   await editor.evaluate(() => qz_main.setSaveState?.());
@@ -109,17 +109,17 @@ test('projects open in windows of their own, which the Windows menu lists until 
     await page.keyboard.press('Escape');
     return items.sort();
   };
-  await expect.poll(listWindows, { timeout: 20_000 }).toEqual(['Checkout', 'Sign-up']);
+  await expect.poll(listWindows).toEqual(['Checkout', 'Sign-up']);
 
   await page.evaluate(() => Reflect.get(qz_main, 'closeProjectWindow').call(qz_main, 'p0'));
-  await expect.poll(listWindows, { timeout: 20_000 }).toEqual(['Sign-up']);
+  await expect.poll(listWindows).toEqual(['Sign-up']);
 
   await page.getByRole('button', { name: 'Account' }).click();
   await page.getByRole('menuitem', { name: 'Log out' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Log out' }).click();
-  await expect.poll(() => app.pages.length, { timeout: 20_000 }).toBe(1);
+  await expect.poll(() => app.pages.length).toBe(1);
   await page.waitForURL('**/signin.html*');
-  expect(await app.ask(page, 'signedInUser')).toBeUndefined();
+  await expect.poll(() => app.ask(page, 'signedInUser')).toBeUndefined();
 });
 
 test('projects and workspaces are dragged into another order, and projects into another workspace', async () => {
@@ -152,11 +152,13 @@ test('projects and workspaces are dragged into another order, and projects into 
   await space(page, 'Archive').dragTo(space(page, 'Research'), { targetPosition: { x: 50, y: 5 } });
   answer();
   await listing;
-  expect((await spaceNames(page))[0]).toContain('Archive');
+  await expect.poll(async () => (await spaceNames(page))[0]).toContain('Archive');
 
   await page.reload();
   await expectCards(page).toEqual(['Two', 'Three']);
-  expect(await spaceNames(page)).toEqual(['Archive\n1 member, 1 project', 'Research\n1 member, 2 projects', 'Default space\n0 projects']);
+  await expect
+    .poll(() => spaceNames(page))
+    .toEqual(['Archive\n1 member, 1 project', 'Research\n1 member, 2 projects', 'Default space\n0 projects']);
 });
 
 test('titles are shown as they are, renamed, and found again', async () => {
@@ -164,7 +166,7 @@ test('titles are shown as they are, renamed, and found again', async () => {
   const { page } = await startDashboard(titles);
   await space(page, 'Research').click();
   await expect.poll(() => cards(page).allInnerTexts()).toEqual(titles);
-  expect(await page.title()).toBe('Quazel');
+  await expect.poll(() => page.title()).toBe('Quazel');
 
   await page.getByRole('button', { name: '🚀👩‍🚀' }).press('F2');
   await page.getByRole('textbox', { name: 'Name' }).fill('Äpfel');

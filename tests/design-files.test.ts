@@ -128,7 +128,7 @@ test('a picture is dropped, given versions and compared, while a reviewer commen
   await expect.poll(() => button(grace, 'Approved').isDisabled()).toBe(true);
   await page.getByRole('button', { name: 'Final Master' }).press('Alt+ArrowUp');
   await versions(grace).toEqual(['Version 1', 'Final', 'Version 2']);
-  expect((await read('Hero')).versions[1]?.notes).toBe('Centred');
+  await expect.poll(async () => (await read('Hero')).versions[1]?.notes).toBe('Centred');
 
   await page.keyboard.press('ArrowLeft');
   await page.getByRole('button', { name: 'View Comments' }).click();
@@ -141,7 +141,7 @@ test('a picture is dropped, given versions and compared, while a reviewer commen
   await page.getByText('Regrettable').waitFor({ state: 'detached' });
   const activity = async () => JSON.stringify(await projects.listSpaceActivity(ada, ada.company, 's', 50, 0, '', 'all'));
   await expect.poll(activity).toContain('deletecomment');
-  expect(await activity()).not.toContain('Regrettable');
+  await expect.poll(activity).not.toContain('Regrettable');
 
   await pick(page, 'Zoom', 'Full size');
   await page.keyboard.press('Control+=');
@@ -182,7 +182,9 @@ test('a video takes a comment at its second, a sound plays, and a visitor reads 
   await press(page, 'Add comment');
   await write(page, 'Comment', 'Cut here');
   await press(page, 'All comments');
-  expect((await read('Teaser')).versions[0]?.comments).toMatchObject([{ marker: '5', frameURL: expect.stringContaining('feedback') }]);
+  await expect
+    .poll(async () => (await read('Teaser')).versions[0]?.comments)
+    .toMatchObject([{ marker: '5', frameURL: expect.stringContaining('feedback') }]);
   await page.getByRole('group', { name: 'Video' }).press('3');
   await page.keyboard.press('Space');
   await field(page, 'Reply').waitFor();
@@ -194,8 +196,8 @@ test('a video takes a comment at its second, a sound plays, and a visitor reads 
 
   const visitor = await visit('file', 'Brief');
   await visitor.getByRole('group', { name: 'Page 1' }).getByText('One').dblclick();
-  expect(await visitor.evaluate(() => String(getSelection()))).toBe('One');
-  expect(await visitor.getByRole('button', { name: /Add version|Comments|status|Share/ }).count()).toBe(0);
+  await expect.poll(() => visitor.evaluate(() => String(getSelection()))).toBe('One');
+  await expect.poll(() => visitor.getByRole('button', { name: /Add version|Comments|status|Share/ }).count()).toBe(0);
 });
 
 test('an embed runs apart from the page, and only what is ticked in the listing that shows is imported', async () => {
@@ -258,7 +260,7 @@ test('an embed runs apart from the page, and only what is ticked in the listing 
   for (const name of ['Screen190', 'Screen300']) await page.getByRole('checkbox', { name }).check();
   await press(page, 'Styleguides');
   await page.getByRole('checkbox', { name: 'Colours' }).waitFor();
-  expect(await page.getByRole('button', { name: /^Import \d/ }).count()).toBe(0);
+  await expect.poll(() => page.getByRole('button', { name: /^Import \d/ }).count()).toBe(0);
   await press(page, 'Close');
 
   tools.state.suffix = ' 2';

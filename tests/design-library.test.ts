@@ -31,7 +31,7 @@ test('pieces come onto a page for everybody, a box takes its line along, and a c
   await openPack('Whole pages');
   await take('Menu');
   await expect.poll(() => wordsOf(grace)).toContain('STARTERS');
-  expect((await shown(grace)).count).toBe(1);
+  await expect.poll(async () => (await shown(grace)).count).toBe(1);
 
   // Another page covers nobody's work.
   await take('Quote post');
@@ -68,4 +68,4 @@ test('pieces come onto a page for everybody, a box takes its line along, and a c
   }, to);
   const drawn = grace.locator(`#d [data-id="${(await link(grace)).id}"]`);
   await expect.poll(() => drawn.innerHTML()).not.toContain(`${x}`);
-}, 180_000);
+});

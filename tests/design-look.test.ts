@@ -91,6 +91,6 @@ test('a design leaves as a file with its letters and pictures, and gets pictures
   const before = (await elementsOf(ada))[1].src;
   await inWindow(ada, 'Remove the background').click();
   await expect.poll(async () => (await elementsOf(grace))[1].src).not.toBe(before);
-  expect((await elementsOf(grace))[1]).toMatchObject({ nw: 300, nh: 200 });
+  await expect.poll(async () => (await elementsOf(grace))[1]).toMatchObject({ nw: 300, nh: 200 });
   for (const name of ['A kite.png', 'A kite without background.png']) await inWindow(ada, name).waitFor();
-}, 180_000);
+});

@@ -174,65 +174,61 @@ async function difference(one: Buffer, other: Buffer): Promise<number> {
 test.each([
   ['design', design],
   ['wireframe', wireframe],
-])(
-  'a %s looks the same to a co-editor, a visitor, in pictures, and in a file without a network',
-  async (kind, component) => {
-    mkdirSync(folder, { recursive: true });
-    const app = await startApplication();
-    const service = await app.service();
-    const user = await service.signUp('ada@example.com');
-    const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
-    const project = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
-    await projects.create(user, { id: 'spring', title: 'Spring', projectType: 'uidrawing', drawingType: 'wireframe', data: project });
-    await projects.savePage(user, { projectid: 'spring', eid: 'first', name: 'First', data: pageXML([component]) });
-    await projects.updateProjectPublic(user, { id: 'spring', share: true }, null);
-    const picture = { project: 'spring', uid: 'photo', filename: 'photo.png', mime: 'image/png' };
-    await service.upload(user, 'upload', picture, new Uint8Array(green));
-    const info = await projects.getProjectInfoData(user.company, 'spring');
-    const editor = await openEditor(app, user, info);
-    const first = await look(editor, 'editor');
-    const others: Record<string, Buffer> = {};
+])('a %s looks the same to a co-editor, a visitor, in pictures, and in a file without a network', async (kind, component) => {
+  mkdirSync(folder, { recursive: true });
+  const app = await startApplication();
+  const service = await app.service();
+  const user = await service.signUp('ada@example.com');
+  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', user);
+  const project = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
+  await projects.create(user, { id: 'spring', title: 'Spring', projectType: 'uidrawing', drawingType: 'wireframe', data: project });
+  await projects.savePage(user, { projectid: 'spring', eid: 'first', name: 'First', data: pageXML([component]) });
+  await projects.updateProjectPublic(user, { id: 'spring', share: true }, null);
+  const picture = { project: 'spring', uid: 'photo', filename: 'photo.png', mime: 'image/png' };
+  await service.upload(user, 'upload', picture, new Uint8Array(green));
+  const info = await projects.getProjectInfoData(user.company, 'spring');
+  const editor = await openEditor(app, user, info);
+  const first = await look(editor, 'editor');
+  const others: Record<string, Buffer> = {};
 
-    for (const zoom of [0.1, 4]) await look(editor, `editor-${zoom}`, zoom);
-    const second = await startApplication({ serviceUrl: await app.serviceUrl() });
-    await second.page('signin');
-    others.colleague = await look(await openEditor(second, user, info), 'colleague');
+  for (const zoom of [0.1, 4]) await look(editor, `editor-${zoom}`, zoom);
+  const second = await startApplication({ serviceUrl: await app.serviceUrl() });
+  await second.page('signin');
+  others.colleague = await look(await openEditor(second, user, info), 'colleague');
 
-    const stranger = await openStranger();
-    await stranger.setViewportSize({ width: 1600, height: 1000 });
-    await stranger.goto(`${await app.serviceUrl()}view/spring`);
-    await stranger.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
-    others.visitor = await look(stranger, 'visitor');
+  const stranger = await openStranger();
+  await stranger.setViewportSize({ width: 1600, height: 1000 });
+  await stranger.goto(`${await app.serviceUrl()}view/spring`);
+  await stranger.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+  others.visitor = await look(stranger, 'visitor');
 
-    for (const type of ['png', 'pdf'] as const) others[type] = await exported(editor, component, info, type);
+  for (const type of ['png', 'pdf'] as const) others[type] = await exported(editor, component, info, type);
 
-    const path = join(app.profileFolder, 'Spring.wire');
-    const unpacked = await ProjectFolder.create(app.profileFolder);
-    await unpacked.create('spring', project);
-    await unpacked.write('pages/first.xml', pageXML([component]));
-    await unpacked.write('images/photo', green);
-    await unpacked.save(path);
-    await editor.close();
-    const [window] = app.pages as [Page];
-    await window.context().route(`${await app.serviceUrl()}**`, (route) => route.abort());
-    app.answer('showOpenDialog', [path]);
-    await app.ask(window, 'showOpenDialog');
-    await app.ask(window, 'openWindow', `editor.html?${new URLSearchParams({ file: path })}`);
-    const file = await app.page('editor');
-    await file.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
-    others.file = await look(file, 'file');
+  const path = join(app.profileFolder, 'Spring.wire');
+  const unpacked = await ProjectFolder.create(app.profileFolder);
+  await unpacked.create('spring', project);
+  await unpacked.write('pages/first.xml', pageXML([component]));
+  await unpacked.write('images/photo', green);
+  await unpacked.save(path);
+  await editor.close();
+  const [window] = app.pages as [Page];
+  await window.context().route(`${await app.serviceUrl()}**`, (route) => route.abort());
+  app.answer('showOpenDialog', [path]);
+  await app.ask(window, 'showOpenDialog');
+  await app.ask(window, 'openWindow', `editor.html?${new URLSearchParams({ file: path })}`);
+  const file = await app.page('editor');
+  await file.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
+  others.file = await look(file, 'file');
 
-    const differences = await Promise.all(
-      Object.entries(others).map(async ([name, other]) => {
-        await sharp(other).toFile(join(folder, `${name}.png`));
-        return [name, await difference(first, other)] as const;
-      }),
-    );
-    expect(differences.filter(([, share]) => share > 0.2)).toEqual([]);
-    for (const name of kind === 'design' ? ['editor', 'png'] : []) {
-      const read = execFileSync('zbarimg', ['--raw', '-q', join(folder, `${name}.png`)]);
-      expect(String(read).trim()).toBe(link);
-    }
-  },
-  300_000,
-);
+  const differences = await Promise.all(
+    Object.entries(others).map(async ([name, other]) => {
+      await sharp(other).toFile(join(folder, `${name}.png`));
+      return [name, await difference(first, other)] as const;
+    }),
+  );
+  expect(differences.filter(([, share]) => share > 0.2)).toEqual([]);
+  for (const name of kind === 'design' ? ['editor', 'png'] : []) {
+    const read = execFileSync('zbarimg', ['--raw', '-q', join(folder, `${name}.png`)]);
+    expect(String(read).trim()).toBe(link);
+  }
+});

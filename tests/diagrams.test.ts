@@ -1,7 +1,8 @@
 import type { Page } from 'playwright';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
+import { soon } from './harness/patience.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const shape = (id: string, x: number, y: number) =>
@@ -19,10 +20,10 @@ test('a co-editor sees the same connector, and a stroke while it is drawn', asyn
   await one.waitForFunction(() => qz_main.rtc?.isShared);
   const hand = new Hand(one);
   const expectTheSame = (count: number) =>
-    vi.waitFor(async () => {
+    soon(async () => {
       const drawn = await lines(one);
       expect([drawn.length, await lines(two)]).toEqual([count, drawn]);
-    }, 20_000);
+    });
 
   await hand.click([110, 150]);
   await one.locator('.editor-connect').first().waitFor();

@@ -107,7 +107,7 @@ const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Recor
       await hand.click([150, 130]);
       await hand.press('Control+c', 'Control+v', 'Control+v');
       const places = () => hand.window.evaluate(() => qz_main.editorController?.page?.childComponents.data.slice(7).map(({ x }) => x));
-      expect(await places()).toEqual([110, 120]);
+      await expect.poll(places).toEqual([110, 120]);
       await hand.press('Control+z');
       await hand.press('Control+z');
     },
@@ -174,9 +174,9 @@ test('each gesture on the canvas does one thing, and one undo takes it back', as
   for (const { does, act, gives, steps = 1 } of gestures) {
     await hand.press('Escape', 'Escape');
     await act(hand);
-    expect(await read(window), does).toEqual({ places: { ...before.places, ...gives }, steps });
+    await expect.poll(() => read(window), { message: does }).toEqual({ places: { ...before.places, ...gives }, steps });
     if (steps > 0) await hand.press('Control+z');
-    expect(await read(window), `${does}, undone`).toEqual(before);
+    await expect.poll(() => read(window), { message: `${does}, undone` }).toEqual(before);
   }
 });
 
@@ -196,7 +196,7 @@ test('zooming leaves what is under the pointer where it is', async () => {
     const [x = 0, y = 0] = await middle();
     expect(Math.hypot(x - (before[0] ?? 0), y - (before[1] ?? 0))).toBeLessThan(1.5);
   }
-  expect(await window.evaluate(() => qz_main.editorController?.SCALE)).not.toBe(1);
+  await expect.poll(() => window.evaluate(() => qz_main.editorController?.SCALE)).not.toBe(1);
 });
 
 test('while Space is held the page stays where it is until it is dragged, also with a tool in hand', async () => {
@@ -211,13 +211,13 @@ test('while Space is held the page stays where it is until it is dragged, also w
     await hand.press(tool);
     await hand.to([300, 250]);
     for (let times = 0; times < 20; times++) await window.keyboard.down('Space');
-    expect(await place()).toEqual([x, y]);
+    await expect.poll(place).toEqual([x, y]);
     await hand.drag([300, 250], [260, 230]);
-    expect(await place()).toEqual([x - 37, y - 19]);
+    await expect.poll(place).toEqual([x - 37, y - 19]);
     await hand.drag([300, 250], [340, 270]);
     await window.keyboard.up('Space');
   }
-  expect((await read(window)).steps).toBe(0);
+  await expect.poll(async () => (await read(window)).steps).toBe(0);
   await hand.drag([300, 200], [360, 260], 'Alt');
-  expect((await read(window)).steps).toBe(1);
+  await expect.poll(async () => (await read(window)).steps).toBe(1);
 });

@@ -21,7 +21,7 @@ test('a project of this machine is drawn on, protected, saved and opened again',
   await editor.getByLabel('Password again').fill('secret');
   await editor.getByRole('button', { name: 'Protect' }).click();
   await editor.getByText('File is encrypted').waitFor();
-  expect(await editor.getByRole('button', { name: 'Save Changes' }).count()).toBe(0);
+  await expect.poll(() => editor.getByRole('button', { name: 'Save Changes' }).count()).toBe(0);
   const { search } = new URL(editor.url());
   await editor.close();
 
@@ -31,7 +31,7 @@ test('a project of this machine is drawn on, protected, saved and opened again',
   await again.getByRole('textbox').fill('secret');
   await again.getByRole('button', { name: 'Open file' }).click();
   await again.locator('.qzWFCompCls').waitFor();
-  expect(await components(again)).toBe(1);
+  await expect.poll(() => components(again)).toBe(1);
 });
 
 test('a deleted page lies in the trash of its file, and comes back with what was on it', async () => {
@@ -48,11 +48,13 @@ test('a deleted page lies in the trash of its file, and comes back with what was
   await editor.getByRole('button', { name: 'Delete', exact: true }).click();
   const restore = editor.getByRole('button', { name: 'Restore' });
   await restore.hover();
-  expect(await app.ask(editor, 'readProjectText', 'trash.xml')).toMatch(/^<trash><page eid=".+" creator="" name="&amp;lt;Cart&amp;gt; /);
+  await expect
+    .poll(() => app.ask(editor, 'readProjectText', 'trash.xml'))
+    .toMatch(/^<trash><page eid=".+" creator="" name="&amp;lt;Cart&amp;gt; /);
   await restore.click();
   await editor.locator('.qzWFCompCls').waitFor();
-  expect(await editor.evaluate(() => qz_main.editorController?.page?.pageName)).toBe('<Cart> & "more"');
-  expect(await app.ask(editor, 'readProjectText', 'trash.xml')).toBe('<trash></trash>');
+  await expect.poll(() => editor.evaluate(() => qz_main.editorController?.page?.pageName)).toBe('<Cart> & "more"');
+  await expect.poll(() => app.ask(editor, 'readProjectText', 'trash.xml')).toBe('<trash></trash>');
 });
 
 test('a project file keeps an uploaded font', async () => {
@@ -100,10 +102,10 @@ test('revisions and the trash of a file are there when it opens again; what is d
   const revisionText = () => app.ask(again, 'readProjectText', `revisions/${pageid}/${id}.xml`);
   await again.getByRole('button', { name: 'Revisions' }).click();
   await again.getByRole('button', { name: 'Empty' }).waitFor();
-  expect(await revisionText()).toContain('QZ_Rectangle2');
+  await expect.poll(revisionText).toContain('QZ_Rectangle2');
   await again.getByRole('button', { name: 'Pages', exact: true }).click();
   for (const name of ['Trash', 'Cart Just now', 'Delete for good']) await again.getByRole('button', { name }).click();
   await again.getByRole('button', { name: 'Delete', exact: true }).click();
   await again.getByText('The trash is empty').waitFor();
-  expect(await revisionText()).toBeFalsy();
+  await expect.poll(revisionText).toBeFalsy();
 });

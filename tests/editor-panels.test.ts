@@ -1,5 +1,5 @@
 import type { Page } from 'playwright';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -11,7 +11,7 @@ test('a new user draws on a new page; the window shows it again when it is loade
   const app = await startApplication();
   const { editor, user, project } = await openProject(app);
   await editor.getByRole('button', { name: 'Rectangle', exact: true }).dragTo(editor.locator('#qzPageArea'));
-  await vi.waitFor(async () => expect(await kinds(editor)).toEqual(['QZ_Rectangle2']), 20_000);
+  await expect.poll(() => kinds(editor)).toEqual(['QZ_Rectangle2']);
 
   await editor.getByRole('button', { name: 'Pages', exact: true }).click();
   await editor.getByRole('button', { name: 'Add page' }).click();
@@ -20,23 +20,20 @@ test('a new user draws on a new page; the window shows it again when it is loade
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   await editor.getByRole('button', { name: 'Elements', exact: true }).click();
   await editor.getByRole('button', { name: 'Circle', exact: true }).click();
-  await vi.waitFor(async () => expect(await kinds(editor)).toEqual(['QZ_Circle2']), 20_000);
+  await expect.poll(() => kinds(editor)).toEqual(['QZ_Circle2']);
   await editor.getByRole('button', { name: 'Save Changes' }).click();
   await editor.getByRole('button', { name: 'Save Changes' }).waitFor({ state: 'detached' });
   await editor.reload();
-  await vi.waitFor(async () => expect(await kinds(editor)).toEqual(['QZ_Circle2']), 20_000);
+  await expect.poll(() => kinds(editor)).toEqual(['QZ_Circle2']);
 
   await editor.getByRole('button', { name: 'Pages', exact: true }).click();
   await editor.getByRole('treeitem', { name: 'First' }).click({ button: 'right' });
   await editor.getByRole('menuitem', { name: 'Delete' }).click();
   await editor.getByRole('button', { name: 'Delete', exact: true }).click();
-  await vi.waitFor(async () => expect(await rows(editor)).toEqual(['Sign up']), 20_000);
-  await vi.waitFor(
-    async () => expect(await editor.evaluate(() => qz_main.editorController?.projectObj?.data)).not.toContain('First'),
-    20_000,
-  );
+  await expect.poll(() => rows(editor)).toEqual(['Sign up']);
+  await expect.poll(() => editor.evaluate(() => qz_main.editorController?.projectObj?.data)).not.toContain('First');
   await editor.close();
   const next = await openEditor(app, user, project);
   await next.getByRole('button', { name: 'Pages', exact: true }).click();
-  await vi.waitFor(async () => expect(await rows(next)).toEqual(['Sign up']), 20_000);
+  await expect.poll(() => rows(next)).toEqual(['Sign up']);
 });

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { openEditor, openProject, rectangles } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -12,17 +12,17 @@ const saveButton = (editor: Page) => editor.getByRole('button', { name: 'Save Ch
 test('a project opens with its components; what is saved is there when it opens again', async () => {
   const app = await startApplication();
   const { editor, user, project } = await openProject(app, rectangles(3));
-  expect(await texts(editor)).toEqual(['0', '1', '2']);
+  await expect.poll(() => texts(editor)).toEqual(['0', '1', '2']);
   await write(editor, 'new');
   await saveButton(editor).click();
   await saveButton(editor).waitFor({ state: 'detached' });
   await editor.close();
   const reopened = await openEditor(app, user, project);
-  expect(await texts(reopened)).toEqual(['new', '1', '2']);
+  await expect.poll(() => texts(reopened)).toEqual(['new', '1', '2']);
 
   const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);
   const picture = async () => (await projects.getProjectInfoData(project.company, project.id)).thumbnailURL;
-  await vi.waitFor(async () => expect(await picture()).not.toBe(''), 20_000);
+  await expect.poll(picture).not.toBe('');
   // The user's windows show it; its address alone opens nothing.
   await reopened.evaluate((src) => Object.assign(new Image(), { src }).decode(), await picture());
   expect((await fetch(await picture())).ok).toBe(false);
@@ -53,7 +53,9 @@ test('a window of 1280 pixels says that the disk is full, in its bar and in the 
   await saveButton(editor).click();
   await editor.locator('.qz-notice').getByText('The disk is full').waitFor();
   const reason = editor.locator('.editor-bar').getByText('The disk is full', { exact: true });
-  expect(await reason.evaluate(({ parentElement }) => (parentElement?.scrollWidth ?? 0) - (parentElement?.clientWidth ?? 0))).toBe(0);
+  await expect
+    .poll(() => reason.evaluate(({ parentElement }) => (parentElement?.scrollWidth ?? 0) - (parentElement?.clientWidth ?? 0)))
+    .toBe(0);
 });
 
 test('a window that ends without warning leaves its unsaved work to the next', async () => {
@@ -66,9 +68,9 @@ test('a window that ends without warning leaves its unsaved work to the next', a
   await crashed;
   await editor.close();
   const next = await openEditor(app, user, project);
-  expect(await texts(next)).toEqual(['unsaved']);
+  await expect.poll(() => texts(next)).toEqual(['unsaved']);
   await saveButton(next).click();
-  await vi.waitFor(async () => expect(await next.evaluate(() => qz_main.editorController?.drafts?.list())).toEqual([]));
+  await expect.poll(() => next.evaluate(() => qz_main.editorController?.drafts?.list())).toEqual([]);
 });
 
 test('an editor hears when the application goes offline, and when it is back', async () => {

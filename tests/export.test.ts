@@ -69,7 +69,7 @@ async function download(app: Application, editor: Page, name: string, start = 'E
   const file = join(app.profileFolder, 'downloads', name);
   if (start) await inDialog(editor, start);
   await inDialog(editor, 'Download');
-  await expect.poll(() => existsSync(file), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => existsSync(file)).toBe(true);
   await inDialog(editor, 'Close');
   await editor.getByRole('dialog').waitFor({ state: 'detached' });
   return file;
@@ -160,7 +160,7 @@ test('pages become pictures, an archive, office documents and HTML; the selectio
     [448, 248, 0, 0, 0, 0],
     [448, 248, 255, 0, 0, 255],
   ]);
-}, 240_000);
+});
 
 test('a PDF has its text as text, comments and callouts on request, and links that lead somewhere', async () => {
   const { app, service, user, editor } = await openShop();
@@ -207,7 +207,7 @@ test('a PDF has its text as text, comments and callouts on request, and links th
     { '/Rect': [10, 510, 130, 540], '/A': { '/URI': 'u:https://example.com/help(1' } },
     { '/Rect': [10, 400, 170, 440], '/Dest': [sheets[1].object, '/XYZ', 0, 90, null] },
   ]);
-}, 240_000);
+});
 
 test('a project file opens again with its pictures, and exports without the service', async () => {
   const { app, editor } = await openShop();
@@ -239,7 +239,7 @@ test('a project file opens again with its pictures, and exports without the serv
   expect(await look(run('pdftoppm', '-png', '-r', '72', '-f', '2', '-l', '2', document), 2990, 490)).toEqual(homePicture);
   expect(String(run('pdffonts', document))).toContain('Pacifico');
   expect(asked).toEqual([]);
-}, 240_000);
+});
 
 test('symbols, artwork and fonts are there when a project file is opened without the service, or imported by somebody else', async () => {
   const { app, service, user, projects, editor } = await openShop();
@@ -282,7 +282,7 @@ test('symbols, artwork and fonts are there when a project file is opened without
   await dashboard.goto(new URL('dashboard.html', dashboard.url()).href);
   await dashboard.getByRole('main').getByRole('button', { name: 'Shop-Home', exact: true }).click();
   await expectWhole(await second.page('editor'));
-}, 240_000);
+});
 
 test('a visitor exports in their own browser', async () => {
   const { app, user, projects, editor } = await openShop();
@@ -317,4 +317,4 @@ test('a visitor exports in their own browser', async () => {
   run('qpdf', '--check', await take());
   await choose(visitor, 'Editable project file');
   expect(String(run('unzip', '-Z1', await take()))).toContain('shop/images/red');
-}, 240_000);
+});

@@ -1,15 +1,16 @@
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { openNewFile } from './harness/open-file.ts';
+import { soon } from './harness/patience.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
 const draw = (editor: Page) => editor.evaluate(() => qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40));
-const showsDrawn = (editor: Page, count = 1) => expect.poll(() => editor.locator('.qzWFCompCls').count(), { timeout: 10_000 }).toBe(count);
+const showsDrawn = (editor: Page, count = 1) => expect.poll(() => editor.locator('.qzWFCompCls').count()).toBe(count);
 const drafts = async (app: Application) =>
   (await readdir(join(app.profileFolder, 'drafts')).catch(() => [])).filter((name) => name.endsWith('.project'));
-const isPutAside = (app: Application) => vi.waitFor(async () => expect(await drafts(app)).toHaveLength(1), 6000);
+const isPutAside = (app: Application) => expect.poll(() => drafts(app)).toHaveLength(1);
 
 test('after a crash what was drawn into a protected file is back, and lay nowhere in the clear', async () => {
   const app = await startApplication({ signedIn: true });
@@ -25,7 +26,7 @@ test('after a crash what was drawn into a protected file is back, and lay nowher
   expect((await readFile(join(app.profileFolder, 'drafts', draft))).includes('.xml')).toBe(false);
 
   await app.crash();
-  await vi.waitFor(async () => expect(await readdir(join(app.profileFolder, 'open-projects'))).toEqual([]), 5000);
+  await expect.poll(() => readdir(join(app.profileFolder, 'open-projects'))).toEqual([]);
   const first = await app.page('signin');
   await first.getByText('Quazel ended before this was saved').waitFor();
   await first.getByRole('button', { name: 'Open', exact: true }).click();
@@ -35,7 +36,7 @@ test('after a crash what was drawn into a protected file is back, and lay nowher
   await again.getByText('Your unsaved changes are back').waitFor();
   await showsDrawn(again);
   await again.evaluate(() => qz_main.editorController?.saveProject());
-  expect(await drafts(app)).toEqual([]);
+  await expect.poll(() => drafts(app)).toEqual([]);
 });
 
 test('after a crash the start offers a project that never had a file', async () => {
@@ -57,7 +58,7 @@ test('after a crash the start offers a project that never had a file', async () 
   app.answer('showSaveDialog', path);
   await again.evaluate(() => qz_main.editorController?.saveProject());
   expect((await readFile(path)).includes('images/cat')).toBe(true);
-  expect(await drafts(app)).toEqual([]);
+  await expect.poll(() => drafts(app)).toEqual([]);
 });
 
 test('what another program has written into the file is replaced only by the user, and a crash loses neither version', async () => {
@@ -77,7 +78,7 @@ test('what another program has written into the file is replaced only by the use
   app.answer('showSaveDialog', copy);
   await editor.keyboard.press('Control+s');
   await editor.getByRole('button', { name: 'Save a copy…' }).click();
-  await vi.waitFor(async () => expect((await readFile(copy)).length).toBeGreaterThan(empty.length));
+  await expect.poll(async () => (await readFile(copy)).length).toBeGreaterThan(empty.length);
   expect((await readFile(path)).equals(empty)).toBe(true);
 
   await draw(editor);
@@ -88,6 +89,6 @@ test('what another program has written into the file is replaced only by the use
   await theirs.getByText('kept as a project of its own').waitFor();
   await showsDrawn(theirs, 0);
   await theirs.getByRole('button', { name: 'Open', exact: true }).click();
-  const mine = await vi.waitFor(() => app.pages.find((page) => page.url().includes('draft=')) ?? Promise.reject(new Error('none')), 10_000);
+  const mine = await soon(() => app.pages.find((page) => page.url().includes('draft=')) ?? Promise.reject(new Error('none')));
   await showsDrawn(mine, 3);
 });

@@ -62,7 +62,7 @@ test('two people extend a plan at two sides at once: no room moves that nobody m
 
   await ada.keyboard.press('Control+z');
   await expect.poll(() => drawn(grace)).toContain(before.split(', ')[2]);
-  expect(await drawn(grace)).toContain('Room3');
+  await expect.poll(() => drawn(grace)).toContain('Room3');
   await grace.keyboard.press('Control+z');
   await expect.poll(() => drawn(ada)).toBe(before);
 });
@@ -90,5 +90,5 @@ test('in a local file a plan is drawn, gets a door from the library, and has bot
   await app.restart({ files: [path] });
   const again = await app.page('editor');
   await expect.poll(() => again.locator('svg.plan svg').count()).toBe(1);
-  expect(await again.locator('svg.plan').textContent()).toContain('Room 1');
+  await expect.poll(() => again.locator('svg.plan').textContent()).toContain('Room 1');
 });

@@ -76,4 +76,4 @@ test('a template is furnished, goes to another plan as a file, and becomes a pic
   await expect
     .poll(() => grace.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME)))
     .toContain('QZ_ImageComp');
-}, 180_000);
+});

@@ -38,7 +38,7 @@ test('the browser gets no key or right click of its own, in a window and in a fo
   await page.evaluate((src) => {
     document.body.append(Object.assign(document.createElement('iframe'), { src, style: 'position: fixed; top: 0; left: 0; z-index: 9' }));
   }, address);
-  await expect.poll(() => page.frame({ url: address }), { timeout: 20_000 }).toBeTruthy();
+  await expect.poll(() => page.frame({ url: address })).toBeTruthy();
 
   const places: [Frame, x: number, y: number][] = [
     [page.mainFrame(), 40, 400],
@@ -49,7 +49,7 @@ test('the browser gets no key or right click of its own, in a window and in a fo
     const last = () => frame.evaluate(() => Reflect.get(globalThis, 'last'));
     const rightClick = () => page.mouse.click(x, y, { button: 'right' }).then(last);
     // A new frame takes clicks once it has been painted.
-    await expect.poll(rightClick, { timeout: 20_000 }).toEqual({ isKept: true, looksUsed: false });
+    await expect.poll(rightClick).toEqual({ isKept: true, looksUsed: false });
     for (const key of [...browserKeys, ...editingKeys]) {
       await page.keyboard.press(key);
       expect(await last(), key).toEqual({ isKept: browserKeys.includes(key), looksUsed: false });

@@ -11,7 +11,7 @@ const empty = '<component type="QZ_CustomerJourney_ID" eid="k" cid="k" x="20" y=
 
 const inside = (window: Page) => window.locator('#k');
 
-test('two people write in different cells at once', { timeout: 240_000 }, async () => {
+test('two people write in different cells at once', async () => {
   const app = await startApplication({ settings: { QZ_AI: 'off' } });
   const { editor: one, user, project } = await openProject(app, [empty]);
   const second = await startApplication({ serviceUrl: await app.serviceUrl() });
@@ -45,12 +45,10 @@ test('two people write in different cells at once', { timeout: 240_000 }, async 
   await one.getByRole('button', { name: 'Create section' }).click();
   await inside(one).getByRole('button', { name: 'Frustrated' }).nth(1).click();
   await show(one, 'graph');
-  expect(await inside(two).getByRole('button', { name: 'Frustrated', pressed: true }).count()).toBe(1);
+  await expect.poll(() => inside(two).getByRole('button', { name: 'Frustrated', pressed: true }).count()).toBe(1);
 });
 
-test('a map begins as a template and gets an icon of the library; focus mode and a visitor show the same', {
-  timeout: 240_000,
-}, async () => {
+test('a map begins as a template and gets an icon of the library; focus mode and a visitor show the same', async () => {
   const app = await startApplication({ settings: { QZ_AI: 'off' } });
   const { editor, user, project } = await openProject(app, [empty]);
   await editor.setViewportSize({ width: 1900, height: 1200 });
@@ -74,7 +72,7 @@ test('a map begins as a template and gets an icon of the library; focus mode and
   expect(written.length).toBeGreaterThan(20);
   await editor.getByRole('button', { name: 'Focus mode' }).click();
   await show(editor, 'focus');
-  expect(await texts(editor)).toEqual(written);
+  await expect.poll(() => texts(editor)).toEqual(written);
   await editor.keyboard.press('Control+s');
   await (await app.service())
     .manager<QZ_ProjectManager>('QZ_ProjectManager', user)
@@ -84,7 +82,7 @@ test('a map begins as a template and gets an icon of the library; focus mode and
   await expect.poll(() => texts(stranger)).toEqual(written);
   await expect.poll(() => inside(stranger).getByRole('cell', { name: 'What they meet, Call' }).locator('svg').count()).toBe(3);
   await show(stranger, 'visitor');
-  expect(await inside(stranger).getByRole('button', { name: 'Add stage' }).count()).toBe(0);
+  await expect.poll(() => inside(stranger).getByRole('button', { name: 'Add stage' }).count()).toBe(0);
 });
 
 /** For those who work on the look. */

@@ -1,9 +1,10 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { rectangles } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
+import { soon } from './harness/patience.ts';
 import { processesOf } from './harness/processes.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -27,7 +28,7 @@ test('however often the service is killed, no write that it has confirmed is mis
       }
     }
   };
-  const answers = () => vi.waitFor(() => fetch(url), 20_000);
+  const answers = () => soon(() => fetch(url));
   const writing = writers.map(write);
   for (let kill = 0; kill < 5; kill++) {
     // It answers once it has started; one that cannot stay up for a second would not be started again.
@@ -65,11 +66,10 @@ test('two people draw on while the service is killed, and both have all of it in
   }
   isOver = true;
   await Promise.all(drawing);
-  const count = (window: Page) =>
-    expect.poll(() => window.evaluate(() => qz_main.editorController?.page?.childComponents.data.length), { timeout: 30_000 });
+  const count = (window: Page) => expect.poll(() => window.evaluate(() => qz_main.editorController?.page?.childComponents.data.length));
   for (const window of [ada, grace]) await count(window).toBe(drawn);
   // Grace may have had the last edit from a service that was killed before it told Ada: until the next one has, nothing can be saved.
-  await expect.poll(() => ada.evaluate(() => qz_main.editorController?.saveProject()), { timeout: 30_000 }).toBe(true);
+  await expect.poll(() => ada.evaluate(() => qz_main.editorController?.saveProject())).toBe(true);
   const { data = '' } = (await projects.getPageData(user, project.id, project.company, 'first', false, null)) ?? {};
   expect(data.split('type="QZ_Rectangle2"').length - 1).toBe(drawn);
 });

@@ -72,13 +72,13 @@ test('shapes go into a diagram, and a co-editor sees each; the panel follows to 
   await ada.getByRole('dialog', { name: 'Frames' }).getByRole('button', { name: 'Second' }).click();
   await panel(ada).getByRole('button', { name: 'Pack' }).getByText('UML').waitFor();
   await panel(ada).getByRole('button', { name: 'Hide library' }).click();
-  expect(await panel(ada).count()).toBe(0);
+  await expect.poll(() => panel(ada).count()).toBe(0);
 
   const reviewer = await (await app.service()).signUp('reviewer@example.com');
   await projects.addCollaborator(user, project.id, reviewer.username, 'Reviewer');
   const visitor = await openEditor(second, reviewer, project, 'mindcove-editorview');
   await select(visitor, 'diagram');
-  expect(await visitor.getByRole('button', { name: 'Library', exact: true }).count()).toBe(0);
+  await expect.poll(() => visitor.getByRole('button', { name: 'Library', exact: true }).count()).toBe(0);
   const isOpen = await visitor.evaluate(async () => {
     const editor = qz_main.editorController;
     const library = await editor?.use('framePaletteController');
@@ -133,7 +133,7 @@ test('staff make a template of a frame and publish it; another user finds it in 
   await desk.getByText('Give the template a name.').waitFor();
   await desk.getByLabel('Name', { exact: true }).fill('Spring fair');
   await desk.getByRole('button', { name: 'Submit', exact: true }).click();
-  await desk.getByText('Template submitted').waitFor({ timeout: 60_000 });
+  await desk.getByText('Template submitted').waitFor();
   const draft = panel(desk).getByRole('button', { name: 'Spring fair (not published)' });
   await panel(desk).getByRole('searchbox').fill('spring');
   await draft.hover();

@@ -4,7 +4,7 @@ import { mkdir, mkdtemp, open, readFile, rm, symlink, writeFile } from 'node:fs/
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { processesOf } from './harness/processes.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
@@ -24,7 +24,7 @@ test.each(endings)('nothing keeps running after $what', async ({ end, code }) =>
   const exited = once(app.process, 'exit');
   await end(app);
   expect((await exited)[0]).toBe(code);
-  await vi.waitFor(async () => expect(await processesOf(app.profileFolder)).toEqual({}), 20_000);
+  await expect.poll(() => processesOf(app.profileFolder)).toEqual({});
 });
 
 test('a service that ends comes back at the same address, which nobody else can take meanwhile', async () => {
@@ -40,8 +40,8 @@ test('a service that ends comes back at the same address, which nobody else can 
     const stranger = createServer().listen({ host, port: Number(new URL(address).port) });
     expect((await once(stranger, 'error'))[0].code).toBe('EADDRINUSE');
   }
-  await vi.waitFor(async () => expect((await processesOf(app.profileFolder)).service).not.toBe(service), 5000);
-  await vi.waitFor(async () => expect(await answers()).toBe(true), 20_000);
+  await expect.poll(async () => (await processesOf(app.profileFolder)).service).not.toBe(service);
+  await expect.poll(answers).toBe(true);
 });
 
 test('a service that cannot start is named in a window, and nobody waits for its answer', async () => {
@@ -67,7 +67,7 @@ test('a further start opens its files in the running application, each once', as
     expect(await once(second, 'exit')).toEqual([0, null]);
   }
   const openFiles = () => app.pages.map((page) => new URL(page.url()).searchParams.get('file')).filter(Boolean);
-  await vi.waitFor(() => expect(openFiles().sort()).toEqual(files), 20_000);
+  await expect.poll(() => openFiles().sort()).toEqual(files);
 });
 
 test('a further start brings the dashboard back when only an editor is left', async () => {

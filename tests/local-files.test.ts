@@ -7,7 +7,6 @@ import { pageXML, rectangles } from './harness/open-project.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
 const onePixel = 'R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
-const patience = { timeout: 20_000 };
 const texts = (editor: Page) => editor.locator('.qzWFCompCls').allTextContents();
 
 async function openFile(app: Application, path: string): Promise<Page> {
@@ -44,7 +43,7 @@ test('a local file opens, is saved under a password, and opens again only with i
   await app.ask(dashboard, 'showOpenDialog');
 
   const editor = await openFile(app, path);
-  await expect.poll(() => texts(editor), patience).toEqual(['0', '1']);
+  await expect.poll(() => texts(editor)).toEqual(['0', '1']);
   for (const name of [path, link]) {
     await expect(app.ask(dashboard, 'openProjectFile', name)).rejects.toThrow('Another window has this project file open.');
   }
@@ -66,5 +65,5 @@ test('a local file opens, is saved under a password, and opens again only with i
   await protectedEditor.getByRole('button', { name: 'OK' }).click();
   await protectedEditor.getByLabel('If file is encrypted').fill('open sesame');
   await protectedEditor.keyboard.press('Enter');
-  await expect.poll(() => texts(protectedEditor), patience).toEqual(['new', '1']);
+  await expect.poll(() => texts(protectedEditor)).toEqual(['new', '1']);
 });

@@ -11,7 +11,7 @@ const markers = [
 ];
 const map = `<component type="QZ_Maps_ID" eid="m" cid="m" x="20" y="60" w="620" h="420"><settings><property name="mapsData" type="String">${JSON.stringify({ markers })}</property></settings></component>`;
 
-test('places are added by name, and the map flies to them', { timeout: 120_000 }, async () => {
+test('places are added by name, and the map flies to them', async () => {
   const app = await startApplication();
   const { editor } = await openProject(app, [map]);
   await editor.locator('.map-view > canvas').waitFor();
@@ -37,7 +37,7 @@ const drawn = [
   ],
 ] as const;
 
-test.each(drawn)('an exported page shows the %s of its map', { timeout: 120_000 }, async (_, type, property, document, color) => {
+test.each(drawn)('an exported page shows the %s of its map', async (_, type, property, document, color) => {
   const app = await startApplication();
   const data = `<settings><property name="${property}" type="String">${JSON.stringify(document)}</property></settings>`;
   const { editor } = await openProject(app, [

@@ -16,7 +16,7 @@ const pictures = join(tmpdir(), 'quazel-meetings');
 await mkdir(pictures, { recursive: true });
 const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-const soon = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 90_000, interval: 300 });
+const soon = <Value>(read: () => Promise<Value>) => expect.poll(read, { interval: 300 });
 
 const pitch = 750;
 
@@ -34,7 +34,6 @@ async function openThree() {
   };
   const [grace, second] = await Promise.all([come(), come()]);
   for (const page of [ada, grace, second]) {
-    page.setDefaultTimeout(90_000);
     page.on('dialog', () => {});
     await page.evaluate(followTracks);
   }
@@ -101,9 +100,7 @@ const move = (page: Page, scale: number, top: number) =>
     { scale, top },
   );
 
-test('three windows hear and see each other through the service, present, share a screen, and release all', {
-  timeout: 600_000,
-}, async () => {
+test('three windows hear and see each other through the service, present, share a screen, and release all', async () => {
   const { ada, grace, second } = await openThree();
   const all = [ada, grace, second];
   await press(ada, 'Start Meeting');
@@ -183,7 +180,7 @@ test('three windows hear and see each other through the service, present, share 
   await press(grace, 'Exit meeting');
   for (const page of all) {
     await page.getByRole('button', { name: 'Start Meeting', exact: true }).waitFor();
-    expect(await page.evaluate('liveTracks()')).toBe(0);
+    await expect.poll(() => page.evaluate('liveTracks()')).toBe(0);
   }
 });
 
@@ -207,16 +204,13 @@ async function openBoard() {
   await other.page('signin');
   const grace = await openEditor(other, member, { id: 'Themes', company: user.company }, 'mindcove-editorview');
   for (const page of [ada, grace]) {
-    page.setDefaultTimeout(90_000);
     page.on('dialog', () => {});
   }
   await ada.locator('#qzWhatsNewClose').click();
   return { app, ada, grace };
 }
 
-test('a Reviewer follows on a board, also after the service has died; who switches boards leaves, and a pushed call leads back', {
-  timeout: 600_000,
-}, async () => {
+test('a Reviewer follows on a board, also after the service has died; who switches boards leaves, and a pushed call leads back', async () => {
   const { app, ada, grace } = await openBoard();
   const pan = async (x: number, y: number) => {
     const before = await viewOf(ada);

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { expectSame } from './harness/expect-same.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -32,7 +33,7 @@ const written = (window: Page) =>
     return shape(map.nodeData) + summaries.join('');
   });
 
-test('two people draw a mind map and a knowledge graph at once; a visitor sees both as they are', { timeout: 240_000 }, async () => {
+test('two people draw a mind map and a knowledge graph at once; a visitor sees both as they are', async () => {
   const app = await startApplication({ settings: { QZ_AI: 'off' } });
   const {
     editor: one,
@@ -69,7 +70,7 @@ test('two people draw a mind map and a knowledge graph at once; a visitor sees b
   await expect.poll(() => written(one)).toContain('Topic 3(Comb)');
   await drag(one, 'Topic 1', 'Bees', 0.9);
   await expect.poll(() => written(one)).toBe('Bees(Honey(Jar Wax) Topic 1 Topic 3(Comb)) Products: Jar Wax');
-  await expect.poll(() => written(two)).toBe(await written(one));
+  await expectSame(one, two, written);
   await show(one, 'map');
 
   const graph = one.locator('#g');
@@ -80,7 +81,7 @@ test('two people draw a mind map and a knowledge graph at once; a visitor sees b
   await expect.poll(() => two.locator('#g').getByText('Beekeeper').count()).toBe(1);
   const places = (window: Page) =>
     window.locator('#g .graph-topic').evaluateAll((all) => all.map((each) => (each as HTMLElement).style.cssText));
-  await expect.poll(() => places(two)).toEqual(await places(one));
+  await expectSame(one, two, places);
   await show(one, 'graph');
 
   await one.evaluate(() => qz_main.editorController?.saveProject());

@@ -9,6 +9,7 @@ import { WebSocket } from 'ws';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { startTestModel, type TestRequest } from '../service/ai/startTestModel.ts';
 import { application } from '../service/base/origins.ts';
+import { ask as send } from './harness/ask.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -31,10 +32,7 @@ function answer({ messages }: TestRequest): string {
   return 'I run on your own machine.';
 }
 
-async function ask(page: Page, words: string): Promise<void> {
-  await page.locator('#qzHalvoroInput').fill(words);
-  await page.keyboard.press('Enter');
-}
+const ask = (page: Page, words: string) => send(page.locator('#qzHalvoroInput'), words);
 
 /** From the menu of models, as a user does. */
 async function pair(board: Page, bridge: { readonly code: string }): Promise<void> {
@@ -56,7 +54,7 @@ async function open(settings: Record<string, string> = {}) {
   return { app, model, port, start };
 }
 
-test('a board is paired once, and then the user’s own model answers', { timeout: 200_000 }, async () => {
+test('a board is paired once, and then the user’s own model answers', async () => {
   const { app, start } = await open();
   const { editor: board, user, project } = await openProject(app, [], 'mindcove');
   await board.keyboard.press('Control+j');
@@ -111,16 +109,16 @@ test('a page of another site gets no connection, and nobody is heard who was not
   expect(existsSync(started)).toBe(false);
 });
 
-test('an agent that a command starts plans, and its user picks', { timeout: 200_000 }, async () => {
+test('an agent that a command starts plans, and its user picks', async () => {
   const { app, start } = await open({ QZ_BRIDGE_AGENT: scripted });
   const { editor: board } = await openProject(app, [], 'mindcove');
   await pair(board, await start());
   await ask(board, 'Plan a camping trip');
-  await board.getByRole('checkbox', { name: 'Food' }).uncheck({ timeout: 60_000 });
+  await board.getByRole('checkbox', { name: 'Food' }).uncheck();
   await shoot(board, 'plan');
   await press(board, 'Create 2 things');
   await board.getByText(/Generating 2 of 3 items with your local agent…|Your board is ready/).waitFor();
-  await board.getByText(/The board says: I have put 2 things into “Camping”/).waitFor({ timeout: 60_000 });
+  await board.getByText(/The board says: I have put 2 things into “Camping”/).waitFor();
   await shoot(board, 'planned');
   const said = await board.locator('.assistant-answer, .qz-step').allTextContents();
   expect(said.map((text) => text.trim().replaceAll(/\s+/g, ' ').slice(0, 16))).toEqual([
@@ -131,9 +129,7 @@ test('an agent that a command starts plans, and its user picks', { timeout: 200_
   ]);
 });
 
-test('an agent asks whether there are pictures in what it draws, and they come only where they are wanted', {
-  timeout: 200_000,
-}, async () => {
+test('an agent asks whether there are pictures in what it draws, and they come only where they are wanted', async () => {
   const { app, start } = await open({ QZ_BRIDGE_AGENT: scripted });
   const { editor: board } = await openProject(app, [], 'mindcove');
   await pair(board, await start());
@@ -141,7 +137,7 @@ test('an agent asks whether there are pictures in what it draws, and they come o
   await board.getByRole('switch', { name: 'Generate images: On' }).click();
   await shoot(board, 'pictures');
   await press(board, 'Go on');
-  await board.getByText(/Written/).waitFor({ timeout: 60_000 });
+  await board.getByText(/Written/).waitFor();
   await board.getByText('They fly.').first().waitFor();
   await shoot(board, 'document');
   const documents = await board.evaluate(() =>
@@ -157,15 +153,13 @@ test('an agent asks whether there are pictures in what it draws, and they come o
   await shoot(board, 'illustrated');
 });
 
-test('an agent changes what stands on a board and makes something else of it, and sees a picture that comes without a word', {
-  timeout: 200_000,
-}, async () => {
+test('an agent changes what stands on a board and makes something else of it, and sees a picture that comes without a word', async () => {
   const { app, start } = await open({ QZ_BRIDGE_AGENT: scripted });
   const { editor: board } = await openProject(app, [], 'mindcove');
   await pair(board, await start());
   const use = async (name: string, given: object) => {
     await ask(board, `Use ${name}: ${JSON.stringify(given)}!`);
-    await board.getByText(`${name} says: It is`).last().waitFor({ timeout: 60_000 });
+    await board.getByText(`${name} says: It is`).last().waitFor();
   };
   await use('render_checklist', { title: 'Trip', items: ['Tent', 'Boots'] });
   const cid = await board.evaluate(() => qz_main.editorController?.page?.childComponents.data[0]?.cid);
@@ -179,17 +173,17 @@ test('an agent changes what stands on a board and makes something else of it, an
   await (await chooser).setFiles({ name: 'bee.png', mimeType: 'image/png', buffer: png });
   await press(board, 'Send');
   await board.getByText('Visualize this image').waitFor();
-  await board.getByText(/The picture has \d+ bytes/).waitFor({ timeout: 60_000 });
+  await board.getByText(/The picture has \d+ bytes/).waitFor();
   await shoot(board, 'changed');
 });
 
-test('an agent makes an artifact, reads what is wrong with its files, and changes some of them', { timeout: 200_000 }, async () => {
+test('an agent makes an artifact, reads what is wrong with its files, and changes some of them', async () => {
   const { app, start } = await open({ QZ_BRIDGE_AGENT: scripted });
   const { editor: board } = await openProject(app, [], 'mindcove');
   await pair(board, await start());
   const use = async (given: object, said: string) => {
     await ask(board, `Use make_artifact: ${JSON.stringify(given)}!`);
-    await board.getByText(`make_artifact says: ${said}`).last().waitFor({ timeout: 60_000 });
+    await board.getByText(`make_artifact says: ${said}`).last().waitFor();
   };
   const page =
     "<title>Names</title><p></p><script>shared.onState((state) => { document.querySelector('p').textContent = state.names; })</script>";
@@ -218,10 +212,10 @@ test('an agent makes an artifact, reads what is wrong with its files, and change
   await board.getByRole('menuitem', { name: /^Modify/ }).click();
   await board.locator('.editor-prompt > input').fill('Say who has made it');
   await board.keyboard.press('Enter');
-  await expect.poll(() => shown.textContent(), { timeout: 30_000 }).toBe('By my agent: Grace');
+  await expect.poll(() => shown.textContent()).toBe('By my agent: Grace');
 });
 
-test('two boards use one agent at once, which draws nothing for whoever may only look', { timeout: 200_000 }, async () => {
+test('two boards use one agent at once, which draws nothing for whoever may only look', async () => {
   const { app, start, port } = await open({ QZ_BRIDGE_AGENT: scripted });
   const { editor: ada, user, project } = await openProject(app, [], 'mindcove');
   const service = await app.service();
@@ -234,13 +228,13 @@ test('two boards use one agent at once, which draws nothing for whoever may only
   const bridge = await start();
   for (const board of [ada, grace]) await pair(board, bridge);
   for (const board of [ada, grace]) await ask(board, 'Use render_checklist: {"title":"Trip","items":["Tent","Boots"]}!');
-  await ada.getByText('render_checklist says: It is on the board.').waitFor({ timeout: 60_000 });
-  await grace.getByText('render_checklist says: You can only look at this project').waitFor({ timeout: 60_000 });
+  await ada.getByText('render_checklist says: It is on the board.').waitFor();
+  await grace.getByText('render_checklist says: You can only look at this project').waitFor();
   await ask(grace, 'Plan a camping trip');
-  await grace.getByText('The board says: You can only look at this project').waitFor({ timeout: 60_000 });
+  await grace.getByText('The board says: You can only look at this project').waitFor();
 });
 
-test('in a local file the AI is that of the user’s own agent', { timeout: 200_000 }, async () => {
+test('in a local file the AI is that of the user’s own agent', async () => {
   const { app, start } = await open();
   const file = join(app.profileFolder, 'trip.board');
   await app.page('signin');
@@ -254,10 +248,10 @@ test('in a local file the AI is that of the user’s own agent', { timeout: 200_
   await press(board, 'Pair');
   await press(board, 'Done');
   await ask(board, 'Make a checklist for camping');
-  await board.getByText('Here is your checklist.').waitFor({ timeout: 60_000 });
+  await board.getByText('Here is your checklist.').waitFor();
   await shoot(board, 'file');
   const texts = () => board.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME));
-  expect(await texts()).toEqual(['QZ_CheckList_ID']);
+  await expect.poll(texts).toEqual(['QZ_CheckList_ID']);
   await board.evaluate(() => qz_main.editorController?.selectItems(qz_main.editorController.page?.childComponents.data.slice() ?? []));
   await board.locator('[aria-label="AI"]').click();
   await board.getByRole('menuitem', { name: /Generate new/ }).click();

@@ -62,7 +62,7 @@ test('the instances of an edited symbol follow: here, for a co-editor, and on a 
     .toMatch(/"second"[^>]*updatedSymbols="\w/);
   await two.evaluate(() => qz_main.editorController?.turnPage(1));
   await two.waitForFunction(() => qz_main.editorController?.pageloaded && qz_main.editorController.page?.eid === 'second');
-  expect(await textsOf(two)).toEqual(followed);
+  await expect.poll(() => textsOf(two)).toEqual(followed);
 });
 
 test('a pack is filled, ordered, merged and shared; the store gives a pack and a template', async () => {
@@ -80,7 +80,7 @@ test('a pack is filled, ordered, merged and shared; the store gives a pack and a
     await editor.getByRole('dialog', { name: 'For Pack: Brand' }).waitFor();
     await fillForm(editor, name, 'Save');
   }
-  expect(await listed()).toEqual(['C', 'B', 'A']);
+  await expect.poll(listed).toEqual(['C', 'B', 'A']);
 
   await act('Edit components');
   await editor.getByRole('tab', { name: 'Categories' }).click();
@@ -114,7 +114,7 @@ test('a pack is filled, ordered, merged and shared; the store gives a pack and a
   await press(editor, 'Merge packs');
   for (const name of ['Brand', 'Form elements']) await editor.getByRole('checkbox', { name }).check();
   await fillForm(editor, 'Both', 'Merge');
-  expect(await editor.evaluate(() => Object.keys(qz_main.componentList?.groups ?? {}))).toEqual(['Brand', 'Form elements']);
+  await expect.poll(() => editor.evaluate(() => Object.keys(qz_main.componentList?.groups ?? {}))).toEqual(['Brand', 'Form elements']);
 
   await press(editor, 'Templates');
   await press(editor, 'Open the store');
@@ -129,7 +129,9 @@ test('a pack is filled, ordered, merged and shared; the store gives a pack and a
   await listPacks(editor);
   await press(editor, 'Get more packs');
   await expect.poll(() => editor.locator('.store-card:has-text("Added") b').allTextContents()).toEqual(['Webapp kit']);
-  expect(await editor.getByRole('group', { name: 'Category' }).innerText(), 'no kit is for watches').not.toContain('Watch');
+  await expect
+    .poll(() => editor.getByRole('group', { name: 'Category' }).innerText(), { message: 'no kit is for watches' })
+    .not.toContain('Watch');
   await press(editor, 'Close');
 
   await press(editor, 'Templates');
@@ -140,7 +142,7 @@ test('a pack is filled, ordered, merged and shared; the store gives a pack and a
   await editor.evaluate(() => void qz_main.storeController?.saveToStore());
   await editor.getByLabel('Type', { exact: true }).selectOption('other');
   await press(editor, 'Submit');
-  await editor.getByRole('button', { name: 'OK', exact: true }).click({ timeout: 60_000 });
+  await editor.getByRole('button', { name: 'OK', exact: true }).click();
   await press(editor, 'Open the store');
   await editor.getByRole('group', { name: 'Kind' }).getByRole('button', { name: 'Templates' }).click();
   await editor.getByLabel('Mine in review').check();

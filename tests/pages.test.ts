@@ -8,7 +8,6 @@ import { startApplication } from './harness/start-application.ts';
 const box = (id: string, y: number) =>
   `<component type="QZ_Rectangle2" eid="${id}" cid="${id}" x="40" y="${y}" w="300" h="120"></component>`;
 const press = (editor: Page, name: string) => editor.getByRole('button', { name, exact: true }).click();
-const waits = { timeout: 30_000 };
 
 test('a co-editor sees size, background, grid, master and statuses; a page passes through the trash, and a revision comes back', async () => {
   const app = await startApplication();
@@ -25,12 +24,12 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
   await expect.poll(() => one.getByLabel('Size of all pages').inputValue()).toBe('sizeless');
   await one.getByLabel('Size of all pages').selectOption('phone');
   await press(one, 'Continue');
-  await expect.poll(() => paper.getAttribute('style'), waits).toContain('width: 390px');
+  await expect.poll(() => paper.getAttribute('style')).toContain('width: 390px');
   await one.getByLabel('A size of its own').check();
   await one.getByLabel('Size of this page').selectOption('custom');
   await one.getByLabel('Background of all pages', { exact: true }).fill('FFEEDD');
   await one.keyboard.press('Tab');
-  await expect.poll(() => paper.getAttribute('style'), waits).toMatch(/^(?=.*width: 1280px)(?=.*255, 238, 221)/);
+  await expect.poll(() => paper.getAttribute('style')).toMatch(/^(?=.*width: 1280px)(?=.*255, 238, 221)/);
   await press(one, 'Done');
   await press(one, 'Grid and snapping');
   await press(one, 'Mesh');
@@ -46,7 +45,7 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
   await press(one, 'Select Master');
   await one.getByRole('dialog').getByRole('treeitem', { name: 'First' }).click();
   await press(one, 'Use as master');
-  await expect.poll(() => two.evaluate(() => qz_main.editorController?.loadedPages.length), waits).toBe(2);
+  await expect.poll(() => two.evaluate(() => qz_main.editorController?.loadedPages.length)).toBe(2);
 
   const draw = (kind: string) => one.evaluate((kind) => void qz_main.editorController?.createComponent(kind, 60, 240), kind);
   const kinds = () => two.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME));
@@ -57,25 +56,23 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
   await one.keyboard.press('Enter');
   await one.getByRole('button', { name: 'Only a circle' }).click();
   await draw('QZ_Button2');
-  await expect.poll(kinds, waits).toEqual(['QZ_Circle2', 'QZ_Button2']);
+  await expect.poll(kinds).toEqual(['QZ_Circle2', 'QZ_Button2']);
   await press(one, 'Preview');
   await press(one, 'Compare');
   await press(one, 'The page as it is now');
   await one.locator('.revision-faded .qzWFCompCls').first().waitFor();
   await one.getByRole('dialog').getByRole('button', { name: 'Restore' }).click();
-  await expect.poll(kinds, waits).toEqual(['QZ_Circle2']);
+  await expect.poll(kinds).toEqual(['QZ_Circle2']);
 
   await press(one, 'Pages');
   await press(one, 'All pages');
   // The picture is taken on the first machine, after the save.
   await expect
-    .poll(
-      () =>
-        two
-          .locator('.pages-picture img')
-          .last()
-          .evaluate((image: HTMLImageElement) => image.naturalWidth),
-      waits,
+    .poll(() =>
+      two
+        .locator('.pages-picture img')
+        .last()
+        .evaluate((image: HTMLImageElement) => image.naturalWidth),
     )
     .toBeGreaterThan(0);
   await press(two, 'All pages');
@@ -90,7 +87,7 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
   await one.getByLabel('Name of the status').fill('Parked');
   await one.keyboard.press('Enter');
   await expect
-    .poll(() => two.locator('.qzBoardNameViewCls').allInnerTexts(), waits)
+    .poll(() => two.locator('.qzBoardNameViewCls').allInnerTexts())
     .toEqual(['Unassigned', 'Completed', 'Not Started', 'In Progress', 'Approved Design', 'Implemented Design', 'Parked']);
 
   await press(one, 'Sitemap');
@@ -104,11 +101,11 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
   await one.getByLabel('Notes').waitFor({ state: 'detached' });
   await press(two, 'Sitemap');
   await two.getByRole('dialog').getByRole('button', { name: 'First', exact: true }).click();
-  expect(await two.getByLabel('Notes').inputValue()).toBe('Needs a <logo>\nand a menu');
+  await expect.poll(() => two.getByLabel('Notes').inputValue()).toBe('Needs a <logo>\nand a menu');
   await two.locator('#firstW .kind-glyph').waitFor();
   await one.locator('#qzSiteMapExportBtn').click();
   await press(one, 'Download');
-  await expect.poll(() => readdirSync(join(app.profileFolder, 'downloads')), waits).toEqual(['Checkout redesign-sitemap.png']);
+  await expect.poll(() => readdirSync(join(app.profileFolder, 'downloads'))).toEqual(['Checkout redesign-sitemap.png']);
   await one.keyboard.press('Escape');
   await press(one, 'Open First');
 
@@ -120,9 +117,9 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
   await one.getByRole('dialog').getByRole('button', { name: '<Cart> & "more"' }).click();
   await one.locator('.qz-dialog-footer').getByRole('button', { name: 'Restore' }).click();
   await press(two, 'Open <Cart> & "more"');
-  await expect.poll(kinds, waits).toEqual(['QZ_Circle2']);
+  await expect.poll(kinds).toEqual(['QZ_Circle2']);
 
-  expect(await two.evaluate(() => qz_main.editorController?.page?.masterPage)).toBe('first');
+  await expect.poll(() => two.evaluate(() => qz_main.editorController?.page?.masterPage)).toBe('first');
 
   await press(two, 'Activity');
   await two.getByRole('button', { name: 'added the status' }).waitFor();
@@ -132,6 +129,6 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
   await two.getByRole('listitem').getByText('Ready for <review>').waitFor();
   await two.getByLabel('Category').selectOption('page');
   await expect
-    .poll(() => two.getByRole('list', { name: 'Entries' }).getByRole('listitem').allInnerTexts(), waits)
+    .poll(() => two.getByRole('list', { name: 'Entries' }).getByRole('listitem').allInnerTexts())
     .toEqual([expect.stringContaining('created the page')]);
-}, 180_000);
+});

@@ -51,9 +51,7 @@ const namesIn = (page: Page) =>
     return (personas?.sidebar.records ?? []).map(({ characterName, characterBio }) => `${characterName}: ${characterBio}`);
   });
 
-test('a persona that the AI drafts is kept for the team, and talks in the sidebar until a co-editor deletes it', {
-  timeout: 240_000,
-}, async () => {
+test('a persona that the AI drafts is kept for the team, and talks in the sidebar until a co-editor deletes it', async () => {
   const { windows, open } = await openTwo();
   let [ada] = windows;
   const [, grace] = windows;
@@ -99,7 +97,7 @@ test('a persona that the AI drafts is kept for the team, and talks in the sideba
   ada = await open();
   dock = ada.locator('#qzVekaChatContainer');
   await dock.getByText('Hello.').waitFor();
-  expect(await widthOf()).toBe(384);
+  await expect.poll(widthOf).toBe(384);
   await shoot(ada, 'restored');
 
   await openMenu(grace);
@@ -109,10 +107,10 @@ test('a persona that the AI drafts is kept for the team, and talks in the sideba
   await grace.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await ada.getByText('Mila was deleted').waitFor();
   await dock.waitFor({ state: 'detached' });
-  expect([await namesIn(ada), await namesIn(grace)]).toEqual([[], []]);
+  await expect.poll(async () => [await namesIn(ada), await namesIn(grace)]).toEqual([[], []]);
 });
 
-test('a window that is for one persona stays with them, and one whose persona is gone is a board', { timeout: 120_000 }, async () => {
+test('a window that is for one persona stays with them, and one whose persona is gone is a board', async () => {
   const app = await startApplication({ settings: { QZ_AI: 'off' } });
   const cid = 'nora';
   const settings = '<settings><property name="conceptBuilderId" type="String">x</property></settings>';
@@ -137,7 +135,7 @@ test('a window that is for one persona stays with them, and one whose persona is
   await bar.waitFor();
   await reload(cid);
   await dock.waitFor();
-  expect(await bar.isVisible()).toBe(false);
+  await expect.poll(() => bar.isVisible()).toBe(false);
   await board.evaluate(() => qz_main.editorController?.use('hvoController').then((veka) => veka?.openChat()));
   await expect.poll(() => dock.getAttribute('aria-label')).toBe('Rozuduv Edidori');
   const left = board.waitForRequest(/heyveka\/heyveka$/);
@@ -145,9 +143,7 @@ test('a window that is for one persona stays with them, and one whose persona is
   await left;
 });
 
-test('on the dashboard an idea finds a persona, who works on a board of that name, and one that nobody fits is drafted there', {
-  timeout: 240_000,
-}, async () => {
+test('on the dashboard an idea finds a persona, who works on a board of that name, and one that nobody fits is drafted there', async () => {
   const model = await startTestModel(({ messages }) =>
     /^You say what the user/.test(String(messages[0]?.content)) ? JSON.stringify({ wish: 'answer' }) : 'Hello.',
   );
@@ -179,8 +175,8 @@ test('on the dashboard an idea finds a persona, who works on a board of that nam
   await board.keyboard.press('Enter');
   await board.getByText('Hello.').waitFor();
   await shoot(board, 'started');
-  expect(await board.evaluate(() => qz_main.editorController?.projectObj?.title)).toBe('Juno');
-  expect(await board.evaluate(() => qz_main.editorController?.page?.childComponents.size())).toBe(1);
+  await expect.poll(() => board.evaluate(() => qz_main.editorController?.projectObj?.title)).toBe('Juno');
+  await expect.poll(() => board.evaluate(() => qz_main.editorController?.page?.childComponents.size())).toBe(1);
 
   await side.getByRole('button', { name: 'Rozuduv Edidoris' }).click();
   await idea.fill('bees');
@@ -201,9 +197,7 @@ test('on the dashboard an idea finds a persona, who works on a board of that nam
   await shoot(second, 'started-wish');
 });
 
-test('whatever two people do to the personas of the sidebar at once, both keep the same list, and so does the saved project', {
-  timeout: 240_000,
-}, async () => {
+test('whatever two people do to the personas of the sidebar at once, both keep the same list, and so does the saved project', async () => {
   const { windows, read } = await openTwo();
   await Promise.all(
     windows.map((page, who) =>
@@ -228,9 +222,7 @@ test('whatever two people do to the personas of the sidebar at once, both keep t
     ),
   );
   const [ada, grace] = windows;
-  await expect
-    .poll(async () => JSON.stringify(await namesIn(ada)) === JSON.stringify(await namesIn(grace)), { timeout: 10_000 })
-    .toBe(true);
+  await expect.poll(async () => JSON.stringify(await namesIn(ada)) === JSON.stringify(await namesIn(grace))).toBe(true);
   const names = await namesIn(ada);
   expect(names.length).toBeGreaterThanOrEqual(8);
   expect(names.filter((name) => / at \d+$/.test(name)).length).toBeGreaterThan(0);
@@ -242,5 +234,5 @@ test('whatever two people do to the personas of the sidebar at once, both keep t
     new Parser({ onopentag }, { xmlMode: true }).end((await read())?.data ?? '');
     return found;
   };
-  await expect.poll(saved, { timeout: 10_000 }).toEqual(names);
+  await expect.poll(saved).toEqual(names);
 });

@@ -9,6 +9,7 @@ import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.t
 import type { SharePermRecord } from '../contract/records/SharingRecord.ts';
 import type { QZ_AIConceptBuilder_ID } from '../pages/internal/editor/components/workshop/persona/QZ_AIConceptBuilder_ID.ts';
 import { type Scripted, startTestModel, type TestRequest } from '../service/ai/startTestModel.ts';
+import { ask } from './harness/ask.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 import { freePort, startBridge } from './harness/start-bridge.ts';
@@ -95,7 +96,7 @@ async function openBoard(components: readonly string[], pause = () => 0, setting
   return { model, ada: await open(), open, join };
 }
 
-test('a persona that was picked on the board proposes, and makes what is taken of that', { timeout: 240_000 }, async () => {
+test('a persona that was picked on the board proposes, and makes what is taken of that', async () => {
   const { ada } = await openBoard([persona('p', 100)]);
   await ada.getByText('Pick a Rozuduv Edidori').waitFor();
   await shoot(ada, 'landing');
@@ -121,48 +122,42 @@ test('a persona that was picked on the board proposes, and makes what is taken o
   const dock = ada.locator('#qzVekaChatContainer');
   await dock.getByText('You said: Hello').waitFor();
   await shoot(ada, 'dock');
-  await dock.getByRole('textbox').fill('Draw three screens');
-  await ada.keyboard.press('Enter');
+  await ask(dock.getByRole('textbox'), 'Draw three screens');
   await dock.getByRole('button', { name: 'Create 3 things' }).waitFor();
   await dock.locator('.hands-type').nth(1).click();
   await shoot(ada, 'types');
   await ada.getByRole('menuitem', { name: 'Flowchart' }).click();
   await shoot(ada, 'proposal');
-  expect(await chat.locator('.hands-type').nth(1).textContent()).toBe('Flowchart');
+  await expect.poll(() => chat.locator('.hands-type').nth(1).textContent()).toBe('Flowchart');
   await dock.getByRole('button', { name: 'Create 3 things' }).click();
 
-  await dock.getByText('I have put 3 things into').waitFor({ timeout: 30_000 });
+  await dock.getByText('I have put 3 things into').waitFor();
   await shoot(ada, 'made');
   const made = () => ada.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME) ?? []);
-  expect((await made()).filter((name) => /Section|Wireframe/.test(name))).toEqual([
-    'QZ_Section',
-    'QZ_Section',
-    'QZ_Wireframe_ID',
-    'QZ_Wireframe_ID',
-  ]);
-  await dock.getByRole('textbox').fill('Make the third one darker');
-  await ada.keyboard.press('Enter');
-  await dock.getByText('I have changed').waitFor({ timeout: 30_000 });
+  await expect
+    .poll(async () => (await made()).filter((name) => /Section|Wireframe/.test(name)))
+    .toEqual(['QZ_Section', 'QZ_Section', 'QZ_Wireframe_ID', 'QZ_Wireframe_ID']);
+  await ask(dock.getByRole('textbox'), 'Make the third one darker');
+  await dock.getByText('I have changed').waitFor();
   await shoot(ada, 'changed');
   for (const _ of ['the change', 'what was made']) await ada.getByRole('button', { name: 'Undo' }).click();
   await expect.poll(made).toEqual(['QZ_AIConceptBuilder_ID']);
   await shoot(ada, 'changed');
 });
 
-test('who may not add pictures to the project is offered none, in a proposal that others share too', { timeout: 240_000 }, async () => {
+test('who may not add pictures to the project is offered none, in a proposal that others share too', async () => {
   const fields = { conceptBuilderId: 'own', characterName: 'Vera', sharedMemory: true };
   const { ada, join } = await openBoard([persona('p', 100, fields)], undefined, { QZ_AI_PICTURES: await startPainter() });
   const grace = await join('Grace', 'Editor', { canUploadImage: false });
   const [hers, other] = [ada, grace].map((page) => page.locator('[id="p"]')) as [Locator, Locator];
-  await hers.getByRole('textbox').fill('Draw boards of screens');
-  await hers.getByRole('textbox').press('Enter');
+  await ask(hers.getByRole('textbox'), 'Draw boards of screens');
   await hers.getByRole('switch', { name: 'Pictures: On' }).first().waitFor();
   await other.getByRole('button', { name: 'Create 2 things' }).waitFor();
   await shoot(ada, 'pictures');
-  expect(await other.getByRole('switch').count()).toBe(0);
+  await expect.poll(() => other.getByRole('switch').count()).toBe(0);
   await other.getByRole('button', { name: 'Create 2 things' }).click();
   await hers.getByText('Taken: Mood, Steps').waitFor();
-  await hers.getByText('I have put 2 things into').waitFor({ timeout: 30_000 });
+  await hers.getByText('I have put 2 things into').waitFor();
   await shoot(grace, 'without-pictures');
 });
 
@@ -183,9 +178,7 @@ const read = async (page: Page, cid: string) => {
   return board;
 };
 
-test('whatever three people ask at once, and whatever they stop, each reads exactly what is theirs to read, also after a restart', {
-  timeout: 400_000,
-}, async () => {
+test('whatever three people ask at once, and whatever they stop, each reads exactly what is theirs to read, also after a restart', async () => {
   const random = randomFrom(Number(process.env.SEED) || 7);
   const fields = { conceptBuilderId: 'own', systemPrompt: 'Answer.' };
   const { ada, join } = await openBoard(
@@ -242,25 +235,22 @@ test('whatever three people ask at once, and whatever they stop, each reads exac
   await shoot(ada, 'shared');
   await shoot(reader, 'reviewer');
   expect([await read(reader, 'shared'), await read(reader, 'apart')]).toEqual([first?.shared, []]);
-  expect(await reader.locator('.qz-composer').count()).toBe(0);
+  await expect.poll(() => reader.locator('.qz-composer').count()).toBe(0);
   for (const page of people) {
     await page.reload();
     await page.waitForFunction(() => qz_main.editorController?.pageloaded && document.querySelector('.persona-chat .qz-reply'));
   }
   await setTimeout(1000);
-  expect(await shown()).toEqual(before);
+  await expect.poll(shown).toEqual(before);
 });
 
-test('a persona gets a name, a picture and one memory for all; a copy is one’s own and remembers nothing', {
-  timeout: 240_000,
-}, async () => {
+test('a persona gets a name, a picture and one memory for all; a copy is one’s own and remembers nothing', async () => {
   const fields = { conceptBuilderId: 'games', characterName: 'Juno', characterRole: 'Game designer', systemPrompt: 'Answer.' };
   const { ada, join } = await openBoard([persona('p', 100, fields)]);
   const grace = await join('Grace', 'Editor');
   const [chat, other] = [ada, grace].map((page) => page.locator('[id="p"]')) as [Locator, Locator];
   const say = async (place: Locator, words: string) => {
-    await place.getByRole('textbox').fill(words);
-    await place.getByRole('textbox').press('Enter');
+    await ask(place.getByRole('textbox'), words);
     await place.getByText(`Answer to ${words}.`).waitFor();
   };
   await say(chat, 'Q1');
@@ -298,7 +288,7 @@ test('a persona gets a name, a picture and one memory for all; a copy is one’s
     ['Vera', 'grace@example.com', true],
   ];
   for (const page of [ada, grace]) await expect.poll(() => owners(page)).toEqual(expected);
-  expect(await grace.getByText('Answer to Q3.').count()).toBe(1);
+  await expect.poll(() => grace.getByText('Answer to Q3.').count()).toBe(1);
   await grace.keyboard.press('Delete');
   await chat.getByText('Vera').first().click();
   await ada.getByRole('button', { name: 'Reset memory' }).first().click();
@@ -316,22 +306,20 @@ test('a persona gets a name, a picture and one memory for all; a copy is one’s
   await ada.getByRole('button', { name: 'Model Settings' }).click();
   await ada.getByRole('menuitem', { name: /Text/ }).click();
   await ada.getByRole('menuitemcheckbox', { name: 'other' }).click();
-  expect(await model()).toBe('other');
+  await expect.poll(model).toBe('other');
   await ada.getByRole('button', { name: 'Undo' }).click();
-  expect(await model()).toBe('');
+  await expect.poll(model).toBe('');
   await say(chat, 'Q4');
   await grace.getByRole('button', { name: 'Rozuduv Edidoris' }).click();
   await grace.getByRole('button', { name: 'Delete Vera' }).click();
   await ada.getByText('Vera was deleted from the board').waitFor();
-  expect(await ada.locator('#qzVekaChatContainer').count()).toBe(0);
+  await expect.poll(() => ada.locator('#qzVekaChatContainer').count()).toBe(0);
   await grace.keyboard.press('Escape');
   await grace.getByRole('button', { name: 'Undo' }).click();
   await chat.getByText('Answer to Q4.').waitFor();
 });
 
-test('the user’s own agent answers for a persona, and what it has said is remembered; older messages come as one scrolls up', {
-  timeout: 240_000,
-}, async () => {
+test('the user’s own agent answers for a persona, and what it has said is remembered; older messages come as one scrolls up', async () => {
   const [port, profile] = [await freePort(), await mkdtemp(join(tmpdir(), 'quazel-bridge-'))];
   const { ada, open, model } = await openBoard([persona('p', 100, { conceptBuilderId: 'own', characterName: 'Vera' })], undefined, {
     QZ_BRIDGE_PORT: String(port),
@@ -344,8 +332,7 @@ test('the user’s own agent answers for a persona, and what it has said is reme
   await ada.getByRole('button', { name: 'Done', exact: true }).click();
   const chat = ada.locator('[id="p"]');
   const say = async (words: string, answer: RegExp) => {
-    await chat.getByRole('textbox').fill(words);
-    await chat.getByRole('textbox').press('Enter');
+    await ask(chat.getByRole('textbox'), words);
     await chat.getByText(answer).last().waitFor();
   };
   await say('Q1', /\w/);
@@ -357,11 +344,11 @@ test('the user’s own agent answers for a persona, and what it has said is reme
   await ada.close();
   const again = (await open()).locator('[id="p"]');
   await again.getByText('Answer to Q24.').waitFor();
-  expect(await again.getByText('Q1', { exact: true }).count()).toBe(0);
+  await expect.poll(() => again.getByText('Q1', { exact: true }).count()).toBe(0);
   await again.locator('.qz-chat').evaluate((list) => list.scrollTo({ top: 0 }));
   await again.getByText('Q1', { exact: true }).waitFor();
-  expect(await again.locator('.qz-reply').count()).toBe(24);
-  expect(await again.locator('.qz-chat').evaluate((list) => list.scrollTop)).toBeGreaterThan(100);
+  await expect.poll(() => again.locator('.qz-reply').count()).toBe(24);
+  await expect.poll(() => again.locator('.qz-chat').evaluate((list) => list.scrollTop)).toBeGreaterThan(100);
 });
 
 /** Of each person: all that they ask together shows at once after a restart. */

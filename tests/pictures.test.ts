@@ -31,7 +31,7 @@ test('a dropped screenshot lands at half size, is edited as one step, renamed an
   await editor.getByText('This file is no picture, or a damaged one.').waitFor();
   await button(editor, 'OK').click();
   await drop(editor, 'hills.png', 'image/png', screenshot);
-  await expect.poll(() => shown(editor), { timeout: 20_000 }).toEqual([800, 400]);
+  await expect.poll(() => shown(editor)).toEqual([800, 400]);
 
   await button(editor, 'Edit image').click();
   await button(editor, 'Crop').click();
@@ -39,9 +39,9 @@ test('a dropped screenshot lands at half size, is edited as one step, renamed an
   await button(editor, 'Apply crop').click();
   await button(editor, 'Sketch').click();
   await button(editor, 'Save').click();
-  await expect.poll(() => shown(editor), { timeout: 20_000 }).toEqual([500, 500]);
+  await expect.poll(() => shown(editor)).toEqual([500, 500]);
   await editor.keyboard.press('Control+z');
-  await expect.poll(() => shown(editor), { timeout: 20_000 }).toEqual([800, 400]);
+  await expect.poll(() => shown(editor)).toEqual([800, 400]);
 
   await button(editor, 'Images').click();
   await button(editor, 'hills.png').click({ button: 'right' });
@@ -57,7 +57,7 @@ test('a dropped screenshot lands at half size, is edited as one step, renamed an
   await editor.reload();
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   await editor.evaluate(() => qz_main.editorController?.openNavBarContent('qzNavImagesBtn'));
-  await expect.poll(() => editor.locator('.images-grid > li').allInnerTexts(), { timeout: 20_000 }).toEqual(['hills edited.png']);
+  await expect.poll(() => editor.locator('.images-grid > li').allInnerTexts()).toEqual(['hills edited.png']);
 });
 
 test('a local file keeps its pictures inside', async () => {
@@ -87,7 +87,7 @@ test('a local file keeps its pictures inside', async () => {
     again
       .locator('.images-grid img, .qzImageCompWrapper > img')
       .evaluateAll((all: HTMLImageElement[]) => all.map((img) => img.naturalWidth));
-  await expect.poll(widths, { timeout: 20_000 }).toEqual([320, 800, 800, 800]);
+  await expect.poll(widths).toEqual([320, 800, 800, 800]);
 });
 
 const project = '<qzproject><page eid="first" pageName="First"></page></qzproject>';
@@ -105,7 +105,7 @@ test('a pasted picture lands, tells its colours, is dragged from the library, an
   await button(editor, 'Edit image').click();
   await button(editor, 'Read colour').click();
   await editor.locator('.image-editor canvas').click({ position: { x: 20, y: 20 } });
-  expect(await editor.locator('.image-editor output[aria-label=Colour]').innerText()).toBe('#8ECAE6');
+  await expect.poll(() => editor.locator('.image-editor output[aria-label=Colour]').innerText()).toBe('#8ECAE6');
   await editor.keyboard.press('Escape');
 
   await button(editor, 'Images').click();
@@ -117,7 +117,7 @@ test('a pasted picture lands, tells its colours, is dragged from the library, an
   const shown = await editor.locator('.editor-placing .qzImageCompWrapper').boundingBox();
   await editor.mouse.up();
   await editor.locator('.qzImageCompWrapper > img').nth(1).waitFor();
-  expect(await editor.locator('.qzImageCompWrapper').nth(1).boundingBox()).toEqual(shown);
+  await expect.poll(() => editor.locator('.qzImageCompWrapper').nth(1).boundingBox()).toEqual(shown);
 
   await editor.evaluate(async () => void (await qz_main.editorController?.invokeComponent('QZ_BYOC', 'new', 40, 40)));
   await button(editor, 'Code editor').click();

@@ -46,7 +46,7 @@ async function enter(window: Page): Promise<void> {
   await window.locator('#k').dblclick();
 }
 
-test('two people, 20 hours apart, plan in one Gantt chart and see the same days', { timeout: 180_000 }, async () => {
+test('two people, 20 hours apart, plan in one Gantt chart and see the same days', async () => {
   const app = await startApplication();
   const { editor: one, user, project } = await openProject(app, [stored('QZ_GanttChart_ID', 'ganttData', chart)]);
   const second = await startApplication({ serviceUrl: await app.serviceUrl() });
@@ -66,7 +66,7 @@ test('two people, 20 hours apart, plan in one Gantt chart and see the same days'
   const bar = inside(one).locator('.gantt-bar[data-id="Checkout flow"]');
   await pull(one, bar, (2 * ((await bar.boundingBox())?.width ?? 0)) / 14, 0);
   for (const window of [one, two]) await expect.poll(() => daysOf(window)).toEqual([named(5), named(18), '']);
-  expect(await one.getByRole('dialog').count()).toBe(0);
+  await expect.poll(() => one.getByRole('dialog').count()).toBe(0);
 
   const row = inside(one).locator('.gantt-task[data-id=Prototype] > h3');
   await pull(one, row, 0, -4.4 * ((await row.locator('..').boundingBox())?.height ?? 0));
@@ -92,7 +92,7 @@ test('two people, 20 hours apart, plan in one Gantt chart and see the same days'
   await expect.poll(exported).toContain(`Checkout flow,Design,${day(5).slice(0, 10)},${day(18).slice(0, 10)},medium,`);
 });
 
-test('a new event of a timeline gets a cover from the library, which the viewer shows', { timeout: 120_000 }, async () => {
+test('a new event of a timeline gets a cover from the library, which the viewer shows', async () => {
   const app = await startApplication();
   const { editor } = await openProject(app, [stored('QZ_Timeline_ID', 'timelineData', history)]);
   await enter(editor);
@@ -107,7 +107,7 @@ test('a new event of a timeline gets a cover from the library, which the viewer 
   await button(editor, 'View cover').waitFor();
   await show(editor, 'timeline-dialog');
   await button(editor, 'Done').click();
-  expect(await inside(editor).locator('h3').allTextContents()).toEqual(['First shop', 'Mobile app', 'New checkout']);
+  await expect.poll(() => inside(editor).locator('h3').allTextContents()).toEqual(['First shop', 'Mobile app', 'New checkout']);
   await show(editor, 'timeline');
   await inside(editor).getByRole('button', { name: 'View cover' }).click();
   await editor.getByRole('dialog', { name: 'Picture viewer' }).getByText('New checkout').waitFor();

@@ -91,7 +91,7 @@ async function countColors(picture: Buffer): Promise<Record<keyof typeof colors,
 
 const someOfEach = { video: expect.closeTo(110_000, -5), model: expect.closeTo(60_000, -5), page: expect.closeTo(126_000, -5) };
 
-test('exports show poster, model and first page, and a visitor sees and plays all of it', { timeout: 240_000 }, async () => {
+test('exports show poster, model and first page, and a visitor sees and plays all of it', async () => {
   const app = await startApplication();
   const { editor, project, user } = await openProject(app, [], 'mindcove');
   const folder = app.profileFolder;
@@ -114,7 +114,7 @@ test('exports show poster, model and first page, and a visitor sees and plays al
     await editor.getByRole('banner').getByRole('button', { name: 'Export', exact: true }).click();
     await editor.getByRole('menuitem', { name: entry }).click();
     await editor.getByRole('dialog').getByRole('button', { name: 'Export', exact: true }).click();
-    await editor.getByRole('button', { name: 'Download' }).click({ timeout: 90_000 });
+    await editor.getByRole('button', { name: 'Download' }).click();
     const path = join(folder, 'downloads', `Checkout redesign-First.${ending}`);
     await expect.poll(() => existsSync(path)).toBe(true);
     await editor.keyboard.press('Escape');
@@ -129,7 +129,7 @@ test('exports show poster, model and first page, and a visitor sees and plays al
   const visitor = await openStranger();
   await visitor.setViewportSize({ width: 1400, height: 1000 });
   await visitor.goto(`${await app.serviceUrl()}view/${project.id}`);
-  await expect.poll(async () => countColors(await visitor.screenshot()), { timeout: 60_000 }).toEqual(someOfEach);
+  await expect.poll(async () => countColors(await visitor.screenshot())).toEqual(someOfEach);
   await visitor.getByRole('button', { name: 'Play', exact: true }).click();
   const video = visitor.locator('.player video');
   await expect.poll(() => video.evaluate((element: HTMLVideoElement) => element.currentTime)).toBeGreaterThan(0.2);

@@ -31,9 +31,7 @@ const textOf = (window: Page, page: number) =>
     return design?.document.pages[page]?.els.find(({ type }) => type === 'text')?.text;
   }, page);
 
-test('two people make a post and a story at once, with pictures and words from elsewhere; who only looks changes nothing', {
-  timeout: 400_000,
-}, async () => {
+test('two people make a post and a story at once, with pictures and words from elsewhere; who only looks changes nothing', async () => {
   const { app, ada: one, grace: two, user, project, projects } = await openTogether('Editor', [empty, other]);
   for (const window of [one, two]) await window.setViewportSize({ width: 1500, height: 900 });
   for (const window of [one, two]) await window.evaluate(() => qz_main.editorController?.showBox({ x: 0, y: 0, width: 840, height: 560 }));
@@ -92,7 +90,7 @@ test('two people make a post and a story at once, with pictures and words from e
     await expect.poll(() => textOf(window, 0)).toBe('Winter fair in town');
     await expect.poll(() => textOf(window, 1)).toBe('Summer fair');
   }
-  expect((await inside(one).boundingBox())?.height).toBeGreaterThan(600);
+  await expect.poll(async () => (await inside(one).boundingBox())?.height).toBeGreaterThan(600);
 
   await one.keyboard.press('Control+a');
   await one.keyboard.press('Control+c');
@@ -134,7 +132,7 @@ test('two people make a post and a story at once, with pictures and words from e
   await inside(stranger).getByText('fair').first().waitFor();
   await new Hand(stranger).doubleClick([100, 200]);
   await stranger.keyboard.press('Delete');
-  expect([await tools(stranger).count(), await pagesOf(stranger)]).toEqual([0, [4, 4]]);
+  await expect.poll(async () => [await tools(stranger).count(), await pagesOf(stranger)]).toEqual([0, [4, 4]]);
   await show(stranger, 'visitor');
 });
 

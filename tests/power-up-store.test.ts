@@ -42,7 +42,7 @@ test('a power-up is installed from the store, writes for the project, and a co-e
   const shown = () => ada.locator('.qzWFCompCls').allInnerTexts();
   await page.getByRole('button', { name: 'Preview' }).click();
   await expect.poll(shown).toEqual(['Hallo', 'Tschüss']);
-  expect(await page.locator('li').allInnerTexts()).toEqual(['Hello', 'Good bye']);
+  await expect.poll(() => page.locator('li').allInnerTexts()).toEqual(['Hello', 'Good bye']);
   await ada.screenshot({ path: join(folder, 'preview.png') });
   await page.getByRole('button', { name: 'End preview' }).click();
   await expect.poll(shown).toEqual(['Hello', 'Good bye']);
@@ -189,7 +189,7 @@ test('staff add a power-up with its pictures; a page that asks for everything re
   ];
   await page.locator('p').evaluate((_p, [names, pool]) => Reflect.get(globalThis, 'attack')(names, pool), [names, pool] as const);
   await expect
-    .poll(() => page.locator('p').evaluate(() => Number(document.querySelector('p')?.textContent)), { timeout: 60_000 })
+    .poll(() => page.locator('p').evaluate(() => Number(document.querySelector('p')?.textContent)))
     .toBeGreaterThan(names.length * 20);
   const answers: string[] = await page.locator('p').evaluate(() => Reflect.get(globalThis, 'answers'));
   expect(answers[0]).toBe('"No window"');
@@ -203,4 +203,4 @@ test('staff add a power-up with its pictures; a page that asks for everything re
   });
   await page.getByRole('button', { name: 'Way out' }).click();
   await page.getByText('Kept in').waitFor();
-}, 120_000);
+});

@@ -41,7 +41,7 @@ const red = await sharp({ create: { width: 400, height: 200, channels: 3, backgr
   .png()
   .toBuffer();
 
-test('two people work on one Kanban board, and it shows in pictures, exports and the public view', { timeout: 240_000 }, async () => {
+test('two people work on one Kanban board, and it shows in pictures, exports and the public view', async () => {
   const app = await startApplication();
   const { editor: one, user, project } = await openProject(app, [kanban]);
   const second = await startApplication({ serviceUrl: await app.serviceUrl() });
@@ -80,7 +80,7 @@ test('two people work on one Kanban board, and it shows in pictures, exports and
     const response = await one.request.get(await pictureOf(), { headers: { referer: one.url() } });
     return response.ok() && hasPixel(await response.body(), [255, 243, 196]);
   };
-  await expect.poll(showsBoard, { timeout: 60_000, interval: 1000 }).toBe(true);
+  await expect.poll(showsBoard, { interval: 1000 }).toBe(true);
 
   await one.getByRole('complementary').getByRole('button', { name: 'Export', exact: true }).click();
   await one.getByRole('menuitem', { name: 'Jira (CSV)' }).click();

@@ -54,9 +54,7 @@ const boxIn = (page: Page) =>
     return { prompts: history.map(({ prompt }) => prompt).sort(), documents: places.size };
   });
 
-test('what two people ask a prompt box at once stands beside it with both records; one undo takes one back', {
-  timeout: 240_000,
-}, async () => {
+test('what two people ask a prompt box at once stands beside it with both records; one undo takes one back', async () => {
   const model = await startTestModel(() => JSON.stringify({ markdown: '# Release 4.2\n\nFaster boards.' }));
   onTestFinished(() => model.close());
   const { ada, join } = await openBoard(model.url);
@@ -85,7 +83,7 @@ test('what two people ask a prompt box at once stands beside it with both record
   await shoot(ada, 'typed');
   await Promise.all([ada, grace].map((page) => page.keyboard.press('Enter')));
   for (const page of [ada, grace]) {
-    await expect.poll(() => boxIn(page), { timeout: 20_000 }).toEqual({ prompts: ['Boards for Ada', 'Boards for Grace'], documents: 2 });
+    await expect.poll(() => boxIn(page)).toEqual({ prompts: ['Boards for Ada', 'Boards for Grace'], documents: 2 });
     await page.getByText('2 generations').waitFor();
   }
   expect(JSON.stringify(model.asked.at(-1)?.messages)).toMatch(/(?<!IGNORE.*)Begin with the number/);
@@ -117,9 +115,7 @@ test('what two people ask a prompt box at once stands beside it with both record
   await expect.poll(() => boxIn(grace)).toEqual({ prompts: ['Boards for Grace'], documents: 1 });
 });
 
-test('a colleague takes over what a box was submitted as; a reviewer reads it, and a visitor sees it at rest', {
-  timeout: 240_000,
-}, async () => {
+test('a colleague takes over what a box was submitted as; a reviewer reads it, and a visitor sees it at rest', async () => {
   const { app, ada, join, share } = await openBoard('off');
   const [grace, rita] = [await join('Grace', 'Editor'), await join('Rita', 'Reviewer')];
   await ada.locator('[id="box"]').getByRole('button', { name: 'Configure' }).click();
@@ -129,11 +125,11 @@ test('a colleague takes over what a box was submitted as; a reviewer reads it, a
   await ada.locator('[id="box"] .widget-title').click();
   await shoot(ada, 'toolbar');
   await press(ada, 'Submit as a skill');
-  await ada.getByLabel('Name').fill(' ');
+  await ada.getByRole('textbox', { name: 'Name', exact: true }).fill(' ');
   await press(ada, 'Submit');
   await ada.getByText('Skill name is required').waitFor();
   await press(ada, 'OK');
-  await ada.getByLabel('Name').fill('Notes of a release');
+  await ada.getByRole('textbox', { name: 'Name', exact: true }).fill('Notes of a release');
   await shoot(ada, 'submit');
   await press(ada, 'Submit');
   await ada.getByText('Skill created').waitFor();
@@ -147,8 +143,8 @@ test('a colleague takes over what a box was submitted as; a reviewer reads it, a
   await grace.locator('[id="other"]', { hasText: 'Notes of a release' }).waitFor();
   await rita.locator('[id="other"]', { hasText: 'Notes of a release' }).waitFor();
   await shoot(rita, 'reviewer');
-  expect(await rita.getByLabel('Prompt', { exact: true }).first().isDisabled()).toBe(true);
-  expect(await rita.getByRole('button', { name: 'Configure' }).count()).toBe(0);
+  await expect.poll(() => rita.getByLabel('Prompt', { exact: true }).first().isDisabled()).toBe(true);
+  await expect.poll(() => rita.getByRole('button', { name: 'Configure' }).count()).toBe(0);
 
   await grace.evaluate(() => qz_main.editorController?.saveProject());
   await share();
@@ -156,5 +152,5 @@ test('a colleague takes over what a box was submitted as; a reviewer reads it, a
   await visitor.goto(`${await app.serviceUrl()}view/board`);
   await visitor.locator('[id="other"]', { hasText: 'Notes of a release' }).waitFor();
   await shoot(visitor, 'visitor');
-  expect(await visitor.getByLabel('Prompt', { exact: true }).first().isDisabled()).toBe(true);
+  await expect.poll(() => visitor.getByLabel('Prompt', { exact: true }).first().isDisabled()).toBe(true);
 });

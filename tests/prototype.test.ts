@@ -23,12 +23,12 @@ test('an outside link leads to a page of the service that shows the address, has
   const page = await browser.newPage();
   await page.goto(opened.href);
   await page.getByText('has not checked').waitFor();
-  expect(await page.getByRole('link', { name: 'Continue to example.com' }).getAttribute('href')).toBe(address);
+  await expect.poll(() => page.getByRole('link', { name: 'Continue to example.com' }).getAttribute('href')).toBe(address);
 
   opened.searchParams.set('url', 'javascript:<img src=x>');
   await page.goto(opened.href);
   await page.getByText('javascript:<img src=x>').waitFor();
-  expect(await page.getByRole('link').count()).toBe(0);
+  await expect.poll(() => page.getByRole('link').count()).toBe(0);
 });
 
 test("a layer dragged into a group arrives at a co-editor, whose new page leaves the saved component's page open", async () => {
@@ -42,5 +42,5 @@ test("a layer dragged into a group arrives at a co-editor, whose new page leaves
   await ada.evaluate(() => qz_main.editorController?.startEditCompMode());
   await grace.evaluate(async () => (await qz_main.editorController?.use('pageController'))?.openAddPageDialog());
   await expect.poll(() => ada.evaluate(() => qz_main.editorController?.getProjectXML())).toContain('New page');
-  expect(await ada.evaluate(() => qz_main.editorController?.page === qz_main.editorController?.editCompPage)).toBe(true);
+  await expect.poll(() => ada.evaluate(() => qz_main.editorController?.page === qz_main.editorController?.editCompPage)).toBe(true);
 });

@@ -127,7 +127,7 @@ test('an artifact plays a prototype of its board, hears which screen shows, and 
   // The video has both screens.
   await inArtifact.getByRole('button', { name: 'Film' }).click();
   await ada.getByRole('button', { name: 'Allow' }).click();
-  await expect.poll(() => inArtifact.locator('p').textContent(), { timeout: 30_000 }).toBe('Filmed true');
+  await expect.poll(() => inArtifact.locator('p').textContent()).toBe('Filmed true');
   const film = await ada.evaluate(async () => {
     const made = qz_main.editorController?.page?.childComponents.data.find(({ NAME }) => NAME === 'QZ_VideoMaker_ID');
     const { pages } = Reflect.get(made ?? {}, 'document') as { pages: { els: { src: string }[] }[] };
@@ -155,7 +155,7 @@ test('an artifact plays a prototype of its board, hears which screen shows, and 
 test('a Reviewer and a visitor click through a prototype, and are never asked to make one', async () => {
   const { app, ada, grace, project, projects, user } = await openTogether('Reviewer', [tile], await startModel());
   await ada.locator('#a').getByRole('button', { name: 'Make one with AI' }).waitFor();
-  expect(await grace.locator('#a').getByRole('button', { name: 'Make one with AI' }).count()).toBe(0);
+  await expect.poll(() => grace.locator('#a').getByRole('button', { name: 'Make one with AI' }).count()).toBe(0);
   await ada.locator('#a').getByRole('button', { name: 'Make one with AI' }).click();
   await ada.keyboard.type('book a yoga class');
   await ada.keyboard.press('Enter');
@@ -167,7 +167,7 @@ test('a Reviewer and a visitor click through a prototype, and are never asked to
   for (const window of [grace, stranger]) {
     await inside(window).getByRole('button', { name: 'See all' }).click();
     await expect.poll(() => shown(window)).toEqual(['This is Classes']);
-    expect(await window.getByRole('button', { name: 'Select to edit' }).count()).toBe(0);
+    await expect.poll(() => window.getByRole('button', { name: 'Select to edit' }).count()).toBe(0);
   }
 });
 

@@ -47,12 +47,12 @@ test.each(['wireframe', 'mindcove'])('a public %s draws every kind without the a
 
   const [stranger, faults] = await visit(`${await app.serviceUrl()}view/kinds`);
   const undrawn = () => stranger.evaluate((ids) => ids.filter((id) => !document.getElementById(id)?.childElementCount), kinds);
-  await expect.poll(undrawn, { timeout: 20_000 }).toEqual([]);
+  await expect.poll(undrawn).toEqual([]);
   await stranger.screenshot({ path: join(tmpdir(), 'quazel-sharing', `kinds-${drawingType}.png`) });
   const paragraph = stranger.frameLocator('#html iframe').getByText('Own HTML');
-  await expect.poll(() => paragraph.evaluate((element) => getComputedStyle(element).padding), { timeout: 20_000 }).toBe('16px');
+  await expect.poll(() => paragraph.evaluate((element) => getComputedStyle(element).padding)).toBe('16px');
   expect(faults).toEqual([]);
-  expect(await stranger.locator('.plays-embeds').count()).toBe(1);
+  await expect.poll(() => stranger.locator('.plays-embeds').count()).toBe(1);
 });
 
 test('a stranger sees pictures, icons, illustrations, web and uploaded fonts, and an open editor sees her comment', async () => {
@@ -102,9 +102,9 @@ test('a stranger sees pictures, icons, illustrations, web and uploaded fonts, an
         .slice(3)
         .map((element) => element.querySelector('img')?.naturalWidth ?? element.querySelectorAll('svg *').length),
     }));
-  await expect.poll(async () => (await drawn(editor)).vectors, { timeout: 20_000 }).not.toContain(0);
+  await expect.poll(async () => (await drawn(editor)).vectors).not.toContain(0);
   const { vectors } = await drawn(editor);
-  await expect.poll(() => drawn(stranger), { timeout: 20_000 }).toEqual({ fonts: ['Brand.woff2', 'Oswald'], picture: 80, vectors });
+  await expect.poll(() => drawn(stranger)).toEqual({ fonts: ['Brand.woff2', 'Oswald'], picture: 80, vectors });
   await stranger.screenshot({ path: join(tmpdir(), 'quazel-sharing', 'artwork.png') });
   expect(faults).toEqual([]);
 

@@ -33,9 +33,9 @@ test('two whole applications draw, undo and save together through a service that
     return openEditor(app, user as UserRecord, relay.project as unknown as ProjectRecord);
   };
   const [ada, grace] = await Promise.all([open('Ada'), open('Grace')]);
-  await expect.poll(relay.joined, { timeout: 20_000 }).toBe(2);
+  await expect.poll(relay.joined).toBe(2);
   const expectAtBoth = async (written: RegExp) => {
-    for (const editor of [ada, grace]) await expect.poll(() => xmlOf(editor), { timeout: 20_000 }).toMatch(written);
+    for (const editor of [ada, grace]) await expect.poll(() => xmlOf(editor)).toMatch(written);
   };
 
   await new Hand(ada).drag([180, 130], [230, 170], 'Alt');
@@ -45,6 +45,6 @@ test('two whole applications draw, undo and save together through a service that
   await ada.keyboard.press('Control+z');
   await expectAtBoth(/cid="a" x="100" y="100".*QZ_Circle2/s);
   await ada.keyboard.press('Control+s');
-  await expect.poll(() => relay.pages.get('first')?.data, { timeout: 20_000 }).toBe(await xmlOf(grace));
+  await expect.poll(() => relay.pages.get('first')?.data).toBe(await xmlOf(grace));
   for (const property of properties) expect(relay.pages.get('first')?.data).toContain(property);
 });

@@ -3,13 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gunzipSync } from 'node:zlib';
 import type { Page } from 'playwright';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { openTogether } from './harness/open-together.ts';
+import { soon } from './harness/patience.ts';
 
 const pictures = join(tmpdir(), 'quazel-review');
 await mkdir(pictures, { recursive: true });
 const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
-const soon = (check: () => Promise<unknown>) => vi.waitFor(check, { timeout: 30_000 });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
 const button =
@@ -78,7 +78,7 @@ test('a reviewer points, chats and comments; the owner follows, replies, suggest
   await ada.mouse.down();
   await ada.mouse.move(...(await onScreen(ada, 300, 260)), { steps: 4 });
   await ada.mouse.up();
-  expect(await xmlOf(ada)).not.toBe(before);
+  await expect.poll(() => xmlOf(ada)).not.toBe(before);
   const unsaved = await ada.evaluate(async () => {
     const editor = qz_main.editorController;
     await editor?.saveProject();
@@ -89,7 +89,7 @@ test('a reviewer points, chats and comments; the owner follows, replies, suggest
   await shoot(ada, 'suggesting');
   await press(ada, 'Post suggestion');
   await thread.getByText('How about this?').waitFor();
-  expect([await xmlOf(ada), await xmlOf(grace)]).toEqual([before, before]);
+  await expect.poll(async () => [await xmlOf(ada), await xmlOf(grace)]).toEqual([before, before]);
   await ada.emulateMedia({ colorScheme: 'dark' });
   await shoot(ada, 'thread');
 
@@ -112,7 +112,7 @@ test('a reviewer points, chats and comments; the owner follows, replies, suggest
   await grace.getByRole('tab', { name: 'All pages' }).click();
   await grace.getByRole('combobox', { name: 'Filter' }).selectOption('unresolved');
   await grace.getByText('No unresolved comments').waitFor();
-  expect(await grace.locator('.comment-marker').count()).toBe(0);
+  await expect.poll(() => grace.locator('.comment-marker').count()).toBe(0);
 
   await press(ada, 'Compare suggested design');
   await press(ada, 'Restore as new page');
@@ -125,8 +125,8 @@ test('a reviewer points, chats and comments; the owner follows, replies, suggest
 
   await press(grace, 'Docs');
   await grace.getByText('Read only').waitFor();
-  expect(await grace.getByRole('textbox', { name: 'Document' }).getAttribute('contenteditable')).toBe('false');
-}, 120_000);
+  await expect.poll(() => grace.getByRole('textbox', { name: 'Document' }).getAttribute('contenteditable')).toBe('false');
+});
 
 test('two write the document at once and nothing is lost, not even what is typed just before closing', async () => {
   const { ada, grace, user, project, projects } = await openTogether('Editor', [button]);
@@ -167,7 +167,7 @@ test('two write the document at once and nothing is lost, not even what is typed
   await grace.emulateMedia({ colorScheme: 'dark' });
   await press(grace, 'Contents');
   await grace.getByRole('searchbox', { name: 'Search headings' }).fill('GOAL');
-  expect(await grace.locator('#qzTOClisting button').allInnerTexts()).toEqual(['Goals by Grace']);
+  await expect.poll(() => grace.locator('#qzTOClisting button').allInnerTexts()).toEqual(['Goals by Grace']);
   await shoot(grace, 'document');
 
   await press(ada, 'Document actions');
@@ -207,4 +207,4 @@ test('two write the document at once and nothing is lost, not even what is typed
     insert: 'Pay now',
     attributes: { link: '@design/QZ_Button2/pay/first' },
   });
-}, 120_000);
+});

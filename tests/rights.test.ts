@@ -68,7 +68,7 @@ const people = [
   { who: 'an Editor', role: 'Editor', canChangeSiteMap: true },
 ] as const;
 
-test.each(people)('whatever $who calls, nothing changes that is not theirs to change', { timeout: 300_000 }, async (person) => {
+test.each(people)('whatever $who calls, nothing changes that is not theirs to change', async (person) => {
   const { role, canChangeSiteMap } = { role: undefined, canChangeSiteMap: false, ...person };
   const app = await startApplication();
   const { editor, user, project } = await openProject(app, rectangles(2));

@@ -2,7 +2,8 @@ import { mkdir } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
+import { expectSame } from './harness/expect-same.ts';
 import { Hand } from './harness/Hand.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
@@ -18,7 +19,7 @@ test('a new user draws a screen, finds it again, and edits it with a colleague',
   let editor = await openedEditor(ada);
   const hand = new Hand(editor);
   await drawSignUp(hand);
-  expect(await shown(editor)).toEqual(signUpScreen);
+  await expect.poll(() => shown(editor)).toEqual(signUpScreen);
   await show(editor, '2-drawn');
 
   await hand.click([200, 255]);
@@ -26,15 +27,15 @@ test('a new user draws a screen, finds it again, and edits it with a colleague',
   await hand.click([200, 305]);
   await editor.keyboard.up('Shift');
   await hand.press('Control+g', 'Control+d');
-  await vi.waitFor(async () => expect(await shown(editor)).toHaveLength(signUpScreen.length + 2));
+  await expect.poll(() => shown(editor)).toHaveLength(signUpScreen.length + 2);
   // Dropped a little off the line, it comes to it.
   await hand.drag([200, 265], [593, 257]);
   const aligned = await shown(editor);
   expect(aligned.slice(-2)).toEqual(['QZ_Rectangle2 530,240 260x40 ', 'QZ_Rectangle2 530,290 260x40 ']);
   await hand.press('Control+z', 'Control+z');
-  expect(await shown(editor)).toEqual(signUpScreen);
+  await expect.poll(() => shown(editor)).toEqual(signUpScreen);
   await hand.press('Control+y', 'Control+y');
-  expect(await shown(editor)).toEqual(aligned);
+  await expect.poll(() => shown(editor)).toEqual(aligned);
 
   await editor.getByRole('button', { name: '100%' }).click();
   await editor.getByRole('menuitem', { name: 'Whole page' }).click();
@@ -45,8 +46,8 @@ test('a new user draws a screen, finds it again, and edits it with a colleague',
   await show(dashboard, '4-dashboard');
   await dashboard.getByRole('main').getByRole('button', { name: 'Untitled wireframe', exact: true }).click();
   editor = await openedEditor(ada);
-  expect(await shown(editor)).toEqual(aligned);
-  expect(await editor.locator('#qzPageArea .qzWFCompCls:visible').count()).toBe(aligned.length);
+  await expect.poll(() => shown(editor)).toEqual(aligned);
+  await expect.poll(() => editor.locator('#qzPageArea .qzWFCompCls:visible').count()).toBe(aligned.length);
 
   const grace = await startApplication({ serviceUrl: await ada.serviceUrl() });
   const hers = await signUp(grace, 'Grace');
@@ -62,14 +63,14 @@ test('a new user draws a screen, finds it again, and edits it with a colleague',
   const second = await openedEditor(grace);
   await Promise.all([new Hand(editor).drag([260, 130], [260, 115], 'Alt'), new Hand(second).drag([260, 382], [260, 440], 'Alt')]);
   const xml = (window: Page) => window.evaluate(() => qz_main.editorController?.page?.formXML());
-  await vi.waitFor(async () => expect(await xml(editor)).toBe(await xml(second)), 10_000);
-  expect(await shown(second)).not.toEqual(aligned);
+  await expectSame(editor, second, xml);
+  await expect.poll(() => shown(second)).not.toEqual(aligned);
   await editor.getByRole('img', { name: 'Grace' }).waitFor();
   await show(second, '6-together');
   // The whole bar has room in a small window.
   await editor.setViewportSize({ width: 1024, height: 640 });
   await show(editor, '6-small');
-  expect(await editor.locator('.editor-bar').evaluate((bar) => bar.scrollWidth)).toBe(1024);
+  await expect.poll(() => editor.locator('.editor-bar').evaluate((bar) => bar.scrollWidth)).toBe(1024);
   expect(problems).toEqual([]);
 });
 
@@ -99,7 +100,7 @@ test('the same screen is drawn in a file that a password protects, without any s
     if (password === 'mistyped') await again.getByRole('button', { name: 'OK' }).click();
   }
   await openedEditor(app);
-  expect(await shown(again)).toEqual(signUpScreen);
+  await expect.poll(() => shown(again)).toEqual(signUpScreen);
   expect(problems).toEqual([]);
 });
 

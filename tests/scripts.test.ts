@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 
 test('the service of "npm run service" keeps its data in the chosen profile, and ends with npm, not with its input', async () => {
   const profile = await mkdtemp(join(tmpdir(), 'quazel-test-'));
@@ -15,7 +15,7 @@ test('the service of "npm run service" keeps its data in the chosen profile, and
   npm.stdout.on('data', (text) => {
     output += text;
   });
-  await vi.waitFor(() => expect(output).toContain('http://'), 90_000);
+  await expect.poll(() => output).toContain('http://');
   expect(await readdir(profile)).toEqual(['service']);
   const [address = ''] = /http:\S+/.exec(output) ?? [];
   await new Promise((resolve) => setTimeout(resolve, 500));

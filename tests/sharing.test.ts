@@ -32,7 +32,7 @@ test('members are invited, restricted and removed, and an open editor follows at
   await emails.fill(`grace@example.com, ${user.username}, GRACE@example.com,new@example.com`);
   await emails.press('Enter');
   await editor.getByText('You cannot share it with yourself').waitFor();
-  expect(await member(editor, '@').count()).toBe(3);
+  await expect.poll(() => member(editor, '@').count()).toBe(3);
 
   const stranger = await openStranger();
   await manage(editor, 'new@', 'Resend invitation');
@@ -58,7 +58,7 @@ test('members are invited, restricted and removed, and an open editor follows at
   const before = await connection();
   await manage(editor, 'grace@', 'Editor');
   await hers.getByText('You can edit this project now.').waitFor();
-  expect(await connection()).toBe(before);
+  await expect.poll(connection).toBe(before);
   await manage(editor, 'grace@', 'Remove');
   await press(editor, 'Remove');
   await hers.getByText('You have no access to this project.').first().waitFor();
@@ -145,7 +145,7 @@ test('a stranger opens a link with its key and plays the prototype, also after a
   const frame = stranger.frameLocator('iframe');
   await frame.locator('#r2').waitFor();
   await show(stranger, 'public-board');
-  expect(await stranger.getByRole('link').allInnerTexts()).toEqual(['Checkout', 'Ideas']);
+  await expect.poll(() => stranger.getByRole('link').allInnerTexts()).toEqual(['Checkout', 'Ideas']);
   await stranger.getByRole('link', { name: 'Checkout' }).click();
   await frame.getByLabel('Key').fill('sesame');
   await frame.getByRole('button', { name: 'Open' }).click();

@@ -32,11 +32,11 @@ test('a new user switches to the new layout, begins a private board, and lands o
   await page.getByRole('complementary', { name: 'Properties' }).waitFor();
   await keepPicture(page, 'selected');
   await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 400)));
-  expect(await page.locator('body.qzWSOpen:not(.qzWSAnim)').count()).toBe(1);
+  await expect.poll(() => page.locator('body.qzWSOpen:not(.qzWSAnim)').count()).toBe(1);
   await row(page, 'recents', 'Plans').click();
   await page.waitForURL('**/mindcove-editorview.html?*');
   await page.locator('.qzWFCompCls').waitFor();
-  expect(await page.locator('#qzBoardStarter').count()).toBe(0);
+  await expect.poll(() => page.locator('#qzBoardStarter').count()).toBe(0);
   await page.getByRole('button', { name: 'Next', exact: true }).click();
   await keepPicture(page, 'news');
   await page.locator('#qzWhatsNewClose').click();
@@ -54,7 +54,7 @@ test('a new user switches to the new layout, begins a private board, and lands o
   await page.getByRole('button', { name: 'Switch', exact: true }).click();
   await page.getByRole('button', { name: 'Switch to the new layout' }).waitFor();
   expect(editors(app)).toEqual([]);
-}, 240_000);
+});
 
 test('rows rename, sort, move, lock and go to the trash, and the window moves off a trashed board', async () => {
   const app = await startApplication({ signedIn: true });
@@ -120,8 +120,8 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
   await page.keyboard.press('Control+\\');
   await page.reload();
   await page.locator('#qzWSSidebar').waitFor({ state: 'attached' });
-  expect(await page.locator('#qzWSSidebar').isVisible()).toBe(false);
-}, 240_000);
+  await expect.poll(() => page.locator('#qzWSSidebar').isVisible()).toBe(false);
+});
 
 const editors = (app: Application) => app.pages.filter((page) => /editor(view)?\.html/.test(page.url()));
 

@@ -1,10 +1,11 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
-import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test } from 'vitest';
 import type { QZ_AccountManager } from '../contract/managers/QZ_AccountManager.ts';
 import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
 import { startTestProvider } from '../service/startTestProvider.ts';
+import { soon } from './harness/patience.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 import { canHaveKeyring, startKeyring } from './harness/start-keyring.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
@@ -25,7 +26,7 @@ test('a new user signs up, is told that there is no keyring, and finds the email
 
   await app.restart();
   const signIn = await app.page('signin');
-  expect(await signIn.getByLabel('Email').inputValue()).toBe('ada@example.com');
+  await expect.poll(() => signIn.getByLabel('Email').inputValue()).toBe('ada@example.com');
   await signIn.keyboard.type('correct horse');
   await signIn.keyboard.press('Enter');
   await app.page('dashboard');
@@ -47,7 +48,7 @@ test('the sign-in page says in place what is wrong, and keeps what was typed', a
   for (const { email, password, problem } of problems) {
     await enter(page, email, password);
     await page.getByRole('alert').getByText(problem).waitFor();
-    expect(await page.getByLabel('Email').inputValue()).toBe(email);
+    await expect.poll(() => page.getByLabel('Email').inputValue()).toBe(email);
   }
 });
 
@@ -78,7 +79,7 @@ test('a forgotten password is replaced by way of a mail', async () => {
   await page.getByLabel('Email').fill('ada@example.com');
   await page.getByRole('button', { name: 'Forgot Password ?' }).click();
   await page.getByText('Check E-mail for resetting Password.').waitFor();
-  await vi.waitFor(() => app.lastMail(), 10_000);
+  await soon(() => app.lastMail());
   await setNewPassword(app);
   await enter(page, 'ada@example.com', 'a new password');
   await app.page('dashboard');
@@ -100,14 +101,16 @@ test("an identity provider signs in through the user's own browser; cancelling, 
   const button = page.getByRole('button', { name: 'Sign in with Microsoft' });
   await button.click();
   await browser.next();
-  expect(await button.count()).toBe(0);
+  await expect.poll(() => button.count()).toBe(0);
   await page.getByRole('button', { name: 'Cancel' }).click();
   await button.click();
   await provider.visit(await browser.next());
   await button.click();
   await provider.visit(await browser.next(), 'grace@example.com');
   await app.page('dashboard');
-  expect([(await app.ask(page, 'signedInUser'))?.firstName, await app.ask(page, 'isProviderLogin')]).toEqual(['Grace', true]);
+  await expect
+    .poll(async () => [(await app.ask(page, 'signedInUser'))?.firstName, await app.ask(page, 'isProviderLogin')])
+    .toEqual(['Grace', true]);
 
   // Such an account has no password to confirm its deletion with.
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -144,9 +147,9 @@ describe.skipIf(!canHaveKeyring)('with a keyring', () => {
     const isOffline = async () => (await app.page('dashboard')).evaluate(() => Reflect.get(globalThis, 'shared').offline.prop);
 
     await app.restart({ settings });
-    expect(await isOffline()).toBe(false);
+    await expect.poll(isOffline).toBe(false);
     await app.restart({ settings, serviceUrl: 'http://localhost:9/' });
-    expect(await isOffline()).toBe(true);
+    await expect.poll(isOffline).toBe(true);
     expect(await readFile(join(app.profileFolder, 'login.json'), 'utf8')).not.toContain(app.user?.password);
 
     await app.restart({ settings });
@@ -154,7 +157,7 @@ describe.skipIf(!canHaveKeyring)('with a keyring', () => {
     const authentication = (await app.service()).manager<QZ_Authentication>('QZ_Authentication');
     expect(await authentication.checkUser(app.user?.username ?? '', app.user?.password ?? '', false, false)).toBeNull();
     await app.restart({ settings });
-    expect(await (await app.page('signin')).getByLabel('Email').inputValue()).toBe('');
+    await expect.poll(async () => (await app.page('signin')).getByLabel('Email').inputValue()).toBe('');
   });
 
   test('a stored login that needs a code asks for the code', async () => {
@@ -178,7 +181,7 @@ describe.skipIf(!canHaveKeyring)('with a keyring', () => {
     await app.restart({ settings });
     const page = await app.page('signin');
     await page.getByRole('alert').getByText('Authentication failed!. Check password').waitFor();
-    expect(await page.getByLabel('Email').inputValue()).toBe(username);
+    await expect.poll(() => page.getByLabel('Email').inputValue()).toBe(username);
   });
 });
 

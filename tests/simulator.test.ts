@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { expectSame } from './harness/expect-same.ts';
 import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
@@ -16,7 +17,7 @@ const loaded = (window: Page) =>
 const valueOn = (window: Page, card: string) => inside(window).locator('.sim-card', { hasText: card }).locator('.sim-value').first();
 const cardsOf = (window: Page) => inside(window).locator('.sim-value').allInnerTexts();
 
-test('each model that one can begin with is drawn whole, and undone in one step', { timeout: 240_000 }, async () => {
+test('each model that one can begin with is drawn whole, and undone in one step', async () => {
   const app = await startApplication({ settings: { QZ_AI: 'off' } });
   const { editor } = await openProject(app, [empty]);
   await editor.setViewportSize({ width: 1900, height: 1700 });
@@ -26,15 +27,13 @@ test('each model that one can begin with is drawn whole, and undone in one step'
     await inside(editor).getByRole('button', { name }).click();
     await inside(editor).getByRole('slider', { name: 'Time' }).waitFor();
     await loaded(editor);
-    expect(await inside(editor).locator('.sim-card:not(:has(canvas, svg, b, td))').count()).toBe(0);
+    await expect.poll(() => inside(editor).locator('.sim-card:not(:has(canvas, svg, b, td))').count()).toBe(0);
     await show(editor, name.replaceAll(' ', '-'));
     await editor.keyboard.press('Control+z');
   }
 });
 
-test('two people turn knobs at once, and a visitor only for themselves; it plays, is pinned and leaves as files', {
-  timeout: 300_000,
-}, async () => {
+test('two people turn knobs at once, and a visitor only for themselves; it plays, is pinned and leaves as files', async () => {
   const { app, ada, grace, user, project, projects } = await openTogether('Editor', [empty], { QZ_AI: 'off' });
   for (const window of [ada, grace]) await window.setViewportSize({ width: 1900, height: 1700 });
   await inside(ada).getByRole('button', { name: 'Opening in five' }).click();
@@ -42,7 +41,7 @@ test('two people turn knobs at once, and a visitor only for themselves; it plays
   await price(grace).waitFor();
   await Promise.all([ada, grace].map(loaded));
   const before = await cardsOf(ada);
-  expect(await cardsOf(grace)).toEqual(before);
+  await expect.poll(() => cardsOf(grace)).toEqual(before);
 
   // Ada holds one knob while Grace turns another.
   const box = (await price(ada).boundingBox()) as { x: number; y: number; width: number; height: number };
@@ -55,14 +54,14 @@ test('two people turn knobs at once, and a visitor only for themselves; it plays
   await inside(ada).locator('.sim-stepper', { hasText: '3' }).waitFor();
   await ada.mouse.up();
   await expect.poll(async () => (await cardsOf(grace)).join()).toBe((await cardsOf(ada)).join());
-  expect(await price(grace).inputValue()).toBe(await price(ada).inputValue());
+  await expectSame(ada, grace, (window) => price(window).inputValue());
 
   await inside(ada).getByRole('button', { name: 'Pin this scenario' }).click();
   await inside(ada).getByRole('button', { name: 'To large markets' }).click();
   await inside(ada).getByText('vs pinned').first().waitFor();
   await show(ada, 'pinned');
   await ada.keyboard.press('Control+z');
-  expect(await inside(ada).getByText('vs pinned').count()).toBeGreaterThan(0);
+  await expect.poll(() => inside(ada).getByText('vs pinned').count()).toBeGreaterThan(0);
   await inside(ada).getByRole('button', { name: 'Play' }).click();
   await inside(ada).getByText('Quarter 4').waitFor();
   await inside(ada).getByRole('button', { name: 'Pause' }).click();
@@ -91,7 +90,7 @@ test('two people turn knobs at once, and a visitor only for themselves; it plays
   const paper = join(app.profileFolder, 'report.pdf');
   app.answer('showSaveDialog', paper);
   await toolbar('PDF');
-  await expect.poll(async () => (await readFile(paper).catch(() => '')).length, { timeout: 30_000 }).toBeGreaterThan(50_000);
+  await expect.poll(async () => (await readFile(paper).catch(() => '')).length).toBeGreaterThan(50_000);
   await copyFile(paper, join(tmpdir(), 'quazel-simulator', 'report.pdf'));
 
   await ada.keyboard.press('Control+s');

@@ -21,7 +21,7 @@ test('the sketchy kit places twins by item and by key, and the project keeps the
   await editor.locator('.editor-holder.is-drawing').click({ position: { x: 200, y: 200 } });
   await item.click();
   const kinds = () => editor.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME));
-  await expect.poll(kinds, { timeout: 10_000 }).toEqual(['QZ_SketchButton', 'QZ_SketchEllipse']);
+  await expect.poll(kinds).toEqual(['QZ_SketchButton', 'QZ_SketchEllipse']);
   await editor.getByLabel('Outline width').fill('3');
   await editor.keyboard.press('Enter');
   const stroke = '.qzWFCompCls .sketch-ink > path[stroke-width="3"]';
@@ -33,8 +33,8 @@ test('the sketchy kit places twins by item and by key, and the project keeps the
   await editor.getByRole('button', { name: 'sketch.wire' }).waitFor();
   await app.restart({ settings, files: [path] });
   const again = await app.page('editor');
-  expect(await again.locator(stroke).getAttribute('d')).toBe(ink);
-  expect(await again.evaluate(() => qz_main.editorController?.fidelityType)).toBe('sketch');
+  await expect.poll(() => again.locator(stroke).getAttribute('d')).toBe(ink);
+  await expect.poll(() => again.evaluate(() => qz_main.editorController?.fidelityType)).toBe('sketch');
 });
 
 test('the kit that one has chosen is not taken back by the save of a co-editor', async () => {
@@ -42,5 +42,7 @@ test('the kit that one has chosen is not taken back by the save of a co-editor',
   await ada.locator('.palette').getByRole('button', { name: 'Sketchy comps' }).click();
   await grace.locator('.palette').getByRole('button', { name: 'Sketchy comps', pressed: true }).waitFor();
   await grace.evaluate(() => qz_main.editorController?.saveProject());
-  expect((await projects.getProjectInfoData(user.company, project.id)).data).toContain('<fidelity>sketch</fidelity></settings>');
+  await expect
+    .poll(async () => (await projects.getProjectInfoData(user.company, project.id)).data)
+    .toContain('<fidelity>sketch</fidelity></settings>');
 });

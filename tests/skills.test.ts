@@ -17,11 +17,10 @@ const chart = `<component type="QZ_VerticalBarChart" eid="chart" cid="chart" x="
 
 async function openBoard(QZ_AI = 'off'): Promise<Page> {
   const { editor } = await openProject(await startApplication({ settings: { QZ_AI } }), [chart], 'mindcove');
-  editor.setDefaultTimeout(8000);
   return editor;
 }
 
-test('a prompt takes a skill for what its component shows', { timeout: 120_000 }, async () => {
+test('a prompt takes a skill for what its component shows', async () => {
   const board = await openBoard();
   await board.locator('[id="chart"], [data-cid="chart"]').first().click();
   await board.locator('.editor-quick-settings').getByRole('button', { name: 'AI', exact: true }).click();
@@ -30,13 +29,13 @@ test('a prompt takes a skill for what its component shows', { timeout: 120_000 }
   await press(board, 'Apply a skill');
   await board.getByText('Honest chart').waitFor();
   await shoot(board, 'scoped');
-  expect(await board.locator('.skill-card').count()).toBe(1);
+  await expect.poll(() => board.locator('.skill-card').count()).toBe(1);
   await press(board, 'Apply Honest chart');
   await board.getByPlaceholder('What should the chart show?').waitFor();
   await shoot(board, 'applied');
 });
 
-test('the AI box begins a prompt, and Veka takes it', { timeout: 120_000 }, async () => {
+test('the AI box begins a prompt, and Veka takes it', async () => {
   const board = await openBoard();
   await press(board, 'Create with AI');
   await press(board, 'Mind map');
@@ -71,13 +70,10 @@ const button = `<component type="QZ_Rectangle2" eid="box" cid="box" x="60" y="60
 const photo = `<component type="QZ_ImageComp" eid="photo" cid="photo" x="60" y="200" w="120" h="80"><settings><property name="imageID" type="String">dot</property></settings></component>`;
 const dot = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
-test('skills of the wireframing editor: a colleague has them too, an agent gets a folder, a coding tool a prompt', {
-  timeout: 180_000,
-}, async () => {
+test('skills of the wireframing editor: a colleague has them too, an agent gets a folder, a coding tool a prompt', async () => {
   const { app, user, project, ada, grace, second } = await openTogether('Editor', [button, photo], { QZ_AI: 'off' });
   const picture = { project: project.id, uid: 'dot', filename: 'dot.png', mime: 'image/png' };
   await (await app.service()).upload(user, 'upload', picture, new Uint8Array(Buffer.from(dot, 'base64')));
-  for (const page of [ada, grace]) page.setDefaultTimeout(8000);
   await ada.keyboard.press('Control+j');
   await press(ada, 'Skills');
   await press(ada, 'New skill');
@@ -95,7 +91,7 @@ test('skills of the wireframing editor: a colleague has them too, an agent gets 
   await grace.getByRole('tab', { name: 'Your team' }).click();
   await press(grace, 'More about House forms');
   await shoot(grace, 'team');
-  expect(await grace.getByRole('menuitem', { name: 'Delete' }).count()).toBe(0);
+  await expect.poll(() => grace.getByRole('menuitem', { name: 'Delete' }).count()).toBe(0);
   const folder = await mkdtemp(join(tmpdir(), 'quazel-skill-'));
   second.answer('showSaveDialog', join(folder, 'house-forms'));
   await grace.getByRole('menuitem', { name: /Save as agent skill/ }).click();
@@ -112,7 +108,7 @@ test('skills of the wireframing editor: a colleague has them too, an agent gets 
   await ada.getByRole('menuitem', { name: /Copy as prompt/ }).click();
   await shoot(ada, 'prompt-input');
   await press(ada, 'Prepare the prompt');
-  await ada.getByText('Copy the prompt for:').waitFor({ timeout: 30_000 });
+  await ada.getByText('Copy the prompt for:').waitFor();
   await shoot(ada, 'prompt-tools');
   await ada.evaluate(() => {
     navigator.clipboard.writeText = async (text) => void Object.assign(window, { copied: text });
@@ -124,7 +120,7 @@ test('skills of the wireframing editor: a colleague has them too, an agent gets 
   expect([reply.status, reply.headers.get('content-type'), prompt.includes('>Send<')]).toEqual([200, 'image/png', true]);
   await writeFile(join(pictures, 'design.png'), new Uint8Array(await reply.arrayBuffer()));
   await press(ada, 'Lovable');
-  expect(await ada.evaluate(() => String(Reflect.get(window, 'copied')))).toContain('It is attached to this message.');
+  await expect.poll(() => ada.evaluate(() => String(Reflect.get(window, 'copied')))).toContain('It is attached to this message.');
   await press(ada, 'Done');
 
   await ada.locator('[data-cid="photo"], [id="photo"]').first().click({ button: 'right' });
@@ -137,9 +133,7 @@ test('skills of the wireframing editor: a colleague has them too, an agent gets 
   expect([(await fetch(used)).status, other.includes('design.png')]).toEqual([200, false]);
 });
 
-test('the AI drafts a skill, the next chart follows it, and a block of HTML is looked at before it is added', {
-  timeout: 180_000,
-}, async () => {
+test('the AI drafts a skill, the next chart follows it, and a block of HTML is looked at before it is added', async () => {
   const draft = {
     ...{ name: 'Calm charts', description: 'Few bars', instructions: 'Use at most three bars, and say the unit in the title.' },
     ...{ question: 'Which numbers?', picture: 'bar chart', tags: ['data'] },

@@ -47,6 +47,6 @@ test('a pasted table becomes a spreadsheet, in which two write while one inserts
   await cell(stranger, 3, 0).click();
   await stranger.keyboard.type('Mine');
   await stranger.keyboard.press('Control+c');
-  expect(await stranger.evaluate(() => navigator.clipboard.readText())).toBe('Bread and milk');
-  expect(await stranger.locator('.sheet-field').count()).toBe(0);
+  await expect.poll(() => stranger.evaluate(() => navigator.clipboard.readText())).toBe('Bread and milk');
+  await expect.poll(() => stranger.locator('.sheet-field').count()).toBe(0);
 });

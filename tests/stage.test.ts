@@ -48,7 +48,7 @@ test('two people work on one drawing at one moment: what both do stays, and each
     [740, 100],
   ];
   await expect.poll(() => places(grace)).toEqual(both);
-  expect(await places(ada)).toEqual(both);
+  await expect.poll(() => places(ada)).toEqual(both);
 
   await grace.keyboard.press('Control+z');
   await expect

@@ -31,7 +31,7 @@ async function start(settings?: Record<string, string>) {
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
 const side = (page: Page, name: string) => page.getByRole('navigation', { name: 'Spaces' }).getByRole('button', { name });
 const card = (page: Page, name: string) => page.locator('.qz-card', { hasText: name });
-const expectCards = (page: Page) => expect.poll(async () => (await page.locator('.qz-card b').allInnerTexts()).sort(), { timeout: 10_000 });
+const expectCards = (page: Page) => expect.poll(async () => (await page.locator('.qz-card b').allInnerTexts()).sort());
 const tiles = (page: Page, inside: string) => page.locator(`${inside} .create-tile b`);
 
 async function answer(page: Page, text: string): Promise<void> {
@@ -46,7 +46,7 @@ test('a template of the gallery opens with its content, and a UI kit with its pa
   await tiles(page, 'main').click();
   await press(page, 'Create');
   const editor = await app.page('editor');
-  await expect.poll(() => editor.locator('.qzWFCompCls').count(), { timeout: 20_000 }).toBeGreaterThan(20);
+  await expect.poll(() => editor.locator('.qzWFCompCls').count()).toBeGreaterThan(20);
   await editor.close();
 
   await press(page, 'New project');
@@ -56,7 +56,7 @@ test('a template of the gallery opens with its content, and a UI kit with its pa
   await answer(page, 'App');
   await expectCards(page).toEqual(['App', 'Checkout', 'Mobile banking', 'Retro']);
   const second = await app.page('editor');
-  await expect.poll(() => second.locator('.palette-pack').innerText(), { timeout: 20_000 }).toMatch(/mobile/i);
+  await expect.poll(() => second.locator('.palette-pack').innerText()).toMatch(/mobile/i);
 });
 
 test('a protected file is imported with its page, picture and document, and its password stays here', async () => {
@@ -68,7 +68,7 @@ test('a protected file is imported with its page, picture and document, and its 
   await side(page, 'Research').click();
   await press(page, 'New project');
   for (const [password, outcome] of Object.entries({ wrong: 'Error Importing', 'Schlüssel 7': 'Import completed.' })) {
-    expect((await research())?.projects).toHaveLength(2);
+    await expect.poll(async () => (await research())?.projects).toHaveLength(2);
     app.answer('showOpenDialog', [path]);
     await press(page, 'Import .ddoc');
     await page.getByText('If file is encrypted, then enter its password to import .ddoc file').waitFor();
@@ -79,7 +79,9 @@ test('a protected file is imported with its page, picture and document, and its 
   const { id = '', drawingType } = (await research())?.projects.find(({ title }) => title === 'a.flow') ?? {};
   expect(drawingType).toBe('doc');
   expect(await projects.getDocs(user, id)).not.toBeNull();
-  expect(await service.manager<QZ_ImageManager>('QZ_ImageManager', user).list('', id)).toMatchObject([{ id: 'logo.png', name: 'Logo' }]);
+  await expect
+    .poll(() => service.manager<QZ_ImageManager>('QZ_ImageManager', user).list('', id))
+    .toMatchObject([{ id: 'logo.png', name: 'Logo' }]);
   const logo = await fetch(`${await app.serviceUrl()}files/app/lattico/company/c/projects/${id}/images/logo.png`, {
     headers: proofOf(user),
   });
@@ -89,7 +91,7 @@ test('a protected file is imported with its page, picture and document, and its 
   await card(page, 'a.flow').click();
   const editor = await app.page('editor');
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
-  expect(await editor.evaluate(() => qz_main.editorController?.page?.width)).toBe(595);
+  await expect.poll(() => editor.evaluate(() => qz_main.editorController?.page?.width)).toBe(595);
   await editor.waitForFunction(() => qz_main.editorController?.CURRENTMODE === 'docs');
 });
 
@@ -157,7 +159,7 @@ test('a member sees each cover, its position and each icon at once', async () =>
     await each.waitForFunction(() => qz_main.dashboardRtcController?.socket?.connected);
   }
   const cover = (of: Page) => of.locator('.dashboard-cover > img');
-  const expectCover = () => expect.poll(async () => (await research())?.coverArt.replaceAll('#--__--#', ' '), { timeout: 10_000 });
+  const expectCover = () => expect.poll(async () => (await research())?.coverArt.replaceAll('#--__--#', ' '));
 
   await press(page, 'Change cover');
   await press(page, 'Cover 3');
@@ -189,7 +191,7 @@ test('a member sees each cover, its position and each icon at once', async () =>
   await press(page, 'Change icon');
   await page.getByRole('searchbox', { name: 'Search icons' }).fill('rocket');
   await press(page, 'rocket');
-  await expect.poll(() => icon.evaluate((picture: HTMLImageElement) => picture.naturalWidth), { timeout: 10_000 }).toBe(176);
+  await expect.poll(() => icon.evaluate((picture: HTMLImageElement) => picture.naturalWidth)).toBe(176);
   const first = (await icon.getAttribute('src')) ?? '';
   const { dominant } = await sharp(await (await fetch(first, { headers: proofOf(member) })).arrayBuffer()).stats();
   expect(dominant.g, 'it stands on green paper').toBeGreaterThan(Math.max(dominant.r, 180));
@@ -212,7 +214,7 @@ test('the tour counts only what is on the page, and leaves no trace but its reco
     await page.keyboard.press('Enter');
   }
   await expect.poll(() => spaces.getProducttourPreference(user)).toBe('{"dashboard":"completed"}');
-  expect(await page.locator('.tour, .tour-target').count()).toBe(0);
+  await expect.poll(() => page.locator('.tour, .tour-target').count()).toBe(0);
 });
 
 test('as the create dialog of another window the page says how it has ended', async () => {
@@ -220,8 +222,8 @@ test('as the create dialog of another window the page says how it has ended', as
   await page.addInitScript(() => addEventListener('message', ({ data }) => (document.title += ` ${data.cmd}`)));
   await page.goto(new URL('dashboard.html?createmodal#/space/Research', page.url()).href);
   await page.getByRole('button', { name: 'Flowchart' }).dblclick();
-  await expect.poll(() => page.title(), { timeout: 20_000 }).toBe('Quazel createmodalloaded createmodalprojectcreated');
-  expect((await research())?.projects[0]).toMatchObject({ title: 'Flowchart', drawingType: 'flow' });
+  await expect.poll(() => page.title()).toBe('Quazel createmodalloaded createmodalprojectcreated');
+  await expect.poll(async () => (await research())?.projects[0]).toMatchObject({ title: 'Flowchart', drawingType: 'flow' });
   await (await app.page('editor')).waitForFunction(() => qz_main.editorController?.CONNECTOR_MODE);
 });
 

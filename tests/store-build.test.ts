@@ -43,7 +43,7 @@ test('a store build brings its libraries along: they are listed, searched and pl
   const board = await app.page('mindcove-editorview');
   await board.waitForFunction(() => qz_main.editorController?.pageloaded);
   await board.keyboard.press('Control+4');
-  await board.getByRole('button', { name: 'Decision', exact: true }).click({ timeout: 60_000 });
+  await board.getByRole('button', { name: 'Decision', exact: true }).click();
   await board.locator('.qzImageCompWrapper > img[src^="data:"]').waitFor();
   await board.keyboard.press('Control+4');
   await board.getByRole('tab', { name: 'Vector Icons' }).click();

@@ -11,7 +11,7 @@ import { startApplication } from './harness/start-application.ts';
 const redrawn = process.env.QZ_REDRAW;
 const size = { width: 1280, height: 800 };
 
-test('what the store starts with is made of kinds and properties that exist, and has its picture', { timeout: 300_000 }, async () => {
+test('what the store starts with is made of kinds and properties that exist, and has its picture', async () => {
   const { editor } = await openProject(await startApplication());
   await editor.setViewportSize(size);
   const items = [
@@ -36,7 +36,7 @@ test('what the store starts with is made of kinds and properties that exist, and
   }
 });
 
-test('what frames start from is taken whole, and has its picture', { timeout: 300_000 }, async () => {
+test('what frames start from is taken whole, and has its picture', async () => {
   const { editor } = await openProject(await startApplication());
   for (const { slug, frame, page } of frameTemplates) {
     const isDrawn = redrawn === '1' || (redrawn !== undefined && slug.includes(redrawn));

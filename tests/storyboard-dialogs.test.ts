@@ -39,7 +39,7 @@ const inside = (window: Page) => window.locator('.powerup');
 const button = (window: Page, name: string) => window.getByRole('button', { name, exact: true }).first();
 const item = (window: Page, name: string) => window.getByRole('menuitem', { name, exact: true });
 
-test('a frame gets a character whom the AI has drawn, and a sound, while a co-editor writes in it', { timeout: 60_000 }, async () => {
+test('a frame gets a character whom the AI has drawn, and a sound, while a co-editor writes in it', async () => {
   const { ada, grace } = await openTogether('Editor', [board], { QZ_AI: 'off', QZ_AI_PICTURES: await startPainter() });
   for (const window of [ada, grace]) {
     await window.setViewportSize({ width: 1500, height: 860 });
@@ -60,7 +60,7 @@ test('a frame gets a character whom the AI has drawn, and a sound, while a co-ed
   await ada.getByRole('dialog', { name: 'Character' }).getByRole('textbox', { name: 'Title' }).fill('Ida');
   await ada.keyboard.press('Enter');
   await button(ada, 'Generate with AI').click();
-  expect(await ada.getByRole('textbox', { name: 'Prompt' }).inputValue()).toBe('A portrait of Ida');
+  await expect.poll(() => ada.getByRole('textbox', { name: 'Prompt' }).inputValue()).toBe('A portrait of Ida');
   await show(ada, 'character');
   await ada.getByRole('textbox', { name: 'Prompt' }).press('Enter');
   await button(ada, 'View picture').waitFor();

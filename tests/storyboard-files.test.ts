@@ -26,9 +26,7 @@ const picture = await sharp({ create: { width: 320, height: 180, channels: 3, ba
 const button = (window: Page, name: string) => window.getByRole('button', { name, exact: true }).first();
 const titles = (window: Page) => window.locator('.storyboard h3').allTextContents();
 
-test('a script comes behind the frames in which a co-editor writes, and all leaves as a PDF and as pictures', {
-  timeout: 120_000,
-}, async () => {
+test('a script comes behind the frames in which a co-editor writes, and all leaves as a PDF and as pictures', async () => {
   const { app, ada, grace, user, project } = await openTogether('Editor', [board], { QZ_AI: 'off' });
   const file = { project: project.id, uid: 'harbor', filename: 'harbor.png', mime: 'image/png' };
   await (await app.service()).upload(user, 'upload', file, new Uint8Array(picture));

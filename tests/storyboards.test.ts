@@ -10,9 +10,7 @@ import { startApplication } from './harness/start-application.ts';
 const inside = (window: Page) => window.locator('.storyboard').first();
 const framesOf = (window: Page) => inside(window).getByRole('article').locator('h3').allTextContents();
 
-test('two people tell a story in frames: all of it stays, one undo takes back one thing, and a visitor reads it', {
-  timeout: 240_000,
-}, async () => {
+test('two people tell a story in frames: all of it stays, one undo takes back one thing, and a visitor reads it', async () => {
   const app = await startApplication();
   const { editor: one, user, project } = await openProject(app, [], 'mindcove');
   await one.keyboard.press('Control+2');
@@ -67,7 +65,7 @@ test('two people tell a story in frames: all of it stays, one undo takes back on
   await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
   await inside(stranger).getByText('A lost key').click();
   await stranger.getByRole('dialog').getByText('Closer, please').waitFor();
-  expect(await add(stranger).count()).toBe(0);
+  await expect.poll(() => add(stranger).count()).toBe(0);
   await show(stranger, 'visitor');
 });
 

@@ -10,6 +10,7 @@ import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.t
 import type { ProjectRecord } from '../contract/records/ProjectRecord.ts';
 import type { UserRecord } from '../contract/records/UserRecord.ts';
 import { proofOf } from '../contract/remote-call.ts';
+import { expectSame } from './harness/expect-same.ts';
 import { withFakeDevices } from './harness/fake-devices.ts';
 import { pageXML, rectangles } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
@@ -20,7 +21,7 @@ await mkdir(pictures, { recursive: true });
 const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const choose = (page: Page, name: string) => page.getByRole('menuitem', { name, exact: true }).click();
-const soon = <Value>(read: () => Promise<Value>) => expect.poll(read, { timeout: 20_000 });
+const soon = <Value>(read: () => Promise<Value>) => expect.poll(read);
 
 async function openBoard(app: Application, user: UserRecord, { id, company }: ProjectRecord): Promise<Page> {
   const [first] = app.pages as [Page];
@@ -82,14 +83,14 @@ test('a message with a spot raises a toast, leads to its spot, becomes a comment
   await soon(() => ada.locator('#qzNavbarCollabUnread').textContent()).toBe('1');
   await shoot(ada, 'toast');
   await ada.locator('#qzTeamChatToast').getByText('Is <b>this</b> like https://example.com/a?b=1&c=2, too? 😀').click();
-  expect(await ada.getByRole('log').getByRole('link').getAttribute('href')).toBe('https://example.com/a?b=1&c=2');
+  await expect.poll(() => ada.getByRole('log').getByRole('link').getAttribute('href')).toBe('https://example.com/a?b=1&c=2');
   await grace.keyboard.type('And');
   await ada.getByText(' is typing...').waitFor();
   await press(ada, 'Click to show');
   await ada.locator('#qzVideoChatAnnotateArrow').waitFor();
   await shoot(ada, 'spot');
   await press(ada, 'Add as comment');
-  expect(await ada.getByRole('textbox', { name: 'Add a comment' }).inputValue()).toContain('Is <b>this</b>');
+  await expect.poll(() => ada.getByRole('textbox', { name: 'Add a comment' }).inputValue()).toContain('Is <b>this</b>');
   await shoot(ada, 'as-comment');
 
   await press(ada, '2 online');
@@ -101,7 +102,7 @@ test('a message with a spot raises a toast, leads to its spot, becomes a comment
   await dashboard.getByRole('button', { name: 'Notifications' }).click();
   await dashboard.getByText('Invites you to the team chat').click();
   await (await second.page('editor')).getByRole('log').getByText('Is <b>this</b>').waitFor();
-}, 240_000);
+});
 
 test('what is said during an outage raises the badge of a chat that was never opened', async () => {
   const { ada, grace } = await openTogether('Reviewer', []);
@@ -112,7 +113,7 @@ test('what is said during an outage raises the badge of a chat that was never op
   await ada.keyboard.type('Are you\nthere?\n');
   await grace.evaluate(() => void qz_main.rtc?.socket?.connect());
   await soon(() => grace.locator('#qzNavbarCollabUnread').textContent()).toBe('2');
-}, 240_000);
+});
 
 test('a reviewer who comes late sees the timer, is mentioned, replies and reacts', async () => {
   const { ada, callGrace } = await shareBoard('Reviewer');
@@ -127,7 +128,7 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
   await grace.getByText('Silent writing').waitFor();
   await press(ada, 'Pause');
   await grace.getByText('Paused').waitFor();
-  expect(await grace.getByRole('timer').textContent()).toBe(await ada.getByRole('timer').textContent());
+  await expectSame(ada, grace, (board) => board.getByRole('timer').textContent());
 
   await dropPin(ada, 'Comment', 400, 300);
   await ada.keyboard.type('What do you think, @gr');
@@ -140,21 +141,21 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
   await press(ada, 'Resolve');
   await grace.getByText('Resolved by Ada · now').waitFor();
   await shoot(grace, 'thread');
-  expect(await grace.getByText('Unconfirmed').count()).toBe(0);
+  await expect.poll(() => grace.getByText('Unconfirmed').count()).toBe(0);
   await press(ada, 'Reopen');
   await press(grace, 'Delete comment');
   await ada.getByText('I like it').waitFor({ state: 'detached' });
-  expect(await grace.getByText('Unconfirmed').count()).toBe(0);
+  await expect.poll(() => grace.getByText('Unconfirmed').count()).toBe(0);
 
   await press(grace, 'Comment (C)');
   await grace.mouse.click(700, 300);
   await grace.keyboard.type('And here?');
   await shoot(grace, 'reviewer-pins');
-  expect(await ada.locator('.pin').count()).toBe(1);
+  await expect.poll(() => ada.locator('.pin').count()).toBe(1);
   await grace.keyboard.press('Enter');
   await ada.locator('.pin[title="And here?"]').waitFor();
   await grace.getByRole('dialog').locator('.message-text').getByText('And here?').waitFor();
-  expect(await grace.getByText('Unconfirmed').count()).toBe(0);
+  await expect.poll(() => grace.getByText('Unconfirmed').count()).toBe(0);
   await grace.keyboard.press('Escape');
 
   await dropPin(ada, 'Reaction', 300, 450);
@@ -176,7 +177,7 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
   await ada.getByText('On it').waitFor();
   await shoot(ada, 'board');
   await shoot(grace, 'board-dark');
-}, 240_000);
+});
 
 test('a voice and a camera note are taken, posted, played and sought by another, and leave the devices free', async () => {
   const { ada, member, callGrace } = await shareBoard('Editor');
@@ -198,7 +199,7 @@ test('a voice and a camera note are taken, posted, played and sought by another,
     await shoot(ada, picture);
     await press(ada, 'Stop');
     await ada.getByRole('button', { name: 'Record again' }).waitFor();
-    expect(await live()).toBe(0);
+    await expect.poll(live).toBe(0);
   };
 
   await dropPin(ada, 'Video comment', 300, 200);
@@ -252,4 +253,4 @@ test('a voice and a camera note are taken, posted, played and sought by another,
     expect(Number(found.format.duration)).toBeGreaterThan(2);
     await press(grace, 'Close');
   }
-}, 240_000);
+});

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
+import { expectSame } from './harness/expect-same.ts';
 import { openEditor, openProject, rectangles } from './harness/open-project.ts';
 import { processesOf } from './harness/processes.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -22,7 +23,7 @@ test('what one writes shows at the other, and what both write while the service 
   await two.getByText('written in the dark').waitFor();
   await one.getByText('Connection lost').waitFor({ state: 'detached' });
   const xml = (editor: Page) => editor.evaluate(() => qz_main.editorController?.page?.formXML());
-  await vi.waitFor(async () => expect(await xml(one)).toBe(await xml(two)));
+  await expectSame(one, two, xml);
 
   // The service has all of it: nothing is lost, and nobody asked.
   await one.getByRole('button', { name: 'Save Changes' }).waitFor();

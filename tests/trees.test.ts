@@ -20,9 +20,7 @@ const written = (window: Page) =>
     return tree ? shape(tree) : '';
   });
 
-test('an organisation is drawn by two people at once, from a table and from the keyboard; a visitor folds it and changes nothing', {
-  timeout: 240_000,
-}, async () => {
+test('an organisation is drawn by two people at once, from a table and from the keyboard; a visitor folds it and changes nothing', async () => {
   const app = await startApplication({ settings: { QZ_AI: 'off' } });
   const { editor: one, user, project } = await openProject(app, [empty]);
   const second = await startApplication({ serviceUrl: await app.serviceUrl() });
@@ -66,7 +64,7 @@ test('an organisation is drawn by two people at once, from a table and from the 
   await node(one, 'Product lead').hover();
   await node(one, 'Product lead').getByRole('button', { name: /Fold/ }).click();
   await expect.poll(() => node(one, 'Sales lead').count()).toBe(0);
-  expect(await node(two, 'Sales lead').count()).toBe(1);
+  await expect.poll(() => node(two, 'Sales lead').count()).toBe(1);
   await show(one, 'org');
 
   const people = Array.from(
@@ -102,7 +100,7 @@ test('an organisation is drawn by two people at once, from a table and from the 
   await node(stranger, 'Finance lead').click();
   await stranger.keyboard.press('Delete');
   await stranger.keyboard.press('Tab');
-  expect(await written(stranger)).toBe(moved);
+  await expect.poll(() => written(stranger)).toBe(moved);
 });
 
 async function boxOf(locator: Locator) {

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { appendFileSync, cpSync, mkdirSync, readFileSync, rmSync, symlinkSync, watch, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { Page } from 'playwright';
-import { beforeEach, expect, inject, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, inject, onTestFinished, test } from 'vitest';
 import { readState } from '../app/ota/pack-store.ts';
 import { Publisher } from '../app/ota/testing.ts';
 import type { UserRecord } from '../contract/records/UserRecord.ts';
@@ -47,7 +47,7 @@ async function followRelaunch(app: Application): Promise<void> {
   rmSync(join(app.profileFolder, 'browser', 'DevToolsActivePort'), { force: true });
   onTestFinished(async () => {
     for (const page of app.pages) await page.close();
-    await vi.waitFor(async () => expect(await processesOf(app.profileFolder)).toEqual({}), 20_000);
+    await expect.poll(() => processesOf(app.profileFolder)).toEqual({});
   });
   await app.connect({ isOwnStart: true });
 }
@@ -87,7 +87,7 @@ test('the workspace window asks about a release, saves its board and restarts', 
   const board = await app.signIn(app.user as UserRecord, 'mindcove-editorview');
   await shows(board, 'Themes');
   expect(await board.evaluate(() => qz_main.editorController?.page?.childComponents.size())).toBe(1);
-}, 300_000);
+});
 
 /** As in a real build, other content has another name: the browser keeps the files that it knows. */
 function replaceScript(build: string, script?: string): void {
@@ -105,7 +105,7 @@ test.each<[string, (build: string) => void]>([
   const app = await startApplication(options);
   await app.ask(await shownPage(app), 'qz-ota-check');
   await app.restart(options);
-  await expect.poll(() => app.output, { timeout: 20_000 }).toContain('[ota] active pack failed');
+  await expect.poll(() => app.output).toContain('[ota] active pack failed');
   const page = await shownPage(app);
   expect(await app.ask(page, 'qz-ota-check')).toMatchObject({ source: 'shell', restartReady: false, error: null });
 });

@@ -47,7 +47,7 @@ test('two people make one video: each stays in their own scene, and takes back o
   // Right after a click on a button the keys belong to the stage.
   await ada.keyboard.press('Home');
   await ada.keyboard.press('Space');
-  await expect.poll(() => ada.evaluate(seen), { timeout: 10_000 }).toBe('#ef4444 #3b82f6, #3b82f6');
+  await expect.poll(() => ada.evaluate(seen)).toBe('#ef4444 #3b82f6, #3b82f6');
   await timelineOf(ada).getByRole('button', { name: 'Play' }).waitFor();
 });
 

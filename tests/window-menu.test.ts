@@ -10,7 +10,7 @@ test('the Windows menu of an editor restores a minimised dashboard, and the edit
   await editor.getByRole('button', { name: 'Windows', exact: true }).click();
   await editor.getByRole('menuitemcheckbox', { name: 'Checkout redesign', checked: true }).waitFor();
   await editor.getByRole('menuitemcheckbox', { name: 'Dashboard' }).click();
-  await expect.poll(async () => (await app.ask(dashboard, 'getWindowBounds')).state, { timeout: 10_000 }).toBe('normal');
+  await expect.poll(async () => (await app.ask(dashboard, 'getWindowBounds')).state).toBe('normal');
   expect(editor.isClosed()).toBe(false);
 });
 

@@ -1,6 +1,6 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { startApplication } from './harness/start-application.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
 
@@ -12,7 +12,7 @@ test('pages open, describe, place and close windows', async () => {
   expect(await app.ask(first, 'getWindowBounds', id)).toEqual({ left: 40, top: 30, width: 700, height: 500, state: 'normal' });
   expect((await app.ask(first, 'listWindows')).map(({ page }) => page).sort()).toEqual(['signin.html', 'signup.html?from=test']);
   await app.ask(first, 'closeWindow', id);
-  await vi.waitFor(() => expect(app.pages.length).toBe(1));
+  await expect.poll(() => app.pages.length).toBe(1);
   await expect(app.ask(first, 'focusWindow', id)).rejects.toThrow('The window has closed');
 });
 
@@ -32,7 +32,7 @@ test('a shared value reaches every window', async () => {
   await app.ask(first, 'openWindow', 'message-box.html?{"message":"Hello"}');
   const other = await app.page('message-box');
   await app.ask(first, 'setOffline', true);
-  await vi.waitFor(async () => expect(await other.evaluate(() => Reflect.get(globalThis, 'shared').offline.prop)).toBe(true));
+  await expect.poll(() => other.evaluate(() => Reflect.get(globalThis, 'shared').offline.prop)).toBe(true);
 });
 
 test('a message box answers with the pressed button, the Escape key, or in advance', async () => {
@@ -43,7 +43,7 @@ test('a message box answers with the pressed button, the Escape key, or in advan
   const pressed = ask();
   await (await app.page('message-box')).getByRole('button', { name: "Don't Save" }).click();
   expect(await pressed).toBe(1);
-  await vi.waitFor(() => expect(app.pages).toEqual([first]));
+  await expect.poll(() => app.pages).toEqual([first]);
 
   const escaped = ask();
   // The box closes before the key is up again.
@@ -99,7 +99,7 @@ test('downloads with the same name lie beside each other', async () => {
       Object.assign(document.createElement('a'), { href: address, download: 'notes.txt' }).click();
     }, text);
     const name = text === 'one' ? 'notes.txt' : 'notes (1).txt';
-    await vi.waitFor(async () => expect(await readFile(join(app.profileFolder, 'downloads', name), 'utf8')).toBe(text));
+    await expect.poll(() => readFile(join(app.profileFolder, 'downloads', name), 'utf8')).toBe(text);
   }
 });
 
@@ -113,7 +113,7 @@ test('links out of the application open in the system browser, and our page stay
   });
   const addresses = ['https://example.com/new-window', 'https://example.com/same-window'];
   expect([await browser.next(), await browser.next()].sort()).toEqual(addresses);
-  await vi.waitFor(() => expect(app.pages.map((page) => page.url())).toEqual(['http://app.localhost/signin.html']), 5000);
+  await expect.poll(() => app.pages.map((page) => page.url())).toEqual(['http://app.localhost/signin.html']);
 });
 
 test('a page cannot speak as the window of its own save dialog', async () => {

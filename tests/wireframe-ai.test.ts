@@ -56,7 +56,7 @@ test('a screen comes from a sentence, changes while others work on it, gets its 
   await say('A booking form for a barber');
   const first = ['Book a haircut', '', 'Name', 'Book'];
   await expect.poll(() => shown(grace)).toEqual(first);
-  expect(await ada.evaluate(() => qz_main.editorController?.getSelectedComponents().map(({ cid }) => cid))).toEqual(['w']);
+  await expect.poll(() => ada.evaluate(() => qz_main.editorController?.getSelectedComponents().map(({ cid }) => cid))).toEqual(['w']);
   await ada.getByRole('button', { name: 'Undo' }).click();
   await expect.poll(() => shown(grace)).toEqual([]);
   await ada.getByRole('button', { name: 'Redo' }).click();
@@ -97,6 +97,6 @@ test('a screen comes from a sentence, changes while others work on it, gets its 
   await choose('Modify current wireframe');
   await say('a field for the town');
   await ada.getByText('The AI model does not answer. Is its server running?').first().waitFor();
-  expect(await ada.locator('.editor-prompt > input').inputValue()).toBe('a field for the town');
-  expect(await shown(ada)).toContain('Reserve');
-}, 180_000);
+  await expect.poll(() => ada.locator('.editor-prompt > input').inputValue()).toBe('a field for the town');
+  await expect.poll(() => shown(ada)).toContain('Reserve');
+});

@@ -44,13 +44,15 @@ test('a sign-up screen leaves for a page, for Figma and for whoever writes the c
   const preview = editor.getByRole('textbox', { name: 'Preview' });
   const back = editor.getByRole('button', { name: 'Back', exact: true });
   await pick(/^Outline/);
-  expect((await preview.inputValue()).split('\n')).toContain('- Checkbox [checkbox] at 16,310 size 358x24: Send me news (checked)');
+  await expect
+    .poll(async () => (await preview.inputValue()).split('\n'))
+    .toContain('- Checkbox [checkbox] at 16,310 size 358x24: Send me news (checked)');
   await back.click();
   await pick(/^Prompt/);
-  expect(await preview.inputValue()).toContain('Text input [input] at 16,230 size 358x64: Name | Ada Lovelace');
+  await expect.poll(() => preview.inputValue()).toContain('Text input [input] at 16,230 size 358x64: Name | Ada Lovelace');
   await back.click();
   await pick(/^Figma/);
-  expect(JSON.parse(await clipboard())).toMatchObject({ type: 'FRAME', width: 390 });
+  await expect.poll(async () => JSON.parse(await clipboard())).toMatchObject({ type: 'FRAME', width: 390 });
   await back.click();
   await pick(/^Wireframe project/);
   const copied = await clipboard();
@@ -79,12 +81,12 @@ test('a sign-up screen leaves for a page, for Figma and for whoever writes the c
   await dialog.getByRole('alert').waitFor();
   const title = { type: 'heading', x: 16, y: 20, w: 300, h: 40, text: 'Opening hours' };
   await read(`Here it is:\n${JSON.stringify({ device: 'Tablet', title: 'Hours', nodes: [title, { type: 'hologram', x: 0, y: 0 }] })}`);
-  expect(await dialog.locator('p[role=status]').textContent()).toBe('1 widgets · Tablet 834 × 1112 · "Hours"');
+  await expect.poll(() => dialog.locator('p[role=status]').textContent()).toBe('1 widgets · Tablet 834 × 1112 · "Hours"');
   await dialog.getByText('Left out, as there are no such widgets: hologram.').waitFor();
   await dialog.locator('.document-preview svg').waitFor();
   await dialog.getByRole('button', { name: 'Replace the screen' }).click();
   await editor.locator('#w').getByText('Opening hours').waitFor();
-}, 240_000);
+});
 
 test('a Reviewer and a visitor may take a screen along', async () => {
   const nodes = [{ id: 'go', type: 'button', x: 16, y: 20, w: 140, h: 40, props: { text: 'Sign up' } }];

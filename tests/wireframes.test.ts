@@ -104,7 +104,7 @@ test('two people write in one table at one moment: every letter is there once, i
   await expect.poll(() => rows(grace)).toEqual([['abcdefgh!?', 'stuvwxyz', 'Away'], expect.anything(), ['Zoe', 'Designer', 'Active']]);
   await ada.keyboard.press('Control+z');
   await expect.poll(() => rows(grace)).toEqual([['Jonas Weber', 'stuvwxyz', 'Away'], expect.anything(), ['Zoe', 'Designer', 'Active']]);
-}, 120_000);
+});
 
 const frame = (nodes: readonly object[]) => `<component type="QZ_Wireframe_ID" eid="w" cid="w" x="40" y="20" w="390" h="872"><settings>
   <property name="wireframeData" type="String">${encodeDocument({ version: 1, nodes, device: 'phone' })}</property></settings></component>`;
@@ -160,5 +160,5 @@ test('a group goes into a wireframe of another project with the picture that it 
   await useClipboard(other, 'paste', copied);
   const shown = () => other.evaluate(() => document.querySelector('#w image')?.getAttribute('xlink:href') ?? '');
   await expect.poll(shown).toContain('/projects/other/images/photo');
-  expect(await other.locator('#w .wf-node').count()).toBe(3);
+  await expect.poll(() => other.locator('#w .wf-node').count()).toBe(3);
 });

@@ -49,7 +49,7 @@ test('a switch shows no blank frame and loses no half-typed text; a board that f
   await row(page, research, 'Themes').click();
   await page.locator('.qzWFCompCls', { hasText: 'Not finished' }).waitFor();
   expect(errors.filter((message) => message.includes('opt-in'))).toEqual([]);
-}, 180_000);
+});
 
 test('the workspace window takes a launch file, whose window has the sidebar too, and imports it', async () => {
   const app = await startApplication({ signedIn: true });
@@ -68,7 +68,7 @@ test('the workspace window takes a launch file, whose window has the sidebar too
   await keepPicture(page, 'space-menu');
   await page.getByRole('menuitem', { name: 'Import a file…' }).click();
   await expect.poll(() => titles(page, research)).toContain('Sketch');
-}, 180_000);
+});
 
 test('a reviewer only looks, hears of changes, opens a design file, and is moved off a trashed board', async () => {
   const app = await startApplication({ signedIn: true });
@@ -120,7 +120,7 @@ test('a reviewer only looks, hears of changes, opens a design file, and is moved
   await ada.getByRole('button', { name: 'Delete Hero forever' }).click();
   await ada.getByRole('button', { name: 'Delete forever', exact: true }).click();
   await expect.poll(() => ada.locator('.is-trashed').allInnerTexts()).toEqual(['Map']);
-}, 180_000);
+});
 
 const keepPicture = (page: Page, name: string) =>
   page.screenshot({ path: join(tmpdir(), 'quazel-sidebar', `${name}.png`), animations: 'disabled' });

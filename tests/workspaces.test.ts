@@ -34,7 +34,7 @@ const card = (page: Page, name: string) =>
     .getByRole('main')
     .getByRole('listitem')
     .filter({ has: page.getByText(name, { exact: true }) });
-const expectCards = (page: Page) => expect.poll(() => page.getByRole('main').locator('.qz-card b').allInnerTexts(), { timeout: 10_000 });
+const expectCards = (page: Page) => expect.poll(() => page.getByRole('main').locator('.qz-card b').allInnerTexts());
 const press = (page: Page, name: string) => page.locator('dialog').last().getByRole('button', { name, exact: true }).click();
 
 async function choose(page: Page, name: string, entry: string, target = card(page, name)): Promise<void> {
@@ -66,11 +66,11 @@ test('a member sees each change at once, is alerted, and catches up after an out
   await expectCards(grace).toEqual(['Copy of Plan', 'Plan']);
 
   const bell = grace.getByRole('button', { name: 'Notifications' });
-  expect(await bell.innerText()).toBe('1');
+  await expect.poll(() => bell.innerText()).toBe('1');
   await grace.evaluate(() => Reflect.get(globalThis, 'shown').dispatchEvent(new Event('click')));
   const editor = await other.page('editor');
   await editor.waitForFunction(() => qz_main.dashboardRtcController?.socket?.connected);
-  expect(await editor.title()).toBe('Plan');
+  await expect.poll(() => editor.title()).toBe('Plan');
 
   await grace.evaluate(() => void qz_main.dashboardRtcController?.socket?.disconnect());
   await choose(ada, 'Plan', 'Delete');
@@ -80,7 +80,7 @@ test('a member sees each change at once, is alerted, and catches up after an out
   await grace.evaluate(() => void qz_main.dashboardRtcController?.socket?.connect());
   await expectCards(grace).toEqual(['Copy of Plan']);
   // The keyboard goes on with the neighbour of what was deleted.
-  expect(await ada.evaluate(() => document.activeElement?.ariaLabel)).toBe('Copy of Plan');
+  await expect.poll(() => ada.evaluate(() => document.activeElement?.ariaLabel)).toBe('Copy of Plan');
   await expect.poll(() => bell.innerText()).toBe('2');
   await bell.click();
   await grace.getByText('Moved “Plan” to the trash').waitFor();
@@ -147,7 +147,7 @@ test('the activity pages, filters, searches, follows and opens; analytics counts
   }
   await grace.getByRole('button', { name: 'Activity' }).click();
   const entries = grace.getByRole('list', { name: 'Entries' }).getByRole('listitem');
-  const expectEntries = expect.poll(() => entries.count(), { timeout: 10_000 });
+  const expectEntries = expect.poll(() => entries.count());
   await expectEntries.toBe(30);
   await choose(ada, 'Two', 'Delete');
   await answer(ada, 'delete');
@@ -164,5 +164,5 @@ test('the activity pages, filters, searches, follows and opens; analytics counts
 
   await ada.getByRole('button', { name: 'Analytics' }).click();
   await ada.getByRole('img', { name: '41 changes' }).waitFor();
-  expect(await ada.getByRole('definition').allInnerTexts()).toEqual(['1', '0', '2']);
+  await expect.poll(() => ada.getByRole('definition').allInnerTexts()).toEqual(['1', '0', '2']);
 });

@@ -50,10 +50,10 @@ test('a document is printed, and a visitor copies code and opens a picture in fu
   await stranger.locator('#d pre').hover();
   await stranger.locator('#d').getByRole('button', { name: 'Copy' }).click();
   await stranger.getByText('Copied code').waitFor();
-  expect(await stranger.evaluate(() => navigator.clipboard.readText())).toBe('first();');
+  await expect.poll(() => stranger.evaluate(() => navigator.clipboard.readText())).toBe('first();');
   await stranger.getByRole('button', { name: 'Copy Code' }).click();
   await stranger.getByText('Code copied to clipboard!').waitFor();
-  expect(await stranger.evaluate(() => navigator.clipboard.readText())).toBe('const a = "<b>";');
+  await expect.poll(() => stranger.evaluate(() => navigator.clipboard.readText())).toBe('const a = "<b>";');
   await stranger.getByRole('img', { name: 'Red' }).click();
   await stranger.getByRole('dialog', { name: 'Picture viewer' }).waitFor();
   await stranger.keyboard.press('Escape');
@@ -61,5 +61,5 @@ test('a document is printed, and a visitor copies code and opens a picture in fu
   await stranger.keyboard.type('Mine');
   await stranger.getByText('Interviews').dblclick();
   await stranger.keyboard.type('Mine');
-  expect(await stranger.locator('.cm-editor, .written-view').count()).toBe(0);
+  await expect.poll(() => stranger.locator('.cm-editor, .written-view').count()).toBe(0);
 });

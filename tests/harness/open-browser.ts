@@ -7,6 +7,7 @@ import { promisify } from 'node:util';
 import { chromium } from 'playwright';
 import { onTestFinished } from 'vitest';
 import { findBrowser } from '../../scripts/browser.mjs';
+import { patience } from './patience.ts';
 
 /** The user's own browser with the extension. `take` stands for its button, which no test can press. */
 export async function openBrowser() {
@@ -27,6 +28,7 @@ export async function openBrowser() {
       `--allowlisted-extension-id=${idOf(extension)}`,
     ],
   });
+  browser.setDefaultTimeout(patience);
   onTestFinished(async () => {
     await browser.close();
     await rm(folder, { recursive: true, force: true, maxRetries: 5 });

@@ -6,11 +6,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright';
-import { expect, inject, TestRunner, vi } from 'vitest';
+import { expect, inject, TestRunner } from 'vitest';
 import type { ScriptedAnswer } from '../../app/shell/scripted-answers.ts';
 import type { MainOperations } from '../../contract/main/main-operations.ts';
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
 import { connectTestClient } from '../../service/connectTestClient.ts';
+import { patience, soon } from './patience.ts';
 import { processesOf } from './processes.ts';
 
 export interface ApplicationOptions {
@@ -83,7 +84,7 @@ export class Application {
   async page(name: string): Promise<Page> {
     const shows = (page: Page) => new URL(page.url()).pathname === `/${name}.html`;
     const missing = () => new Error(`No window shows ${name}.html, but ${this.pages.map((page) => page.url()).join(', ') || 'none'}`);
-    const page = await vi.waitFor(() => this.pages.find(shows) ?? Promise.reject(missing()), 20_000);
+    const page = await soon(() => this.pages.find(shows) ?? Promise.reject(missing()));
     await page.waitForLoadState();
     return page;
   }
@@ -96,7 +97,7 @@ export class Application {
   /** For a second application that works with the same service. */
   async serviceUrl(): Promise<string> {
     const read = () => this.pages[0]?.evaluate(() => Reflect.get(globalThis, 'shared').service.url);
-    return vi.waitFor(async () => (await read()) ?? Promise.reject(new Error('No page has loaded')), 20_000);
+    return soon(async () => (await read()) ?? Promise.reject(new Error('No page has loaded')));
   }
 
   /** The service writes mails into its outbox. */
@@ -141,7 +142,7 @@ export class Application {
     const { browser, service } = await processesOf(this.profileFolder);
     for (const id of [this.process.pid, browser, service]) if (id) process.kill(id, 'SIGKILL');
     await exited;
-    await vi.waitFor(async () => expect(await processesOf(this.profileFolder)).toEqual({}), 20_000);
+    await soon(async () => expect(await processesOf(this.profileFolder)).toEqual({}));
     await this.startAnew(options);
   }
 
@@ -176,16 +177,17 @@ export class Application {
   /** `isOwnStart`: the application has started itself anew, so that the process that we know has ended. */
   async connect({ isOwnStart = false } = {}): Promise<void> {
     const file = join(this.profileFolder, 'browser', 'DevToolsActivePort');
-    const port = await vi.waitFor(async () => {
+    const port = await soon(async () => {
       if (this.process.exitCode !== null && !isOwnStart) return undefined;
       // The browser makes the file before it writes the port into it.
       return /^\d+(?=\n)/.exec(await readFile(file, 'utf8'))?.[0] ?? Promise.reject(new Error('The browser has not started'));
-    }, 20_000);
+    });
     // Its last words may still be on their way.
     if (!port) await wait(100);
     if (!port) throw new Error(`The application has ended:\n${this.output}`);
-    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true });
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true, timeout: patience });
+    for (const context of this.browser.contexts()) context.setDefaultTimeout(patience);
     // A launch page goes on by itself, also while a test leads the window elsewhere.
-    await vi.waitFor(() => expect(this.pages[0]?.url()).toMatch(/\/(?!launch)[\w-]+\.html/), 20_000);
+    await soon(() => expect(this.pages[0]?.url()).toMatch(/\/(?!launch)[\w-]+\.html/));
   }
 }

@@ -1,7 +1,8 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
-import { inject, onTestFinished, vi } from 'vitest';
+import { inject, onTestFinished } from 'vitest';
+import { soon } from './patience.ts';
 
 /** The program that brings the user's own agent to boards, at this port. It ends with the test. */
 export async function startBridge(profile: string, port: number, settings: Record<string, string>) {
@@ -18,7 +19,7 @@ export async function startBridge(profile: string, port: number, settings: Recor
   };
   onTestFinished(end);
   const codes = () => Array.from(output.matchAll(/Pairing code: (\d+)/g), ([, code = '']) => code);
-  await vi.waitFor(() => codes()[0] ?? Promise.reject(new Error(`The bridge says: ${output}`)), 20_000);
+  await soon(() => codes()[0] ?? Promise.reject(new Error(`The bridge says: ${output}`)));
   return {
     end,
     /** The newest one. */

@@ -4,7 +4,8 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { TestRunner, vi } from 'vitest';
+import { TestRunner } from 'vitest';
+import { soon } from './patience.ts';
 
 const programs = ['dbus-daemon', 'dbus-send', 'gnome-keyring-daemon'];
 
@@ -27,6 +28,6 @@ export async function startKeyring(): Promise<Record<string, string>> {
   });
   // The bus is asked, not the keyring: a message that came too early would make the bus start another one, which is locked.
   const owner = ['--dest=org.freedesktop.DBus', '/', 'org.freedesktop.DBus.GetNameOwner', 'string:org.freedesktop.secrets'];
-  await vi.waitFor(() => promisify(execFile)('dbus-send', [`--bus=${address}`, '--print-reply', ...owner]), 30_000);
+  await soon(() => promisify(execFile)('dbus-send', [`--bus=${address}`, '--print-reply', ...owner]));
   return { DBUS_SESSION_BUS_ADDRESS: address };
 }

@@ -1,7 +1,8 @@
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { onTestFinished, vi } from 'vitest';
+import { onTestFinished } from 'vitest';
+import { soon } from './patience.ts';
 
 /** Stands in for the user's own browser, in an application that is started with its `settings`. */
 export async function startSystemBrowser() {
@@ -15,7 +16,7 @@ export async function startSystemBrowser() {
     /** The next address that it is asked to show. */
     async next(): Promise<string> {
       const read = async () => (await readFile(opened, 'utf8')).split('\n')[taken] || Promise.reject(new Error('Nothing was opened'));
-      const address = await vi.waitFor(read, 20_000);
+      const address = await soon(read);
       taken++;
       return address;
     },
