@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { icon } from '../common/icons.ts';
 import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
+import { inNextFrame } from '../common/utils/next-frame.ts';
 import type { AtelionController } from './AtelionController.ts';
 
 const bandHeight = 180;
@@ -33,7 +34,7 @@ export class CoverController {
     this.moving = { space, coverArt: space.coverArt, top: this.limited(this.topOf(space)) };
     this.picture?.closest('main')?.scrollTo({ top: 0 });
     main.redraw();
-    requestAnimationFrame(() => this.picture?.focus());
+    inNextFrame(() => this.picture?.focus());
   }
 
   cancelCoverartReposition(): void {

@@ -1,5 +1,6 @@
 import { AtelionController } from '../atelion/AtelionController.ts';
 import { shared } from '../common/shell.ts';
+import { inNextFrame } from '../common/utils/next-frame.ts';
 import type { AICredits } from '../subjects/account/ai-credits.ts';
 import { LogController } from '../subjects/notices/LogController.ts';
 import { QZ_DashboardRTCController } from '../subjects/notices/QZ_DashboardRTCController.ts';
@@ -44,7 +45,7 @@ export class DashboardState {
   readonly workspaceHost: WorkspaceHost;
   readonly hvoController: DashboardAssistant;
   view: { renderNow(): void } | null = null;
-  private frame = 0;
+  private readonly draw = () => this.view?.renderNow();
 
   /** Every listener of the page ends with the lifetime of its window. */
   constructor(readonly lifetime: AbortSignal = new AbortController().signal) {
@@ -59,9 +60,6 @@ export class DashboardState {
 
   /** The window shows the present state with the next frame, however often it is asked. */
   redraw(): void {
-    this.frame ||= requestAnimationFrame(() => {
-      this.frame = 0;
-      this.view?.renderNow();
-    });
+    inNextFrame(this.draw);
   }
 }

@@ -1,6 +1,7 @@
 import { render } from 'lit';
 import type { AnswerOf, FieldsOf } from '../../../contract/powerups/document.ts';
 import type { Box, Point } from '../common/utils/geometry.ts';
+import { inNextFrame, notInNextFrame } from '../common/utils/next-frame.ts';
 import { isMenuKey } from '../common/widgets/menu.ts';
 import { Chip } from './Chip.ts';
 import { Clipboard } from './Clipboard.ts';
@@ -43,7 +44,7 @@ export class Stage<Document = unknown> {
   /** Where the pointer is, while it is over the drawing. */
   pointer: ScreenPoint | undefined;
   private readonly over = new AbortController();
-  private frame = 0;
+  private readonly drawDue = () => this.drawNow();
   private readonly chip = new Chip();
 
   constructor(
@@ -73,7 +74,7 @@ export class Stage<Document = unknown> {
   end(): void {
     this.writing.end();
     this.over.abort();
-    cancelAnimationFrame(this.frame);
+    notInNextFrame(this.drawDue);
     this.element.style.cursor = '';
     render('', this.tools);
     this.events.dispatchEvent(new Event('ended'));
@@ -135,12 +136,11 @@ export class Stage<Document = unknown> {
 
   /** Shows the selection and its handles anew with the next frame, also when the zoom is another. */
   redraw(): void {
-    this.frame ||= requestAnimationFrame(() => this.drawNow());
+    inNextFrame(this.drawDue);
   }
 
   drawNow(): void {
-    cancelAnimationFrame(this.frame);
-    this.frame = 0;
+    notInNextFrame(this.drawDue);
     this.draw();
   }
 

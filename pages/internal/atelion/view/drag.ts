@@ -1,3 +1,4 @@
+import { inNextFrame } from '../../common/utils/next-frame.ts';
 import { announce } from '../../common/widgets/announce.ts';
 import type { LongList } from '../../common/widgets/lists/long-list.ts';
 
@@ -83,8 +84,13 @@ export function dragItems<Item extends Listed>(list: LongList<Item>, { reorder, 
     event.preventDefault();
     run();
     announce(`Moved to ${at + step + 1} of ${list.items.length}`);
-    // An element that changes its place loses the focus.
-    requestAnimationFrame(() => requestAnimationFrame(() => list.focusItem(list.items.findIndex(({ id }) => id === item.id))));
+    const follow = () => {
+      const { activeElement } = document;
+      const focused = itemOf(activeElement?.closest<HTMLElement>('[data-index]') ?? undefined);
+      // An element that changes its place may lose the focus. Whoever has gone elsewhere meanwhile stays there.
+      if (focused?.id === item.id || activeElement === document.body) list.focusItem(list.items.findIndex(({ id }) => id === item.id));
+    };
+    inNextFrame(() => inNextFrame(follow));
   };
   element.addEventListener('keydown', useKey, { signal: lifetime });
 }

@@ -1,6 +1,7 @@
 import { html, nothing, render } from 'lit';
 import { icon } from '../icons.ts';
 import { focusedElement, targetOf } from '../utils/focus.ts';
+import { inNextFrame, notInNextFrame } from '../utils/next-frame.ts';
 import { focusCanvas } from './canvas-focus.ts';
 
 export interface DialogOptions<Result> {
@@ -57,7 +58,7 @@ export class Dialog<Result> {
   readonly #element = document.createElement('dialog');
   readonly #end = new AbortController();
   #answer: Result | undefined;
-  #frame = 0;
+  readonly #drawDue = () => this.#draw();
   /** What had the focus has gone from the dialog, and nothing has taken its place yet. */
   #isFocusLost = false;
 
@@ -80,7 +81,7 @@ export class Dialog<Result> {
 
   /** Draws body and footer again with the next frame. */
   redraw(): void {
-    this.#frame ||= requestAnimationFrame(() => this.#draw());
+    inNextFrame(this.#drawDue);
   }
 
   show(): void {
@@ -103,8 +104,7 @@ export class Dialog<Result> {
   }
 
   #draw(): void {
-    cancelAnimationFrame(this.#frame);
-    this.#frame = 0;
+    notInNextFrame(this.#drawDue);
     const { title, bar, body, footer } = this.#options;
     const hadFocus = this.#element.contains(document.activeElement);
     const closeButton = html`<button class="qz-tool" aria-label="Close" @click=${(event: Event) => this.#askToLeave(event) || this.close()}>${icon('x')}</button>`;
@@ -146,13 +146,13 @@ export class Dialog<Result> {
     const isForDialog = field instanceof HTMLInputElement || field?.role === 'tree';
     if (event.key !== 'Enter' || event.isComposing || event.defaultPrevented || !isForDialog) return;
     setTimeout(() => {
-      if (this.#frame) this.#draw();
+      if (notInNextFrame(this.#drawDue)) this.#draw();
       this.#element.querySelector<HTMLButtonElement>('.qz-dialog-footer :is(.is-main, .is-danger)')?.click();
     });
   }
 
   #leave(): void {
-    cancelAnimationFrame(this.#frame);
+    notInNextFrame(this.#drawDue);
     this.#element.remove();
     open.splice(open.indexOf(this), 1);
     // The browser tells of the end a frame later: whoever has clicked into a text meanwhile goes on typing there.

@@ -1,3 +1,5 @@
+import { inNextFrame } from '../../common/utils/next-frame.ts';
+
 export interface Drawn {
   renderNow(): void;
   /** Takes its place when the frame has come, for what need not be drawn while nobody sees it. */
@@ -16,7 +18,7 @@ export const followers = new Set<Follower>();
 
 /** Redraws in the next frame, once for however many requests. */
 export function renderSoon(drawn: Drawn): void {
-  if (waiting.size === 0) requestAnimationFrame(renderWaiting);
+  if (waiting.size === 0) inNextFrame(renderWaiting);
   waiting.add(drawn);
 }
 

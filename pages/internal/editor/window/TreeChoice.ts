@@ -1,3 +1,4 @@
+import { inNextFrame } from '../../common/utils/next-frame.ts';
 import './tree-choice.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '../../common/icons.ts';
@@ -17,7 +18,7 @@ export class TreeChoice<Item extends TreeItem & { readonly shide?: boolean }> {
     this.tree = tree;
     tree.items = items;
     tree.select([chosenId]);
-    requestAnimationFrame(() => tree.reveal(chosenId));
+    inNextFrame(() => tree.reveal(chosenId));
     tree.element.addEventListener('dblclick', (event) => {
       if (!tree.itemAt(event) || (event.target as Element).closest('.qz-tree-toggle')) return;
       tree.element.closest('dialog')?.querySelector<HTMLElement>('.is-main')?.click();

@@ -1,3 +1,4 @@
+import { inNextFrame, notInNextFrame } from '../../common/utils/next-frame.ts';
 import './assistant.css';
 import { html, nothing, render } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
@@ -52,7 +53,8 @@ export class ConversationView {
   private readonly answers = new Map<string | null, AnswerText>();
   private updateCount = 0;
   private goesToEnd = false;
-  private frame = 0;
+  private readonly drawDue = () => this.renderNow();
+  private readonly wordsDue = () => this.renderWords();
 
   constructor(
     private readonly conversation: Conversation,
@@ -77,7 +79,7 @@ export class ConversationView {
   showWords(): void {
     this.updateCount++;
     this.goesToEnd ||= this.updateCount % 20 === 0;
-    this.frame ||= requestAnimationFrame(() => this.renderWords());
+    inNextFrame(this.wordsDue);
   }
 
   /** Something has come: the list goes along, unless the user reads further up. */
@@ -87,13 +89,12 @@ export class ConversationView {
   }
 
   redraw(): void {
-    cancelAnimationFrame(this.frame);
-    this.frame = requestAnimationFrame(() => this.renderNow());
+    notInNextFrame(this.wordsDue);
+    inNextFrame(this.drawDue);
   }
 
   /** Nothing but the answer has changed. */
   private renderWords(): void {
-    this.frame = 0;
     const { lastXResponse } = this.conversation;
     if (lastXResponse) this.answer(lastXResponse);
     if (this.goesToEnd) this.following.toEnd();
@@ -101,8 +102,7 @@ export class ConversationView {
   }
 
   renderNow(then?: () => void): void {
-    cancelAnimationFrame(this.frame);
-    this.frame = 0;
+    for (const due of [this.wordsDue, this.drawDue]) notInNextFrame(due);
     const { entries } = this.conversation;
     render(entries.length > 0 ? repeat(entries, keyOf, this.row) : (this.options.greeting?.() ?? nothing), this.list);
     render(this.card(), this.element);

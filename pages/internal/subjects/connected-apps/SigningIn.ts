@@ -3,6 +3,7 @@ import type { App } from '../../../../contract/automations/catalogue.ts';
 import { problemText } from '../../common/problems.ts';
 import { shell } from '../../common/shell.ts';
 import { counted } from '../../common/utils/amounts.ts';
+import { inNextFrame } from '../../common/utils/next-frame.ts';
 
 /** The way on which a window asks the service. Both ways lead to the same sign-ins. */
 export type AskSignIns = <Name extends 'connect' | 'check' | 'disconnect'>(
@@ -46,7 +47,7 @@ export abstract class SigningIn {
     Object.assign(this, { form: id, typed: {}, missing: '' });
     this.messages.delete(id);
     this.redraw();
-    requestAnimationFrame(() => document.querySelector<HTMLElement>('.app-key input')?.focus());
+    inNextFrame(() => document.querySelector<HTMLElement>('.app-key input')?.focus());
   }
 
   closeForm(): void {
@@ -66,7 +67,7 @@ export abstract class SigningIn {
     this.missing = form.find(({ key, required }) => required && !fields[key])?.key ?? '';
     this.redraw();
     if (this.missing) {
-      requestAnimationFrame(() => document.querySelector<HTMLElement>('.app-key [aria-invalid="true"]')?.focus());
+      inNextFrame(() => document.querySelector<HTMLElement>('.app-key [aria-invalid="true"]')?.focus());
       return;
     }
     this.closeForm();

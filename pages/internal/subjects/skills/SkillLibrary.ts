@@ -1,3 +1,4 @@
+import { inNextFrame } from '../../common/utils/next-frame.ts';
 import './skills.css';
 import { html } from 'lit';
 import type { SkillRecord } from '../../../../contract/records/SkillRecord.ts';
@@ -130,7 +131,7 @@ export class SkillLibrary {
     if (pane !== 'draft') this.drafting.stop();
     this.pane = pane;
     this.redraw();
-    requestAnimationFrame(() => document.querySelector<HTMLElement>('.skills :is(#qzSkillName, #qzSkillGenPrompt)')?.focus());
+    inNextFrame(() => document.querySelector<HTMLElement>('.skills :is(#qzSkillName, #qzSkillGenPrompt)')?.focus());
   }
 
   /** Back to the list. */

@@ -2,6 +2,8 @@ import { noChange } from 'lit';
 import { AsyncDirective } from 'lit/async-directive.js';
 import { directive, type ElementPart } from 'lit/directive.js';
 import Sortable from 'sortablejs';
+import { focusedElement, isTextField } from '../../utils/focus.ts';
+import { inNextFrame } from '../../utils/next-frame.ts';
 import { announce } from '../announce.ts';
 
 /** Changes the order of the records, then shows them. */
@@ -68,8 +70,10 @@ class SortableDirective extends AsyncDirective {
     if (from < 0 || to < 0 || to >= list.children.length) return;
     this.reorder(from, to);
     announce(`Moved to ${to + 1} of ${list.children.length}`);
-    // An element that changes its place loses the focus.
-    requestAnimationFrame(() => {
+    // An element that changes its place loses the focus. Whoever has gone elsewhere meanwhile stays there.
+    inNextFrame(() => {
+      const present = focusedElement();
+      if (present !== focused && (isTextField(present) || list.contains(present))) return;
       const item = list.children[to];
       if (item?.contains(focused)) focused.focus();
       else item?.querySelector<HTMLElement>('a, button, [tabindex="0"]')?.focus();

@@ -2,6 +2,7 @@ import { html, nothing, render, type TemplateResult } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { icon } from '../../icons.ts';
+import { inNextFrame, notInNextFrame } from '../../utils/next-frame.ts';
 import { type TreeItem, TreeModel, type TreeRow } from './tree-model.ts';
 
 export interface TreeLook<Item> {
@@ -41,7 +42,7 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
   private hinted: string | undefined;
   private readonly number = ++treeCount;
   private height = lineHeight;
-  private frame = 0;
+  private readonly drawDue = () => this.draw();
 
   constructor(private readonly look: TreeLook<Item>) {
     super();
@@ -65,7 +66,7 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
   }
 
   protected drawLater(): void {
-    this.frame ||= requestAnimationFrame(() => this.draw());
+    inNextFrame(this.drawDue);
   }
 
   /** Marks the row of an item that is pointed at elsewhere. */
@@ -100,8 +101,7 @@ export abstract class TreeView<Item extends TreeItem> extends TreeModel<Item> {
   }
 
   protected draw(): void {
-    cancelAnimationFrame(this.frame);
-    this.frame = 0;
+    notInNextFrame(this.drawDue);
     const { element, rows, height, active } = this;
     const first = Math.floor(element.scrollTop / height) - 8;
     const last = Math.ceil((element.scrollTop + element.clientHeight) / height) + 8;

@@ -1,3 +1,4 @@
+import { inNextFrame } from '../../../common/utils/next-frame.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
 import './ai-tools.css';
 import { html, nothing, type TemplateResult } from 'lit';
@@ -29,7 +30,7 @@ export class ToolPanels {
     const state = this.stateOf(this.current);
     if (!keepsResult) state.result = undefined;
     this.editor.openNavBarContent(panelId);
-    requestAnimationFrame(() => document.querySelector<HTMLElement>('.ai-tool textarea, .ai-tool input')?.focus());
+    inNextFrame(() => document.querySelector<HTMLElement>('.ai-tool textarea, .ai-tool input')?.focus());
   }
 
   stateOf(key: ToolKey): ToolState {

@@ -1,3 +1,4 @@
+import { inNextFrame } from '../../../common/utils/next-frame.ts';
 import './automations.css';
 import './builder/builder.css';
 import type { AutomationList, HistoryFilter, KeptAutomation } from '../../../../../contract/automations/calls.ts';
@@ -130,7 +131,7 @@ export class QZ_AutomationsController {
       editor.clearSelection();
       editor.isCovered = true;
       editor.disableShortcuts();
-      requestAnimationFrame(() => document.getElementById('qzAutomations')?.focus({ preventScroll: true }));
+      inNextFrame(() => document.getElementById('qzAutomations')?.focus({ preventScroll: true }));
     }
     this.ofBoard = route.onBoard ? this.board : null;
     // It may have been made since the list was loaded.

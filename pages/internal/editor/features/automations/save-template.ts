@@ -6,6 +6,7 @@ import { longest } from '../../../../../contract/automations/limits.ts';
 import { sentenceText } from '../../../../../contract/automations/sentence.ts';
 import { problemText } from '../../../common/problems.ts';
 import { QZ_Global } from '../../../common/QZ_Global.ts';
+import { inNextFrame } from '../../../common/utils/next-frame.ts';
 import { dropDown } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { automationCall } from '../../../subjects/automations/call.ts';
@@ -89,5 +90,5 @@ const selected = new WeakSet<Element>();
 function selectOnce(field?: Element): void {
   if (!field || selected.has(field)) return;
   selected.add(field);
-  requestAnimationFrame(() => (field as HTMLInputElement).select());
+  inNextFrame(() => (field as HTMLInputElement).select());
 }

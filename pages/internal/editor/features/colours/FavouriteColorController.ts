@@ -1,3 +1,4 @@
+import { inNextFrame } from '../../../common/utils/next-frame.ts';
 import './colours.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
@@ -129,7 +130,7 @@ export class FavouriteColorController {
     const row = document.getElementById(`qzFavColorItem_${id || this.selectedColorId}`);
     this.selectedColorId = id;
     this.dialog?.redraw();
-    requestAnimationFrame(() => {
+    inNextFrame(() => {
       row?.querySelector<HTMLElement>('input, button')?.focus();
       row?.querySelector('input')?.select();
     });

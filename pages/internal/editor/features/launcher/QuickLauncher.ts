@@ -1,4 +1,5 @@
 import { offersAI } from '../../../common/utils/ai.ts';
+import { inNextFrame } from '../../../common/utils/next-frame.ts';
 import './launcher.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { type IconName, icon } from '../../../common/icons.ts';
@@ -60,7 +61,7 @@ export class QuickLauncher {
   private ask(isAsking: boolean): void {
     this.isAsking = isAsking;
     this.editor.redraw();
-    requestAnimationFrame(() => {
+    inNextFrame(() => {
       if (isAsking) document.querySelector<HTMLElement>('#qzWireQuickLauncher input')?.focus();
     });
   }

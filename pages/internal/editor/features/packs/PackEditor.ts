@@ -5,6 +5,7 @@ import { icon } from '../../../common/icons.ts';
 import { QZ_PackManager } from '../../../common/managers.ts';
 import { problemText } from '../../../common/problems.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
+import { inNextFrame } from '../../../common/utils/next-frame.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { dropDown, searchField, toolButton } from '../../../common/widgets/controls.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
@@ -162,7 +163,7 @@ export class PackEditor {
     const rename = (id: string) => {
       this.renamed = id;
       this.redraw();
-      requestAnimationFrame(() => {
+      inNextFrame(() => {
         const field = document.querySelector<HTMLInputElement>('#qzEditPackCategoryName');
         field?.focus();
         field?.setSelectionRange(field.value.length, field.value.length);

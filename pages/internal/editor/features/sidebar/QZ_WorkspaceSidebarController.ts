@@ -1,4 +1,5 @@
 import { render } from 'lit';
+import { inNextFrame, notInNextFrame } from '../../../common/utils/next-frame.ts';
 import { withOperations } from '../../../common/with-operations.ts';
 import { followCredits } from '../../../subjects/account/ai-credits.ts';
 import { followDrawings } from '../../../subjects/automations/follow-drawings.ts';
@@ -39,7 +40,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   readonly live: LiveMeetings = new LiveMeetings(this);
   readonly whatsNew: WhatsNew = new WhatsNew(this.editor);
 
-  private frame = 0;
+  private readonly drawDue = () => this.renderNow();
   private hasConnected = false;
   /** What the sidebar last showed of the editor. */
   private shown = '';
@@ -89,12 +90,11 @@ export class QZ_WorkspaceSidebarController extends withOperations(
   }
 
   redraw(): void {
-    this.frame ||= requestAnimationFrame(() => this.renderNow());
+    inNextFrame(this.drawDue);
   }
 
   renderNow(): void {
-    cancelAnimationFrame(this.frame);
-    this.frame = 0;
+    notInNextFrame(this.drawDue);
     render(sidebarView(this), this.element);
     this.revealRows();
   }
@@ -142,7 +142,7 @@ export class QZ_WorkspaceSidebarController extends withOperations(
 
   private destroy(): void {
     for (const timer of Object.values(this.timers)) clearTimeout(timer);
-    cancelAnimationFrame(this.frame);
+    notInNextFrame(this.drawDue);
     document.body.classList.remove('qzWSOpen', 'qzWSAnim');
     this.element.remove();
   }

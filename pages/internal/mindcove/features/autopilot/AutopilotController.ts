@@ -2,6 +2,7 @@ import { html, nothing, render } from 'lit';
 import { icon } from '../../../common/icons.ts';
 import { requireAI } from '../../../common/utils/ai.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
+import { inNextFrame } from '../../../common/utils/next-frame.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { floatingParent } from '../../../common/widgets/dialog.ts';
 import type { ScreenPoint } from '../../../stage/run-gesture.ts';
@@ -360,8 +361,7 @@ export class AutopilotController {
     this.cursor.tell('Waiting for you', false);
     this.run?.chat.put(draw);
     this.waiting = { kind, give: (answer) => waiting.give(answer as Answer | undefined) };
-    if (kind === 'ask')
-      setTimeout(() => this.chat.card.querySelector<HTMLElement>('.qzAutopilotWaiting .qzAutopilotAskInput')?.focus(), 40);
+    if (kind === 'ask') inNextFrame(() => this.chat.card.querySelector<HTMLElement>('.qzAutopilotWaiting .qzAutopilotAskInput')?.focus());
     const answer = await waiting.answer;
     this.waiting = undefined;
     return answer;

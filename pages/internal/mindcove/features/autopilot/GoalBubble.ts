@@ -1,5 +1,6 @@
 import { html, render } from 'lit';
 import type { Point } from '../../../common/utils/geometry.ts';
+import { inNextFrame } from '../../../common/utils/next-frame.ts';
 import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 
 interface Options {
@@ -36,7 +37,7 @@ export class GoalBubble {
       element,
     );
     document.body.append(element);
-    setTimeout(() => element.querySelector('input')?.focus({ preventScroll: true }), 10);
+    inNextFrame(() => element.querySelector('input')?.focus({ preventScroll: true }));
   }
 
   close(): void {

@@ -5,6 +5,7 @@ import { fontField } from '../../../common/fonts/font-field.ts';
 import { fetchWebFamilies } from '../../../common/fonts/web-fonts.ts';
 import { icon } from '../../../common/icons.ts';
 import { problemText } from '../../../common/problems.ts';
+import { inNextFrame } from '../../../common/utils/next-frame.ts';
 import { pickFiles } from '../../../common/utils/pick-files.ts';
 import { colorBox, textArea, textField, toolButton } from '../../../common/widgets/controls.ts';
 import { openDialog } from '../../../common/widgets/dialog.ts';
@@ -69,7 +70,7 @@ export class KitForm {
   }
 
   focus(): void {
-    requestAnimationFrame(() => document.querySelector<HTMLElement>('#qzBrandKitName')?.focus());
+    inNextFrame(() => document.querySelector<HTMLElement>('#qzBrandKitName')?.focus());
   }
 
   get payload() {
@@ -167,7 +168,7 @@ export class KitForm {
   addColor(): void {
     if (this.colors.length >= mostBrandColors) return;
     this.write(() => this.colors.push({ name: '', hex: newColor }));
-    requestAnimationFrame(() => {
+    inNextFrame(() => {
       const row = document.querySelector('.brand-rows > :last-child');
       row?.querySelector<HTMLElement>('input')?.focus();
       row?.querySelector<HTMLElement>('.qz-swatch')?.click();

@@ -4,6 +4,7 @@ import { type IconName, icon } from '../../../common/icons.ts';
 import { problemText } from '../../../common/problems.ts';
 import type { QZ_Atelion } from '../../../common/records/QZ_Atelion.ts';
 import type { QZ_Project } from '../../../common/records/QZ_Project.ts';
+import { inNextFrame } from '../../../common/utils/next-frame.ts';
 import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
 import { choice, dropDown } from '../../../common/widgets/fields/choices.ts';
 import { searchField } from '../../../common/widgets/fields/text-fields.ts';
@@ -199,7 +200,7 @@ export class CreateDialog {
         this.listing?.open();
         if (section !== 'ai') return;
         this.chosen = blankBoard;
-        requestAnimationFrame(() => this.box.focus());
+        inNextFrame(() => this.box.focus());
       };
       return html`<button class="qz-row" aria-current=${section === this.section || nothing} @click=${() => this.change(show)}>
         ${icon(picture)}${label}

@@ -1,3 +1,4 @@
+import { inNextFrame } from '../../../../common/utils/next-frame.ts';
 import './event-dialog.css';
 import { html, nothing, render } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
@@ -159,7 +160,7 @@ export class EventDialog extends LiveDialog {
   private edit(first: CalendarEvent | undefined): void {
     this.draft = first && { first, isNew: false, changes: {} };
     this.renderNow();
-    requestAnimationFrame(() => document.querySelector<HTMLElement>(first ? '.event-dialog input' : '.event-dialog')?.focus());
+    inNextFrame(() => document.querySelector<HTMLElement>(first ? '.event-dialog input' : '.event-dialog')?.focus());
   }
 
   private cancel({ isNew }: Draft): void {

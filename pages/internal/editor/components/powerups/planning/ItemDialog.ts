@@ -5,6 +5,7 @@ import type { CoverType, PlannedItem } from '../../../../../../contract/powerups
 import { type IconName, icon } from '../../../../common/icons.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
 import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
+import { inNextFrame } from '../../../../common/utils/next-frame.ts';
 import { openDatePicker } from '../../../../common/widgets/fields/date-picker.ts';
 import { edits, settled } from '../../../../common/widgets/fields/edit.ts';
 import { openMenu } from '../../../../common/widgets/menu.ts';
@@ -239,7 +240,7 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
       const section = (event.currentTarget as HTMLElement).parentElement;
       this.firstDescription = description ?? '';
       this.dialog?.redraw();
-      requestAnimationFrame(() => section?.querySelector('textarea')?.focus());
+      inNextFrame(() => section?.querySelector('textarea')?.focus());
     };
     const prompt = html`<span class="is-empty">${isReadonly ? 'No description' : (this.source.prompts?.description ?? 'Add a more detailed description...')}</span>`;
     return html`<div class="item-description" tabindex=${isReadonly ? nothing : 0} @click=${start} @keydown=${start}>${description ? unsafeHTML(parseMarkdown(description)) : prompt}</div>`;

@@ -1,3 +1,4 @@
+import { inNextFrame } from '../../../../common/utils/next-frame.ts';
 import './event-dialog.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
@@ -99,7 +100,7 @@ export class EventDialog extends LiveDialog {
     const edit = () => {
       this.isEditing = true;
       this.renderNow();
-      requestAnimationFrame(() => this.titleField?.focus());
+      inNextFrame(() => this.titleField?.focus());
     };
     const finish = () => (this.event?.title || !this.draft ? this.close() : this.titleField?.focus());
     if (!this.showsForm) return timeline.isReadonly ? button('Done', 'is-main', finish) : button('Edit', 'is-main', edit);

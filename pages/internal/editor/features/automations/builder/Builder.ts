@@ -17,6 +17,7 @@ import {
 import { readApp } from '../../../../../../contract/automations/source.ts';
 import { firstTodo, type Todo, todosOf } from '../../../../../../contract/automations/todo.ts';
 import { problemText } from '../../../../common/problems.ts';
+import { inNextFrame } from '../../../../common/utils/next-frame.ts';
 import { AutomationProblem } from '../../../../subjects/automations/call.ts';
 import type { Around } from './Around.ts';
 import type { Answer } from './Asked.ts';
@@ -309,7 +310,7 @@ export class Builder {
     if (fix === 'topic') {
       this.isMoreOpen = true;
       around.redraw();
-      requestAnimationFrame(() => document.getElementById('builderFilter')?.focus());
+      inNextFrame(() => document.getElementById('builderFilter')?.focus());
       return;
     }
     menu.open('when');

@@ -2,6 +2,7 @@ import { nothing } from 'lit';
 import type { WhatsNewRecord } from '../../../../../../contract/records/LandingRecord.ts';
 import { QZ_DerezManager } from '../../../../common/managers.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
+import { inNextFrame } from '../../../../common/utils/next-frame.ts';
 import { readStored, writeStored } from '../../../../common/utils/storage.ts';
 import { isDialogOpen } from '../../../../common/widgets/dialog.ts';
 import { notice } from '../../../../common/widgets/notice.ts';
@@ -31,7 +32,7 @@ export class WhatsNew {
     const data = await fetchWhatsNew();
     if (!data) return notice('There is no news.');
     await this.show(data);
-    requestAnimationFrame(() => document.getElementById('qzWhatsNew')?.focus());
+    inNextFrame(() => document.getElementById('qzWhatsNew')?.focus());
   }
 
   draw(): unknown {

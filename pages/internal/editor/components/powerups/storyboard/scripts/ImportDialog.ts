@@ -1,3 +1,4 @@
+import { inNextFrame } from '../../../../../common/utils/next-frame.ts';
 import './import-dialog.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { sizeText } from '../../../../../common/utils/amounts.ts';
@@ -141,7 +142,7 @@ export class ImportDialog {
     Object.assign(this, { source: 'paste', sample: key, pasted: text, content: text });
     void this.read();
     // It shows from its beginning, once it is drawn.
-    requestAnimationFrame(() => {
+    inNextFrame(() => {
       const field = document.querySelector<HTMLTextAreaElement>('.script-source textarea');
       field?.setSelectionRange(0, 0);
       field?.scrollTo({ top: 0 });

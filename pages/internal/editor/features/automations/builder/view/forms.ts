@@ -6,6 +6,7 @@ import type { Schedule } from '../../../../../../../contract/automations/record.
 import { dayNames, firstTime } from '../../../../../../../contract/automations/schedule.ts';
 import { readApp } from '../../../../../../../contract/automations/source.ts';
 import { icon } from '../../../../../common/icons.ts';
+import { inNextFrame } from '../../../../../common/utils/next-frame.ts';
 import { checkBox } from '../../../../../common/widgets/controls.ts';
 import type { MenuContent } from '../menu/MenuContent.ts';
 import { spacesOf } from '../menu/place.ts';
@@ -27,7 +28,7 @@ export function formView(menu: PartMenu, { form }: MenuContent): unknown {
     event.preventDefault();
     void inMenu(menu, take);
     const { currentTarget } = event;
-    requestAnimationFrame(() => (currentTarget as Element).querySelector<HTMLElement>('[aria-invalid="true"]')?.focus());
+    inNextFrame(() => (currentTarget as Element).querySelector<HTMLElement>('[aria-invalid="true"]')?.focus());
   };
   return html`<form class="builder-form" novalidate @submit=${submit}>${fields}<button class="qz-btn is-main" ?disabled=${menu.state.isBusy}>${label}</button></form>`;
 }

@@ -1,8 +1,9 @@
+import { inNextFrame } from '../../../../../common/utils/next-frame.ts';
 import type { PartMenu } from '../PartMenu.ts';
 
 /** Where that closes the menu, the keys go on at its part of the sentence. */
 export async function inMenu(menu: PartMenu, work: () => unknown): Promise<void> {
   const { part } = menu;
   await work();
-  if (!menu.part) requestAnimationFrame(() => document.querySelector<HTMLElement>(`[data-slot="${part}"]`)?.focus({ preventScroll: true }));
+  if (!menu.part) inNextFrame(() => document.querySelector<HTMLElement>(`[data-slot="${part}"]`)?.focus({ preventScroll: true }));
 }

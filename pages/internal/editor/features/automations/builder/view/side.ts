@@ -6,6 +6,7 @@ import { byHandTip } from '../../../../../../../contract/automations/remarks.ts'
 import { makeNoun } from '../../../../../../../contract/automations/wordings.ts';
 import { withArticle } from '../../../../../../../contract/automations/words.ts';
 import { icon } from '../../../../../common/icons.ts';
+import { inNextFrame } from '../../../../../common/utils/next-frame.ts';
 import type { Builder } from '../Builder.ts';
 import type { Frame } from './builder-page.ts';
 
@@ -48,7 +49,7 @@ const mainLabel = ({ copy, problem }: Builder) =>
 /** Who has left out something is led to its field. */
 async function press(work: Promise<unknown>): Promise<void> {
   await work;
-  requestAnimationFrame(() => requestAnimationFrame(() => document.querySelector<HTMLElement>('.builder [aria-invalid="true"]')?.focus()));
+  inNextFrame(() => inNextFrame(() => document.querySelector<HTMLElement>('.builder [aria-invalid="true"]')?.focus()));
 }
 
 /** A board that an event is about is known once one has happened. */
