@@ -10,6 +10,7 @@ import { startTestModel, type TestRequest } from '../service/ai/startTestModel.t
 import { ask } from './harness/ask.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
 import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const pictures = join(tmpdir(), 'quazel-ai-starts');
 await mkdir(pictures, { recursive: true });
@@ -151,7 +152,7 @@ test('a file becomes the first turn too; one of another kind is refused, and the
   await expect.poll(() => dialog.getByRole('button', { name: 'Convert to board' }).isDisabled()).toBe(true);
   await choose('Interview with the whole team.md', '', 'Ada: The price is too high.');
   await shoot(page, 'convert');
-  await page.keyboard.type('What is said here?');
+  await typeInField(page, 'What is said here?');
   await page.keyboard.press('Enter');
   const board = await app.page('mindcove-editorview');
   await board.getByText('Here you are.').waitFor();

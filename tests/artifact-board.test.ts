@@ -4,6 +4,7 @@ import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.t
 import { startTestModel } from '../service/ai/startTestModel.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const item = (type: string, id: string, x: number, text: string) =>
   `<component type="${type}" eid="${id}" cid="${id}" x="${x}" y="270" w="160" h="120"><settings><property name="text" type="String">${text}</property></settings></component>`;
@@ -57,7 +58,7 @@ test('an artifact works on the board in the name of its user, as far as that use
   await second.page('signin');
   const grace = await openEditor(second, { ...member, firstName: 'Grace' }, project, 'mindcove-editorview');
   await ada.locator('#a').getByRole('button', { name: 'Make one with AI' }).click();
-  await ada.keyboard.type('a helper');
+  await typeInField(ada, 'a helper');
   await ada.keyboard.press('Enter');
   await inside(ada).getByRole('button', { name: 'Note' }).waitFor();
   const shot = (name: string) => process.env.SHOTS && ada.screenshot({ path: `${process.env.SHOTS}/${name}.png` });

@@ -8,6 +8,7 @@ import { startTestModel } from '../service/ai/startTestModel.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 import { startPainter } from './harness/start-painter.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const page = `<!doctype html><html><head><title>Lunch vote</title><meta name="size" content="360x280"></head>
 <body><button id="vote">Vote</button><button id="see">See</button><p></p><img><script>
@@ -63,7 +64,7 @@ test('an artifact is published, found and put into another tile, and one undo br
   await addPhoto(boards);
   const inside = (window: Page, id: string) => window.frameLocator(`#${id} iframe`);
   await ada.locator('#a').getByRole('button', { name: 'Make one with AI' }).click();
-  await ada.keyboard.type('a lunch vote');
+  await typeInField(ada, 'a lunch vote');
   await ada.keyboard.press('Enter');
   await inside(ada, 'a').getByText('Votes: 0').waitFor();
   await ada.evaluate(async () => {

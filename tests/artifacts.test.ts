@@ -10,6 +10,7 @@ import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const tile = (id = 'a', x = 40) =>
   `<component type="QZ_Artifact_ID" eid="${id}" cid="${id}" x="${x}" y="40" w="400" h="300"><settings></settings></component>`;
@@ -43,7 +44,7 @@ const textIn = (window: Page, id?: string) => inside(window, id).locator('p').te
 /** By the button that a new artifact has. */
 async function ask(window: Page, words: string, id = 'a') {
   await window.locator(`#${id}`).getByRole('button', { name: 'Make one with AI' }).click();
-  await window.keyboard.type(words);
+  await typeInField(window, words);
   await window.keyboard.press('Enter');
 }
 
@@ -73,7 +74,7 @@ test('an artifact is made by AI and used together, and everybody undoes what is 
   };
   model.say('{"names":["Ada","Lin"]}');
   await choose('Change only its content');
-  await ada.keyboard.type('Lin takes the place of Grace');
+  await typeInField(ada, 'Lin takes the place of Grace');
   await ada.keyboard.press('Enter');
   for (const window of [ada, grace]) await inside(window).getByText('Ada and Lin').waitFor();
   await expect.poll(() => textIn(grace)).toBe('Drawn Lin, of course., added 1');
@@ -85,7 +86,7 @@ test('an artifact is made by AI and used together, and everybody undoes what is 
   const next = lottery.replace('Drawn ', 'Next: ');
   model.say(next.replace('</script></body>', ');</script></body>'), next);
   await choose('Modify current artifact');
-  await ada.keyboard.type('say Next');
+  await typeInField(ada, 'say Next');
   await ada.keyboard.press('Enter');
   for (const window of [ada, grace]) await expect.poll(() => textIn(window)).toBe('Next: Lin, of course., added 1');
 });

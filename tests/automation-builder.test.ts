@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { startTestModel } from '../service/ai/startTestModel.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
 import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const list = JSON.stringify({ title: 'Week', items: ['Ship it', 'Rest'] });
 
@@ -30,7 +31,7 @@ test('an automation is built part by part with the keys alone, runs, and is chan
   await menu.getByLabel('How often').selectOption('month');
   await menu.getByLabel('Day of the month').selectOption('last');
   await menu.getByRole('button', { name: 'Use this time' }).click();
-  await page.keyboard.type('check');
+  await typeInField(page, 'check');
   await page.keyboard.press('Enter');
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
@@ -55,7 +56,7 @@ test('an automation is built part by part with the keys alone, runs, and is chan
   await name.press('Enter');
   await page.getByText('All changes saved').waitFor();
   await page.locator('[data-slot="make"]').click();
-  await page.keyboard.type('poll');
+  await typeInField(page, 'poll');
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Save changes' }).click();
   await page.getByRole('button', { name: 'Turn off' }).click();

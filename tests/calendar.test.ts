@@ -11,6 +11,7 @@ import { type Calendar, readCalendar } from '../contract/powerups/calendar.ts';
 import { decodeDocument, encodeDocument } from '../contract/powerups/document.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 /** Debian's own Python, which has Debian's calendar library. */
 const python = (program: string, input = '') => execFileSync('/usr/bin/python3', ['-c', program], { input });
@@ -130,7 +131,7 @@ test('a swimlane comes from the palette, and its lanes are ordered by their labe
   await press(editor.getByRole('complementary'), 'Work inside');
   const lanes = editor.locator('.swimlane');
   await lanes.getByRole('heading').last().dblclick();
-  await editor.keyboard.type('Customer');
+  await typeInField(editor, 'Customer');
   await show(editor, 'swimlane');
   await editor.keyboard.press('Enter');
   const { x = 0, y = 0 } = (await lanes.getByRole('heading').first().boundingBox()) ?? {};

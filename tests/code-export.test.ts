@@ -10,6 +10,7 @@ import { openProject } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const component = (type: string, id: string, place: string, text: string) =>
   `<component type="${type}" eid="${id}" cid="${id}" ${place}><settings><property name="text" type="String">${text}</property></settings></component>`;
@@ -77,7 +78,7 @@ test('a form becomes Flutter and its page Tailwind, which is tried, kept, rename
   await editor.getByPlaceholder('Search files').fill('Sign-in');
   await openMenu.click();
   await editor.getByRole('menuitem', { name: 'Rename' }).click();
-  await editor.keyboard.type('Whole page');
+  await typeInField(editor, 'Whole page');
   await editor.keyboard.press('Enter');
   await editor.getByRole('heading', { name: 'Whole page' }).waitFor();
   for (const key of ['F2', 'Delete', 'Enter']) await editor.keyboard.press(key);

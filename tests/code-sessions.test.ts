@@ -13,6 +13,7 @@ import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 import { freePort, startBridge } from './harness/start-bridge.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const pictures = join(tmpdir(), 'quazel-code-sessions');
 await mkdir(pictures, { recursive: true });
@@ -53,7 +54,7 @@ test('a team works with the agent of one of them, who alone allows what it does'
   await grace.getByText('Scripted coder is ready.').waitFor();
 
   await field(first).click();
-  await first.keyboard.type('Test context @Sig');
+  await typeInField(first, 'Test context @Sig');
   await first.keyboard.press('Enter');
   await first.keyboard.type('. Run `touch made`. Ask me. Write a.ts: export const a = 1');
   await first.keyboard.press('Enter');

@@ -94,8 +94,10 @@ const gestures: { does: string; act: (hand: Hand) => Promise<void>; gives: Recor
       await hand.window.keyboard.down('Alt');
       await hand.window.mouse.down();
       await hand.to([153, 130]);
+      const top = () => hand.window.locator('#qzPageArea').evaluate((area) => area.getBoundingClientRect().top);
+      const before = await top();
       await hand.window.mouse.wheel(0, 40);
-      await hand.window.waitForTimeout(100);
+      await expect.poll(top).toBe(before - 40);
       await hand.window.mouse.up();
       await hand.window.keyboard.up('Alt');
     },

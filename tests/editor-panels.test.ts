@@ -2,6 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const kinds = (editor: Page) =>
   editor.evaluate(() => globalThis.qz_main?.editorController?.page?.childComponents.data.map(({ NAME }) => NAME));
@@ -15,7 +16,7 @@ test('a new user draws on a new page; the window shows it again when it is loade
 
   await editor.getByRole('button', { name: 'Pages', exact: true }).click();
   await editor.getByRole('button', { name: 'Add page' }).click();
-  await editor.keyboard.type('Sign up');
+  await typeInField(editor, 'Sign up');
   await editor.keyboard.press('Enter');
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   await editor.getByRole('button', { name: 'Elements', exact: true }).click();

@@ -37,6 +37,8 @@ test('however often the service is killed, no write that it has confirmed is mis
     process.kill((await processesOf(app.profileFolder)).service as number, 'SIGKILL');
   }
   await answers();
+  // On a busy machine the kills alone leave little time to write.
+  await expect.poll(() => Math.min(...writers.map(({ confirmed }) => confirmed))).toBeGreaterThan(5);
   isOver = true;
   await Promise.all(writing);
 
@@ -45,7 +47,6 @@ test('however often the service is killed, no write that it has confirmed is mis
     const stored = Number(/\d+/.exec(data)?.[0]);
     expect(stored).toBeGreaterThanOrEqual(confirmed);
     expect(stored).toBeLessThanOrEqual(tried);
-    expect(confirmed).toBeGreaterThan(5);
     expect(outages).toBeGreaterThan(0);
   }
 });

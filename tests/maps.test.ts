@@ -4,6 +4,7 @@ import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const markers = [
   { id: 'lisbon', coordinates: [-9.1333, 38.7167], title: 'Lisbon', emoji: '⭐', description: 'Start 100% here', geoType: 'city' },
@@ -20,7 +21,7 @@ test('places are added by name, and the map flies to them', async () => {
   await editor.locator('.map-live canvas').waitFor();
   await expect.poll(() => editor.getByRole('dialog', { name: 'Lisbon' }).textContent()).toContain('Start 100% here');
   await editor.getByRole('button', { name: 'Add marker' }).first().click();
-  await editor.keyboard.type('faro');
+  await typeInField(editor, 'faro');
   await editor.keyboard.press('Enter');
   await expect.poll(() => list.locator('b').allTextContents()).toEqual(['Lisbon', 'Porto', 'Faro']);
 });

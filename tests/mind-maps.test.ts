@@ -7,6 +7,7 @@ import { expectSame } from './harness/expect-same.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const component = (type: string, eid: string, y: number) =>
   `<component type="${type}" eid="${eid}" cid="${eid}" x="60" y="${y}" w="560" h="240"><settings></settings></component>`;
@@ -47,7 +48,7 @@ test('two people draw a mind map and a knowledge graph at once; a visitor sees b
   await openAt(one, topic(one, 'Central topic'));
   await one.keyboard.type('Bees\n');
   await topic(one, 'Topic 2').dblclick();
-  await one.keyboard.type('Honey\n');
+  await typeInField(one, 'Honey\n');
   await one.keyboard.press('Tab');
   await one.keyboard.type('Jar\n');
   for (const word of ['Comb', 'Wax']) {
@@ -60,7 +61,7 @@ test('two people draw a mind map and a knowledge graph at once; a visitor sees b
   await show(one, 'three');
   await one.getByRole('treeitem').getByRole('button', { name: 'More' }).click();
   await one.getByRole('menuitem', { name: 'Summary' }).click();
-  await one.keyboard.type('Products\n');
+  await typeInField(one, 'Products\n');
   await expect.poll(() => written(two)).toBe('Bees(Topic 1 Honey(Jar Comb Wax) Topic 3) Products: Jar Comb Wax');
 
   // Dragged to the other side of the root by one, while the other takes a topic away from the summary.

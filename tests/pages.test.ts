@@ -4,6 +4,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const box = (id: string, y: number) =>
   `<component type="QZ_Rectangle2" eid="${id}" cid="${id}" x="40" y="${y}" w="300" h="120"></component>`;
@@ -37,7 +38,7 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
   await press(one, 'Done');
 
   await press(one, 'Add page');
-  await one.keyboard.type('<Cart> & "more"');
+  await typeInField(one, '<Cart> & "more"');
   await one.keyboard.press('Enter');
   await press(two, 'Pages');
   await press(two, 'Page pictures');
@@ -52,7 +53,7 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
   await draw('QZ_Circle2');
   await press(one, 'Revisions');
   await press(one, 'New revision');
-  await one.keyboard.type('Only a circle');
+  await typeInField(one, 'Only a circle');
   await one.keyboard.press('Enter');
   await one.getByRole('button', { name: 'Only a circle' }).click();
   await draw('QZ_Button2');
@@ -124,7 +125,7 @@ test('a co-editor sees size, background, grid, master and statuses; a page passe
   await press(two, 'Activity');
   await two.getByRole('button', { name: 'added the status' }).waitFor();
   await press(two, 'Add note');
-  await two.keyboard.type('Ready for <review>');
+  await typeInField(two, 'Ready for <review>');
   await two.keyboard.press('Enter');
   await two.getByRole('listitem').getByText('Ready for <review>').waitFor();
   await two.getByLabel('Category').selectOption('page');

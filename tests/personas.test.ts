@@ -213,10 +213,17 @@ test('whatever three people ask at once, and whatever they stop, each reads exac
     }
   };
   await Promise.all(people.map(act));
-  await setTimeout(1500);
   const shown = async () =>
     Promise.all(people.map(async (page) => ({ shared: await read(page, 'shared'), apart: await read(page, 'apart') })));
-  const before = await shown();
+  let before = await shown();
+  /** Answers that were stopped may still be on their way. */
+  const isAtRest = async () => {
+    await setTimeout(1500);
+    const earlier = JSON.stringify(before);
+    before = await shown();
+    return JSON.stringify(before) === earlier;
+  };
+  await expect.poll(isAtRest).toBe(true);
   const questionsIn = (texts: readonly string[] = []) => texts.filter((text) => /^Q\d+$/.test(text)).sort();
   const [first, ...others] = before;
   for (const other of others) expect(other.shared).toEqual(first?.shared);
@@ -240,7 +247,6 @@ test('whatever three people ask at once, and whatever they stop, each reads exac
     await page.reload();
     await page.waitForFunction(() => qz_main.editorController?.pageloaded && document.querySelector('.persona-chat .qz-reply'));
   }
-  await setTimeout(1000);
   await expect.poll(shown).toEqual(before);
 });
 

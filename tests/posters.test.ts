@@ -6,6 +6,7 @@ import { encodeDocument } from '../contract/powerups/document.ts';
 import { Hand } from './harness/Hand.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const empty = '<component type="QZ_Design_ID" eid="d" cid="d" x="40" y="40" w="440" h="468"><settings></settings></component>';
 const slot = { id: 'slot', type: 'image', x: 100, y: 100, w: 300, h: 300 };
@@ -42,7 +43,7 @@ test('two people make a post and a story at once, with pictures and words from e
   await one.keyboard.press('Enter');
   await tools(one).getByRole('button', { name: 'Text' }).click();
   await one.getByRole('menuitem', { name: 'Heading', exact: true }).click();
-  await one.keyboard.type('Summer fair');
+  await typeInField(one, 'Summer fair');
   await one.keyboard.press('Escape');
   for (const x of [200, 700]) {
     await tools(one).getByRole('button', { name: 'Shape' }).click();

@@ -11,6 +11,7 @@ import type { Board } from '../contract/powerups/kanban.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const plan: Board = {
   columns: [
@@ -51,8 +52,7 @@ test('two people work on one Kanban board, and it shows in pictures, exports and
     await window.locator('#k').dblclick({ position: { x: 80, y: 30 } });
   }
   await inside(two).getByRole('button', { name: 'Add card' }).last().click();
-  await hasField(two);
-  await two.keyboard.type('Half a');
+  await typeInField(two, 'Half a');
   await drag(one, inside(one).getByText('Delivery dates'), inside(one).getByText('Interviews'));
   await expect.poll(() => cardsOf(inside(two), 'Done')).toEqual(['Delivery dates', 'Interviews']);
   await two.keyboard.type(' thought\n');
@@ -131,8 +131,7 @@ test('a board in a file gets a Kanban board, shows it in focus mode and keeps it
   await show(board, 'new');
   await button(board, 'Focus mode').click();
   await inside(board).getByRole('button', { name: 'Add card' }).first().click();
-  await hasField(board);
-  await board.keyboard.type('Pack\n\n');
+  await typeInField(board, 'Pack\n\n');
   await inside(board).getByText('Pack').click();
   await chooseCover(board);
   await board.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
@@ -154,8 +153,7 @@ test('a board in a file gets a Kanban board, shows it in focus mode and keeps it
   await expect.poll(() => coverWidth(again)).toBeGreaterThan(0);
   await again.keyboard.press('Control+p');
   await again.locator('.kanban').last().getByRole('button', { name: 'Add card' }).first().click();
-  await hasField(again);
-  await again.keyboard.type('While playing\n');
+  await typeInField(again, 'While playing\n');
   await again.waitForFunction(() => qz_main.editorController?.page?.formXML().includes('While%20playing'));
 });
 
@@ -195,6 +193,3 @@ async function show(page: Page, name: string): Promise<void> {
     await page.screenshot({ path: join(tmpdir(), 'quazel-powerups', `${name}-${colorScheme}.png`), animations: 'disabled' });
   }
 }
-
-/** The field for a new card comes with the next frame. */
-const hasField = (page: Page) => page.waitForFunction(() => document.activeElement?.matches('input, textarea'));

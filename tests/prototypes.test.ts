@@ -14,6 +14,7 @@ import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const screen = (title: string, button: string) => ({
   ...{ title, device: 'mobile', menu: [] },
@@ -69,7 +70,7 @@ const shown = (window: Page) => inside(window).locator('h1:visible').allTextCont
 test('a prototype is made by AI and clicked through, and a change of one element reaches everybody and can be undone', async () => {
   const { ada, grace } = await openTogether('Editor', [tile], await startModel());
   await ada.locator('#a').getByRole('button', { name: 'Make one with AI' }).click();
-  await ada.keyboard.type('book a yoga class');
+  await typeInField(ada, 'book a yoga class');
   await ada.keyboard.press('Enter');
   for (const window of [ada, grace]) await expect.poll(() => shown(window)).toEqual(['This is Start']);
   await ada.locator('#a').dblclick();
@@ -112,7 +113,7 @@ test('an artifact plays a prototype of its board, hears which screen shows, and 
     ['b', 'Tour'],
   ] as const) {
     await ada.locator(`#${id}`).getByRole('button', { name: 'Make one with AI' }).click();
-    await ada.keyboard.type('a tour');
+    await typeInField(ada, 'a tour');
     await ada.keyboard.press('Enter');
     await ada.frameLocator(`#${id} iframe`).getByRole('button', { name: ready }).waitFor();
   }
@@ -157,7 +158,7 @@ test('a Reviewer and a visitor click through a prototype, and are never asked to
   await ada.locator('#a').getByRole('button', { name: 'Make one with AI' }).waitFor();
   await expect.poll(() => grace.locator('#a').getByRole('button', { name: 'Make one with AI' }).count()).toBe(0);
   await ada.locator('#a').getByRole('button', { name: 'Make one with AI' }).click();
-  await ada.keyboard.type('book a yoga class');
+  await typeInField(ada, 'book a yoga class');
   await ada.keyboard.press('Enter');
   await expect.poll(() => shown(grace)).toEqual(['This is Start']);
   await projects.updateProjectPublic(user, { id: project.id, share: true }, null);

@@ -6,6 +6,7 @@ import { expect, test } from 'vitest';
 import { expectSame } from './harness/expect-same.ts';
 import { Hand } from './harness/Hand.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 /** What the user sees at each station, in light and dark, for those who work on the look. */
 const pictures = join(tmpdir(), 'quazel-road');
@@ -114,7 +115,7 @@ async function drawSignUp(hand: Hand): Promise<void> {
   for (const top of [240, 290]) await hand.draw('r', [130, top], [390, top + 40]);
   await hand.draw('r', [130, 360], [390, 404]);
   await hand.press('Enter');
-  await hand.window.keyboard.type('Sign up');
+  await typeInField(hand.window, 'Sign up');
   await hand.press('Escape');
   const panel = hand.window.getByRole('complementary', { name: 'Properties' });
   for (const [name, value] of [

@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import type { QZ_DerezManager } from '../contract/managers/QZ_DerezManager.ts';
 import { openWorkspace, row, titles } from './harness/open-workspace.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 test('a new user switches to the new layout, begins a private board, and lands on it again; then goes back', async () => {
   const app = await startApplication({ signedIn: true });
@@ -69,7 +70,7 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
   };
 
   await row(page, research, 'Journey').dblclick();
-  await page.keyboard.type('Map');
+  await typeInField(page, 'Map');
   await page.keyboard.press('Enter');
   await expect.poll(stored).toEqual(['Schedule', 'Map', 'Themes']);
   await row(page, research, 'Schedule').hover();
@@ -96,7 +97,7 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
   await choose(research, 'Schedule', 'Duplicate');
   await expect.poll(() => titles(page, research)).toHaveLength(4);
   await choose(research, 'Map', 'Move to…');
-  await page.keyboard.type('priv');
+  await typeInField(page, 'priv');
   await page.keyboard.press('Enter');
   await expect.poll(() => titles(page, 'private')).toEqual(['Map']);
 

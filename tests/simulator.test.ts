@@ -8,6 +8,7 @@ import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const empty = '<component type="QZ_DataSimulator_ID" eid="k" cid="k" x="20" y="60" w="1080" h="748"><settings></settings></component>';
 
@@ -79,7 +80,7 @@ test('two people turn knobs at once, and a visitor only for themselves; it plays
     await ada.getByRole('menuitem', { name: entry, exact: true }).click();
   };
   await inside(ada).getByRole('heading', { name: 'Opening in five countries' }).dblclick();
-  await ada.keyboard.type('Five countries');
+  await typeInField(ada, 'Five countries');
   await ada.keyboard.press('Enter');
   await inside(grace).getByText('Five countries').waitFor();
   const file = (name: string) => readFile(join(app.profileFolder, 'downloads', name), 'utf8').catch(() => '');

@@ -15,6 +15,7 @@ import { withFakeDevices } from './harness/fake-devices.ts';
 import { pageXML, rectangles } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const pictures = join(tmpdir(), 'quazel-talk');
 await mkdir(pictures, { recursive: true });
@@ -149,7 +150,7 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
 
   await press(grace, 'Comment (C)');
   await grace.mouse.click(700, 300);
-  await grace.keyboard.type('And here?');
+  await typeInField(grace, 'And here?');
   await shoot(grace, 'reviewer-pins');
   await expect.poll(() => ada.locator('.pin').count()).toBe(1);
   await grace.keyboard.press('Enter');
@@ -173,7 +174,7 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
   await ada.keyboard.type('@Gr\nyour turn\n');
   await soon(() => grace.locator('#qzNavbarCollabUnread').textContent()).toBe('@');
   await grace.getByText('Ada mentioned you').click();
-  await grace.keyboard.type('On it\nThanks, @\n');
+  await typeInField(grace, 'On it\nThanks, @\n');
   await ada.getByText('On it').waitFor();
   await shoot(ada, 'board');
   await shoot(grace, 'board-dark');

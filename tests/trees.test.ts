@@ -6,6 +6,7 @@ import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.t
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const empty = '<component type="QZ_TreeDiagram_ID" eid="k" cid="k" x="20" y="60" w="660" h="320"><settings></settings></component>';
 
@@ -31,7 +32,7 @@ test('an organisation is drawn by two people at once, from a table and from the 
     .click();
   await expect.poll(() => written(two)).toBe('Managing director(Product lead, Sales lead, Finance lead)');
   await node(one, 'Managing director').dblclick();
-  await one.keyboard.type('Ada Byron\n');
+  await typeInField(one, 'Ada Byron\n');
   await node(one, 'Sales lead').click();
   await one.keyboard.press('Tab');
   await one.keyboard.type('Grace\n');
@@ -48,7 +49,7 @@ test('an organisation is drawn by two people at once, from a table and from the 
 
   // While one drags the branch, the other renames somebody in it.
   await inside(two).dblclick({ position: { x: 80, y: 20 } });
-  await two.keyboard.type('Who is who\n');
+  await typeInField(two, 'Who is who\n');
   await expect.poll(() => inside(one).getByRole('heading', { name: 'Who is who' }).count()).toBe(1);
   const from = node(one, 'Sales lead');
   await from.hover();
@@ -56,7 +57,7 @@ test('an organisation is drawn by two people at once, from a table and from the 
   const target = await boxOf(node(one, 'Product lead'));
   await one.mouse.move(target.x + target.width / 2, target.y + 8, { steps: 6 });
   await node(two, 'Lin').dblclick();
-  await two.keyboard.type('Lin Wei\n');
+  await typeInField(two, 'Lin Wei\n');
   await show(one, 'drag');
   await one.mouse.up();
   const moved = 'Ada Byron(Product lead(Sales lead(Grace, Lin Wei)), Finance lead)';

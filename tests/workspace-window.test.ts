@@ -9,6 +9,7 @@ import type { UserRecord } from '../contract/records/UserRecord.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { enterWorkspace, openWorkspace, row, shows, titles } from './harness/open-workspace.ts';
 import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const research = 'space:Research';
 
@@ -90,7 +91,7 @@ test('a reviewer only looks, hears of changes, opens a design file, and is moved
   await grace.keyboard.press('Escape');
 
   await row(ada, research, 'Journey').dblclick();
-  await ada.keyboard.type('Map');
+  await typeInField(ada, 'Map');
   await ada.keyboard.press('Enter');
   await row(grace, research, 'Map').waitFor();
   await grace.locator('.qz-account [aria-haspopup]').first().click();

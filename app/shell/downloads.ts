@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { copyFile, mkdir, rm } from 'node:fs/promises';
+import { copyFile, link, mkdir, rm } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
 import type { MainMessages } from '../../contract/main/main-messages.ts';
 import type { ProtocolSession } from './protocol.ts';
@@ -36,12 +36,22 @@ export async function moveToFreeName(file: string, name: string): Promise<string
   for (let count = 0; ; count++) {
     const target = join(file, '..', count ? `${stem} (${count})${ext}` : stem + ext);
     try {
-      await copyFile(file, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+      await placeAt(file, target);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'EEXIST') continue;
       throw error;
     }
     await rm(file);
     return target;
+  }
+}
+
+/** Under its name a file is whole from the first moment on, unless the file system knows no links. */
+async function placeAt(file: string, target: string): Promise<void> {
+  try {
+    await link(file, target);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') throw error;
+    await copyFile(file, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
   }
 }

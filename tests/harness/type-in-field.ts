@@ -1,0 +1,12 @@
+import type { Page } from 'playwright';
+
+/** Types as somebody does who sees the caret: what a click opens may have to load first. */
+export async function typeInField(page: Page, text: string): Promise<void> {
+  await page.waitForFunction(() => {
+    let focused = document.activeElement;
+    while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement;
+    // The canvas hears its keys in a hidden field.
+    return focused?.matches(':read-write:not(#qzclipboard)');
+  });
+  await page.keyboard.type(text);
+}
