@@ -22,8 +22,9 @@ export default defineConfig({
         test: {
           name: 'node',
           env,
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+          expect: { poll: { timeout: 30_000 } },
           include: ['{contract,app,bridge,service,scripts}/**/*.test.ts'],
         },
       },
@@ -66,10 +67,10 @@ export default defineConfig({
           // All files share one server and one browser, where each click waits behind the modules that the others fetch.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,
-          testTimeout: 60_000,
+          testTimeout: 240_000,
           setupFiles: 'pages/internal/editor/testing/empty-storage.ts',
           // What is first used is translated and fetched file by file, which on a busy machine takes seconds.
-          expect: { poll: { timeout: 15_000 } },
+          expect: { poll: { timeout: 60_000 } },
           include: ['pages/**/*.test.ts'],
           browser: {
             enabled: true,

@@ -41,14 +41,14 @@ test('an automation is made by its owner’s agent, which the service reaches on
   await ask('run', { id });
   await vi.waitFor(
     async () => expect(await last()).toMatchObject({ status: 'failed', reason: expect.stringContaining('No local agent') }),
-    5000,
+    30_000,
   );
 
   work.signIn(service.url, (await ask('agenttoken', {})).token);
   await vi.waitFor(async () => {
     if ((await last()).status === 'failed') await ask('run', { id });
     expect(await last()).toMatchObject({ stage: 'drawing' });
-  }, 10_000);
+  }, 30_000);
   expect(JSON.stringify((await ask('claimdrawing', {})).drawing)).toContain('Written at home');
 
   const stranger = { method: 'POST', headers: { 'content-type': 'application/json' }, body: '{"token":"guess"}' };

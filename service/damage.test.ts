@@ -118,7 +118,7 @@ test('nobody is told that a write is stored before it would outlive a power cut'
   const told = projects.savePage(ada, { projectid: 'p', eid: 'page', name: 'Page', data: '<page/>' }).then(() => {
     isTold = true;
   });
-  await vi.waitFor(() => expect(flush).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(flush).toHaveBeenCalledOnce(), 30_000);
   await setTimeout(100);
   expect(isTold).toBe(false);
   reachDisk();

@@ -76,7 +76,7 @@ test('a save that is killed at any moment loses no saved state', async () => {
     for (let round = 0; round < 5; round++) await killWhileSaving(join(place, `killed-${lane}-${round}.wire`));
   };
   await Promise.all(Array.from({ length: 4 }, fiveRounds));
-}, 60_000);
+});
 
 async function killWhileSaving(file: string): Promise<void> {
   let saved = 0;

@@ -24,7 +24,7 @@ class Window implements CodeWindow {
       const found = this.events.findLast(({ e }) => e === name);
       if (!found) throw new Error(`No ${name} in ${JSON.stringify(this.events)}`);
       return found as Extract<CodeEvent, { e: Name }>;
-    }, 10_000);
+    }, 30_000);
   }
 }
 
@@ -58,7 +58,7 @@ test('a command runs once its user has allowed it, and for the session only that
     const ask = await window.heard('ask');
     expect(ask.input).toEqual({ command: 'echo x >> b' });
     return ask;
-  });
+  }, 30_000);
   expect(await readFile(join(folder, 'a'), 'utf8')).toBe('x\nx\n');
   answer(second.reqId, 'deny');
   expect(await window.heard('result')).toMatchObject({ ok: true, interrupted: false });
@@ -73,7 +73,7 @@ test('edits are allowed together, but none outside of the folder; a plan is aske
   for (const [index, behavior] of answers.entries()) {
     const ask = await vi.waitFor(
       () => window.events.filter(({ e }) => e === 'ask')[index] ?? Promise.reject(new Error('Not asked')),
-      10_000,
+      30_000,
     );
     if (ask.e === 'ask') sessions.take(window, 'p', { t: 'code-answer', sid: 's', reqId: ask.reqId, behavior, scope: 'session' });
   }

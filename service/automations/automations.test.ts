@@ -53,7 +53,7 @@ async function lastRun(id: string, isSo: (run: AutomationAnswers['run']['run']) 
     const [run] = (await ask('runs', { id }, user)).runs;
     if (!run || !isSo(run)) throw new Error(JSON.stringify(run));
     return run;
-  }, 5000);
+  }, 30_000);
 }
 
 /** What a window does with the next drawing. */
@@ -181,7 +181,7 @@ test('what everybody sees waits for its owner, and a step that was cut off is ne
   expect(sent).toEqual([]);
   await ask('send', { id, run });
   await lastRun(id, ({ thenStatus }) => thenStatus === 'sending');
-  await vi.waitFor(() => expect(sent).toEqual([run]));
+  await vi.waitFor(() => expect(sent).toEqual([run]), 30_000);
   await service.restart();
   connectPost(sent, async () => 'https://post.example/1');
   const cut = await lastRun(id, ({ thenStatus }) => thenStatus === 'failed');

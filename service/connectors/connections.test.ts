@@ -56,7 +56,7 @@ async function drawAll(): Promise<unknown[]> {
   const titles = [];
   for (let waits = 0; waits < 10; waits++) {
     const { drawing } = await ask('claimdrawing', {});
-    if (!drawing) await new Promise((resolve) => setTimeout(resolve, 30));
+    if (!drawing) await new Promise((resolve) => setTimeout(resolve, 100));
     else {
       if (drawing.what.kind === 'items') titles.push(...drawing.what.items.map(({ title }) => title));
       await ask('enddrawing', { run: drawing.run, claim: drawing.claim, itemIds: [], boardTitle: drawing.board.title });
@@ -92,7 +92,7 @@ test('a letter starts one run, also when the service ends meanwhile; without a s
   await vi.waitFor(async () => {
     await look();
     expect(await stateOfMail()).toMatchObject({ connected: false, expired: true });
-  }, 5000);
+  }, 30_000);
   const [waiting] = (await ask('list', {})).automations;
   expect(waiting).toMatchObject({ active: false, pausedReason: expect.stringMatching(/^Reconnect Mail\. /) });
   await mail.put('Three', 'Third');

@@ -41,7 +41,7 @@ async function join({ username, password }: UserRecord) {
   const ask = async (calltype: string, data: object = {}) => {
     const reqid = randomUUID();
     await socket.emitWithAck('sendmsg', { cmd: 'connectormanager', sessionID: '', calltype, data: { ...data, reqid } } as never);
-    return vi.waitFor(() => heard.find((each) => each.reqid === reqid) ?? Promise.reject(new Error('Not heard')), 10_000);
+    return vi.waitFor(() => heard.find((each) => each.reqid === reqid) ?? Promise.reject(new Error('Not heard')), 30_000);
   };
   const lastList = () => heard.findLast(({ reqid }) => !reqid)?.apps?.find(({ id }) => id === 'mail');
   return { ask, lastList };

@@ -174,6 +174,6 @@ test('a call is pushed to members alone, and a subscription moves only with its 
   await post('rotate', { oldEndpoint: old.endpoint, oldAuth: old.keys.auth, subscription: at('renewed') });
 
   await inMeeting(ada, await newProject());
-  await expect.poll(() => pushes.map(({ url }) => url), { timeout: 20_000 }).toEqual(['/renewed']);
+  await expect.poll(() => pushes.map(({ url }) => url)).toEqual(['/renewed']);
   expect(pushes[0]?.headers).toMatchObject({ 'content-encoding': 'aes128gcm', authorization: expect.stringContaining(publicKey) });
 });

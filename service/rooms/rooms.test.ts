@@ -69,7 +69,7 @@ test('who may only review hears of edits and makes none', async () => {
   await projects.addCollaborator(ada, 'reviewed', grace.username, 'Reviewer');
   const [editor, reviewer] = [await join(ada, 'reviewed'), await join(grace, 'reviewed')];
   await editor.send('edited');
-  await vi.waitFor(() => expect(reviewer.heard).toHaveLength(1));
+  await vi.waitFor(() => expect(reviewer.heard).toHaveLength(1), 30_000);
   expect(await reviewer.send('reviewed')).toEqual({ refused: 'Your role in this project does not allow this.' });
   expect(editor.heard).toEqual([]);
 });
@@ -93,7 +93,7 @@ test('a window hears what its user may do now, and stays connected unless they m
     ['Editor', undefined],
     ['Editor', false],
   ]);
-  await vi.waitFor(() => expect(roles.at(-1)).toBe('Editor'));
+  await vi.waitFor(() => expect(roles.at(-1)).toBe('Editor'), 30_000);
 
   const end = (window: Client) => new Promise((resolve) => window.once('disconnect', resolve));
   const hasEnded = end(socket);
@@ -110,7 +110,7 @@ test('edits are numbered and reach the others of the room only, from the sender 
   const first = await one.send('first', { sender: ada.username, senderName: 'Grace', sessionID: 'forged' });
   const second = await two.send('second');
   expect([first, second]).toEqual([{ seq: 1 }, { seq: 2 }]);
-  await vi.waitFor(() => expect(one.heard).toHaveLength(1));
+  await vi.waitFor(() => expect(one.heard).toHaveLength(1), 30_000);
   expect(two.heard).toMatchObject([{ seq: 1, sender: 'ada@example.com', senderName: 'Ada Byron', changeobj: { propValue: 'first' } }]);
   expect(two.heard[0]?.sessionID).not.toBe('forged');
   expect(elsewhere.heard).toEqual([]);
@@ -151,7 +151,7 @@ test('a saved page never loses what another window has done', async () => {
   // The service has not heard of the second edit of this window, and others would miss it.
   expect(await save('with an unheard edit', 2, one, 2)).toBeNull();
   two.socket.disconnect();
-  await vi.waitFor(async () => expect(await save('alone, with an unheard edit', 2, one, 2)).toBeInstanceOf(Date));
+  await vi.waitFor(async () => expect(await save('alone, with an unheard edit', 2, one, 2)).toBeInstanceOf(Date), 30_000);
   expect(await stored()).toEqual(['alone, with an unheard edit', []]);
 });
 
@@ -164,7 +164,7 @@ test('fifty windows that each edit twice a second lose nothing', async () => {
   const count = 4 * 50;
   await vi.waitFor(() => {
     for (const { heard } of windows) expect(heard).toHaveLength(count - 4);
-  });
+  }, 30_000);
   const order = windows[0]?.heard.map(({ seq }) => seq) as number[];
   expect(order).toEqual(order.toSorted((one, other) => one - other));
 });
@@ -220,7 +220,7 @@ test('the edits of a window that knows no numbers are numbered and kept all the 
   ]) {
     plain.socket.emit('sendmsg', { ...message, sessionID: 's' });
   }
-  await vi.waitFor(() => expect(other.heard.map(({ seq, document }) => `${seq} ${document}`)).toEqual(['1 page', '2 page', '3 ']));
+  await vi.waitFor(() => expect(other.heard.map(({ seq, document }) => `${seq} ${document}`)).toEqual(['1 page', '2 page', '3 ']), 30_000);
   expect((await projects.getPageData(ada, 'plain', '', 'page', false, null))?.unsaved?.edits).toHaveLength(2);
 });
 
@@ -232,8 +232,8 @@ test('a signal reaches the user whom it names, with what its sender may really d
     const signal = { cmd: 'artifactsignal', sessionID: 's', to, cid: 'c', eid: 'e', senderCanEdit: true };
     await sender.socket.emitWithAck('sendmsg', signal);
   }
-  await vi.waitFor(() => expect(twin.heard).toMatchObject([{ to: '*' }]));
-  await vi.waitFor(() => expect(owner.heard).toMatchObject([{ to: ada.username, senderCanEdit: false }, { to: '*' }]));
+  await vi.waitFor(() => expect(twin.heard).toMatchObject([{ to: '*' }]), 30_000);
+  await vi.waitFor(() => expect(owner.heard).toMatchObject([{ to: ada.username, senderCanEdit: false }, { to: '*' }]), 30_000);
 });
 
 test('what a full disk cannot keep is not refused: the connection ends, and the window can send it again', async () => {

@@ -25,10 +25,10 @@ test('a copy has what the original had, whatever becomes of that', async () => {
   files.moveFolder('projects/two', 'others/two');
   expect([await read('projects/one/images/cat'), await read('others/two/images/cat')]).toEqual(['another cat', 'a cat']);
   files.deleteFolder('projects/one');
-  await vi.waitFor(() => expect(contents()).toHaveLength(1));
+  await vi.waitFor(() => expect(contents()).toHaveLength(1), 30_000);
   expect(await read('others/two/images/cat')).toBe('a cat');
   files.delete('others/two/images/cat');
-  await vi.waitFor(() => expect(contents()).toEqual([]));
+  await vi.waitFor(() => expect(contents()).toEqual([]), 30_000);
 });
 
 test('a transaction that fails loses no file, and leaves none', async () => {
@@ -58,5 +58,5 @@ test('files that lay under their path are still found, and removed', async () =>
   database.run('UPDATE files SET content = path');
   expect(await read('projects/one/cat')).toBe('a cat');
   files.delete('projects/one/cat');
-  await vi.waitFor(() => expect(existsSync(join(files.folder, 'projects/one/cat'))).toBe(false));
+  await vi.waitFor(() => expect(existsSync(join(files.folder, 'projects/one/cat'))).toBe(false), 30_000);
 });

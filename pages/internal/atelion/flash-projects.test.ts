@@ -42,5 +42,5 @@ test.each([
   Object.assign(shell, { openInSystemBrowser: open });
   await choose('Open in the Flash editor', role);
   const query = `editor=on&publicid=${register.mock.calls[0]?.[1]}&projectid=old&perm=${perm}&template=`;
-  await vi.waitFor(() => expect(open).toHaveBeenCalledWith(`http://localhost:8700/index.jsp?${query}`));
+  await vi.waitFor(() => expect(open).toHaveBeenCalledWith(`http://localhost:8700/index.jsp?${query}`), 30_000);
 });

@@ -34,7 +34,7 @@ async function talk() {
     const query = { reqid: randomUUID(), sessionid: 'one', question };
     expect(await socket.emitWithAck('sendmsg', { cmd: 'halvoro', sessionID: 'a', calltype: 'getresponse', data: { query } })).toEqual({});
     const isEnd = ({ reqid, data, error }: (typeof heard)[number]) => reqid === query.reqid && (data || error);
-    return vi.waitFor(() => heard.find(isEnd)?.data ?? Promise.reject(new Error('No end')), 10_000);
+    return vi.waitFor(() => heard.find(isEnd)?.data ?? Promise.reject(new Error('No end')), 30_000);
   };
   return { user, say };
 }

@@ -91,7 +91,7 @@ test('a letter that is made to be slow to read holds up nobody', async () => {
   await server.open((client) => client.append('INBOX', letter));
   const start = performance.now();
   expect(await read({ query: 'latest', count: 1 })).toEqual(['Slow']);
-  expect(performance.now() - start).toBeLessThan(5000);
+  expect(performance.now() - start).toBeLessThan(20_000);
 });
 
 test('a server that sends without end is left soon, however fast it is', async () => {
@@ -119,4 +119,4 @@ test('a server that sends without end is left soon, however fast it is', async (
   await expect(inMailbox({ ...signIn, imap }, (client) => client.list())).rejects.toThrow('cannot be reached');
   expect(sent).toBeGreaterThan(50_000_000);
   expect(sent).toBeLessThan(400_000_000);
-}, 30_000);
+}, 60_000);

@@ -44,7 +44,7 @@ async function join(user: UserRecord) {
         const found = heard.find((message) => message.reqid === reqid) as AIAnswer | undefined;
         expect(found).toBeDefined();
         return found as AIAnswer;
-      }, 10_000),
+      }, 30_000),
   };
 }
 
@@ -63,7 +63,7 @@ test('only the window that asked has the answer, in the fields of its component;
     ],
   });
   const credits = { cmd: 'getaicredits', totalCredits: 3, availableCredits: 2 };
-  await vi.waitFor(() => expect(other.heard).toEqual([expect.objectContaining(credits)]));
+  await vi.waitFor(() => expect(other.heard).toEqual([expect.objectContaining(credits)]), 30_000);
 });
 
 test('the dashboard hears what is left, for wireframes and for boards', async () => {
@@ -144,18 +144,18 @@ test('the server hears of a cancel, and of a window that goes', async () => {
   const [one, two] = [await join(ada), await join(ada)];
   await one.ask({ reqid: 'three' });
   await two.ask({ reqid: 'three' });
-  await vi.waitFor(() => expect(model.asked).toHaveLength(2));
+  await vi.waitFor(() => expect(model.asked).toHaveLength(2), 30_000);
   await one.send('cancelai', { reqid: 'three' });
-  await vi.waitFor(() => expect(model.dropped).toBe(before + 1));
+  await vi.waitFor(() => expect(model.dropped).toBe(before + 1), 30_000);
   two.socket.disconnect();
-  await vi.waitFor(() => expect(model.dropped).toBe(before + 2));
+  await vi.waitFor(() => expect(model.dropped).toBe(before + 2), 30_000);
 });
 
 test('three requests of a user run at a time, and no more than there are credits for', async () => {
   script = () => 'nothing';
   const window = await join(ada);
   for (const reqid of ['a', 'b', 'c', 'd']) await window.ask({ reqid });
-  await vi.waitFor(() => expect(model.asked).toHaveLength(3));
+  await vi.waitFor(() => expect(model.asked).toHaveLength(3), 30_000);
   script = () => trip;
   await window.send('cancelai', { reqid: 'a' });
   await window.answer('d');

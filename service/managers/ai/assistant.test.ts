@@ -46,7 +46,7 @@ async function join(user: UserRecord) {
   await socket.emitWithAck('adduser', joinString(crypto.randomUUID(), user.username, 'board'));
   const send = (cmd: string, fields: object) => socket.emitWithAck('sendmsg', { cmd, sessionID: '', ...fields });
   const call = (calltype: string, data: object = {}) => send('halvoro', { calltype, data });
-  const until = (isIt: (message: Heard) => unknown) => vi.waitFor(() => heard.find(isIt) ?? Promise.reject(new Error('Not heard')), 10_000);
+  const until = (isIt: (message: Heard) => unknown) => vi.waitFor(() => heard.find(isIt) ?? Promise.reject(new Error('Not heard')), 30_000);
   /** Asks, and answers how the turn has ended. */
   const ask = async (question: string, more: object = {}) => {
     const reqid = randomUUID();
@@ -104,9 +104,9 @@ test('the model server hears of a cancel, and the turn has no end but that', asy
   script = () => 'nothing';
   const before = model.dropped;
   const ended = window.ask('Long');
-  await vi.waitFor(() => expect(model.asked).toHaveLength(1));
+  await vi.waitFor(() => expect(model.asked).toHaveLength(1), 30_000);
   await window.call('cancelrequest');
-  await vi.waitFor(() => expect(model.dropped).toBe(before + 1));
+  await vi.waitFor(() => expect(model.dropped).toBe(before + 1), 30_000);
   expect(await ended).toMatchObject({ error: 'cancelled' });
 });
 
@@ -116,7 +116,7 @@ test('with its token a question is answered from the web, where somebody looks e
   await window.ask('When is high water? (search the web)');
   expect(words()).toMatch(/sea\.example\/tides[\s\S]*When is high water\?$/);
   for (const _ of [1, 2]) await window.call('notifycomplete');
-  await vi.waitFor(() => expect(asked).toEqual([expect.stringMatching(/^GET \/search\?q=When\+is\+high\+water/), 'POST /hook']));
+  await vi.waitFor(() => expect(asked).toEqual([expect.stringMatching(/^GET \/search\?q=When\+is\+high\+water/), 'POST /hook']), 30_000);
 });
 
 test('who writes to @veka in the team chat is answered for all, one at a time, and what was made is shown once', async () => {
@@ -130,7 +130,7 @@ test('who writes to @veka in the team chat is answered for all, one at a time, a
       ...more,
     });
   await write('first');
-  await vi.waitFor(() => expect(model.asked).toHaveLength(1));
+  await vi.waitFor(() => expect(model.asked).toHaveLength(1), 30_000);
   await write('second');
   await asking.until(({ state }) => state === 'busy');
   expect(words()).toMatch(/Buy milk[\s\S]*<\/content>\n\nwhat & why\?$/);
@@ -291,7 +291,7 @@ test('a thumb counts once for each thing, and only from who is there to edit', a
     owner.socket.emit('qz-ai-mindcove-feedback', given);
   reviewer.socket.emit('qz-ai-mindcove-feedback', rating);
   const stored = () => service.inside.database.all('SELECT username, projectId, cid, rating FROM aiRatings');
-  await vi.waitFor(() => expect(stored()).toEqual([{ username: ada.username, projectId: 'board', cid: 'c1', rating: -1 }]));
+  await vi.waitFor(() => expect(stored()).toEqual([{ username: ada.username, projectId: 'board', cid: 'c1', rating: -1 }]), 30_000);
 });
 
 test('a step of the autopilot works only what its window has listed, and is no longer decided once the run has ended', async () => {

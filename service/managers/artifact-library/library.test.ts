@@ -35,7 +35,7 @@ async function join(user: UserRecord, board = 'board') {
       data: { ...data, reqid },
     } as never);
     if ('refused' in reply) return { cmd: 'artifactlibrary', calltype, error: reply.refused };
-    return vi.waitFor(() => answers.find((answer) => answer.reqid === reqid) ?? Promise.reject(new Error('Not heard')), 5000);
+    return vi.waitFor(() => answers.find((answer) => answer.reqid === reqid) ?? Promise.reject(new Error('Not heard')), 30_000);
   };
 }
 
@@ -93,7 +93,7 @@ test('the list is searched, sorted and filtered, and the editor of pictures is f
   const { artifacts = [] } = await asAda('list', { ...all, search: 'sum' });
   await asAda('get', { artifactId: artifacts[0]?.id });
   void asAda('incrementInstall', { artifactId: artifacts[0]?.id }).catch(() => {});
-  await vi.waitFor(async () => expect(names(await asAda('list', all))[0]).toBe('Sum'));
+  await vi.waitFor(async () => expect(names(await asAda('list', all))[0]).toBe('Sum'), 30_000);
   expect(names(await asAda('list', { ...all, sort: 'name', category: 'games' }))).toEqual(['Ants', 'Bees']);
   expect(names(await asAda('list', { ...all, sort: 'name', excludeCategory: 'games' }))).not.toContain('Ants');
   expect(names(await asAda('list', { ...all, sort: 'name', search: 'games', searchCats: ['games'] }))).toEqual(['Ants', 'Bees']);

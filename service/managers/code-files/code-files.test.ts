@@ -43,7 +43,7 @@ async function join(user: UserRecord, project: string) {
   const write = (fileid: string) =>
     socket.emitWithAck('sendmsg', { cmd: 'convertdesign2code', sessionID: '', fileid, data: { reqid: fileid, prompt: '' } });
   const answerTo = (reqid: string) =>
-    vi.waitFor(() => heard.find((message) => message.reqid === reqid) ?? Promise.reject(new Error('No answer')), 9000);
+    vi.waitFor(() => heard.find((message) => message.reqid === reqid) ?? Promise.reject(new Error('No answer')), 30_000);
   return { heard, write, answerTo, leave: () => socket.disconnect() };
 }
 
@@ -89,12 +89,12 @@ test('while a file is being written, everybody sees it, and nobody else has it w
   const writing = (list: CodeFileList) => list.refresh().then(() => list.writing);
   script = () => 'nothing';
   await window.write(file.id);
-  await vi.waitFor(async () => expect(await writing(hers)).toEqual([file.id]));
+  await vi.waitFor(async () => expect(await writing(hers)).toEqual([file.id]), 30_000);
   await other.write(file.id);
   expect(await other.answerTo(file.id)).toMatchObject({ error: expect.stringContaining('already') });
   expect(await writing(hers)).toEqual([file.id]);
   window.leave();
-  await vi.waitFor(async () => expect(await writing(hers)).toEqual([]));
+  await vi.waitFor(async () => expect(await writing(hers)).toEqual([]), 30_000);
 
   const second = newFile('Sell');
   await hers.create(second);
@@ -106,7 +106,7 @@ test('while a file is being written, everybody sees it, and nobody else has it w
 });
 
 test('two who make, nest, move and delete files at random, with cuts, end with the same tree of all files', {
-  timeout: 120_000,
+  timeout: 240_000,
 }, async () => {
   const { listOf } = await openProject('Editor');
   let seed = 7;

@@ -38,7 +38,7 @@ async function join(user: UserRecord) {
     const message = { cmd: 'conceptbuilderlibrary', sessionID: '', calltype, data: { ...data, reqid } };
     const reply = await socket.emitWithAck('sendmsg', message as never);
     if ('refused' in reply) throw new Error(reply.refused);
-    return vi.waitFor(() => answers.find((answer) => answer.reqid === reqid) ?? Promise.reject(new Error('Not heard')), 5000);
+    return vi.waitFor(() => answers.find((answer) => answer.reqid === reqid) ?? Promise.reject(new Error('Not heard')), 30_000);
   };
 }
 
@@ -69,7 +69,7 @@ test('what is written on a board is for its team; its author and the owner of th
   expect((await listed(ada, 'team')).map(({ name, starterQuestionsJson }) => [name, starterQuestionsJson])).toEqual([
     ['Pia', '["Which toy?"]'],
   ]);
-  await vi.waitFor(async () => expect((await listed(ada, 'team'))[0]?.matchKeywords).toBe('puzzle quiz toy'));
+  await vi.waitFor(async () => expect((await listed(ada, 'team'))[0]?.matchKeywords).toBe('puzzle quiz toy'), 30_000);
   expect([await listed(stranger, 'team'), await listed(guest, 'team')]).toEqual([[], []]);
   await expect(reviewer('get', { conceptBuilderId: id })).rejects.toThrow();
   await expect(reviewer('save', { conceptBuilder: written })).rejects.toThrow();

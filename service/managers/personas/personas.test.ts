@@ -48,7 +48,7 @@ async function join(user: UserRecord) {
   await socket.emitWithAck('adduser', joinString(randomUUID(), user.username, 'board'));
   const call = (calltype: string, data: object) =>
     socket.emitWithAck('sendmsg', { cmd: 'aiconceptbuilder', sessionID: '', calltype, data } as never);
-  const until = <Found>(find: () => Found | undefined) => vi.waitFor(() => find() ?? Promise.reject(new Error('Not heard')), 10_000);
+  const until = <Found>(find: () => Found | undefined) => vi.waitFor(() => find() ?? Promise.reject(new Error('Not heard')), 30_000);
   const ask = async (
     cid: string,
     question: string,
@@ -88,7 +88,7 @@ test('everybody reads along with a shared memory and nobody with one’s own; wh
   const [asking, other, looking] = [await join(ada), await join(grace), await join(rita)];
   await (await asking.ask('p', 'Mine?')).end();
   await (await asking.ask('p', 'Ours?', { sharedMemory: true })).end();
-  await vi.waitFor(() => expect([other, looking].map(({ done }) => done.length)).toEqual([1, 1]));
+  await vi.waitFor(() => expect([other, looking].map(({ done }) => done.length)).toEqual([1, 1]), 30_000);
   expect(other.streamed).toEqual(['conceptbuilder-done']);
   expect([await asking.history('p'), await other.history('p'), await looking.history('p', true)]).toEqual([
     ['Mine?', 'Fine.'],
@@ -119,7 +119,7 @@ test('a stopped question stays without an answer, and is no part of what the per
   expect(await (await window.ask('q', 'Broken?')).end()).toHaveProperty('error');
   script = () => 'nothing';
   const { end } = await window.ask('q', 'Stopped?');
-  await vi.waitFor(() => expect(model.asked.length).toBeGreaterThan(1));
+  await vi.waitFor(() => expect(model.asked.length).toBeGreaterThan(1), 30_000);
   await window.call('cancelrequest', { cid: 'q' });
   expect((await end()).error).toBe('cancelled');
   script = () => 'Fine.';
@@ -133,13 +133,13 @@ test('what is too long to be read each time is noted, with what stays true', asy
   script = (instructions) =>
     instructions.startsWith('You keep the memory') ? { summary: 'They rent out bikes.', facts: ['They never want red'] } : 'Fine.';
   for (let turn = 0; turn < 12; turn++) await (await window.ask('n', `Question ${turn}`)).end();
-  await vi.waitFor(() => expect(model.asked.some((request) => said(request)[0]?.startsWith('You keep the memory'))).toBe(true));
+  await vi.waitFor(() => expect(model.asked.some((request) => said(request)[0]?.startsWith('You keep the memory'))).toBe(true), 30_000);
   await vi.waitFor(async () => {
     await (await window.ask('n', 'What colour?')).end();
     const told = said(model.asked.findLast((request) => said(request)[0]?.startsWith('You are a colleague')) as TestRequest).join('\n');
     expect(told).toMatch(/They rent out bikes\.\n- They never want red/);
     expect(told).not.toContain('Question 3');
-  });
+  }, 30_000);
   await window.call('localmemory', { reqid: 'r', cid: 'n', question: '', sharedMemory: false, memoryEnabled: true, conceptBuilderId: '' });
   expect((await window.until(() => window.answers.find(({ reqid }) => reqid === 'r'))).memory).toContain('They never want red');
 });

@@ -66,9 +66,9 @@ test('an upload that is refused or broken off leaves nothing behind', async () =
   const part = ['--b', 'Content-Disposition: form-data; name="fileToUpload"; filename="a"', '', picture.repeat(1000)];
   line.write([...head, 'Content-Type: multipart/form-data; boundary=b', '', ...part].join('\r\n'));
   // It is on the disk before it has all come.
-  await expect.poll(incoming, { timeout: 10_000 }).toHaveLength(1);
+  await expect.poll(incoming).toHaveLength(1);
   line.destroy();
-  await expect.poll(incoming, { timeout: 10_000 }).toEqual([]);
+  await expect.poll(incoming).toEqual([]);
 });
 
 test('an attachment is replaced only by who attached it', async () => {

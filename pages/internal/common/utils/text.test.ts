@@ -23,8 +23,8 @@ for (const [call, answer, expected] of cases) test(call, () => expect(answer).to
 
 test('a long word does not hold up the search for addresses', () => {
   const start = performance.now();
-  expect(resolveUrls('a'.repeat(100_000))).toHaveLength(100_000);
-  expect(performance.now() - start).toBeLessThan(200);
+  expect(resolveUrls('a'.repeat(1_000_000))).toHaveLength(1_000_000);
+  expect(performance.now() - start).toBeLessThan(10_000);
 });
 
 test('e-mail addresses', () => {

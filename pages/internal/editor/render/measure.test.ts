@@ -20,7 +20,7 @@ const signIn = `<!doctype html><style>
   </style><h1>Welcome back</h1><div class="card"><p>Your address, as you gave it when you signed up</p><input type="text"><button>Sign in</button></div>
   <script>document.body.remove()</script>`;
 
-test('a measured page that is made anew of components looks like itself', { timeout: 60_000 }, async () => {
+test('a measured page that is made anew of components looks like itself', async () => {
   const objects = await measure(signIn);
   const kinds = componentsOf(objects).map(({ t }) => t.replace('QZ_', ''));
   expect(kinds).toEqual(['Rectangle2', 'Text', 'Rectangle2', 'Text', 'TextInput2', 'Button2']);

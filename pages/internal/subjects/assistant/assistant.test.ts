@@ -293,7 +293,7 @@ test('a type brings its words and examples; of two quick picks only the last sho
   press('Diagrams');
   press('Mind map');
   press('Flowchart');
-  await vi.waitFor(() => expect(examples()).toEqual(['Refund']));
+  await vi.waitFor(() => expect(examples()).toEqual(['Refund']), 30_000);
   answerFirst([{ label: 'Holiday', prompt: '' }] as never);
   await Promise.resolve();
   expect(examples()).toEqual(['Refund']);

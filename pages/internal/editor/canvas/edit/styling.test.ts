@@ -37,4 +37,4 @@ test('the style of any kind leaves every other with values of its own forms', as
     paste(source, all);
     expect(forms(), source.NAME).toEqual(before);
   }
-}, 60_000);
+});

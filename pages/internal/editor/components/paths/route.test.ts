@@ -57,7 +57,7 @@ test('on random layouts a route goes at right angles from outline to outline, an
       faults.push(JSON.stringify([shapes.map((each) => [each.x, each.y, each.esize, each.angle]), sides, points]));
   }
   expect(faults.slice(0, 3)).toEqual([]);
-}, 120_000);
+});
 
 test.each([
   ['in line', [300, 0], ['right', 'left'], '100 50, 300 50'],

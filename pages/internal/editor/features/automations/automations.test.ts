@@ -18,7 +18,7 @@ test('each view has its entry above that of the board, which Back brings again',
   const back = async () => {
     const count = seen.length;
     history.back();
-    await vi.waitFor(() => expect(seen.length).toBeGreaterThan(count));
+    await vi.waitFor(() => expect(seen.length).toBeGreaterThan(count), 30_000);
   };
   try {
     history.pushState(null, '', '#/page/first');
@@ -88,7 +88,7 @@ test('templates that did not load are not asked for again until the user comes b
       () => queueMicrotask(() => gallery.follow()),
     );
     gallery.follow();
-    await vi.waitFor(() => expect(gallery.failure).toMatch('did not load'));
+    await vi.waitFor(() => expect(gallery.failure).toMatch('did not load'), 30_000);
     await new Promise((resolve) => setTimeout(resolve, 50));
     expect(fetch).toHaveBeenCalledTimes(1);
     gallery.forget();

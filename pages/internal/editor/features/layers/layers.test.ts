@@ -20,7 +20,7 @@ beforeEach(async () => {
   canvas.page.groupManager.ensureGroup('g');
   for (const text of 'abcd') shapes[text] = await canvas.add('QZ_Rectangle2', { text, GROUPID: 'bc'.includes(text) ? 'g' : '' } as never);
   canvas.editor.openNavBarContent('qzNavLayersBtn');
-  await expect.element(row('a'), { timeout: 20_000 }).toBeVisible();
+  await expect.element(row('a')).toBeVisible();
 });
 
 test.each([

@@ -42,7 +42,7 @@ beforeEach(async () => {
 
 const offered = Object.values(catalogue).flat();
 
-test('every kind of the catalogue has a name of its own and is placed selected, as one step', { timeout: 120_000 }, async () => {
+test('every kind of the catalogue has a name of its own and is placed selected, as one step', async () => {
   for (const name of ['n', 'l'] as const) expect(new Set(offered.map((item) => item[name])).size).toBe(offered.length);
   for (const item of offered) {
     await list.addItem(item);

@@ -49,7 +49,7 @@ function openLibrary(host: Partial<SkillHost> = {}, methods: Record<string, (...
         (button) => button.ariaLabel === name || button.textContent?.trim() === name,
       );
       return found ?? Promise.reject(new Error(`No ${name}`));
-    });
+    }, 30_000);
   const press = async (name: string) => (await find(name)).click();
   const field = (label: string) =>
     vi.waitFor(() => {
@@ -57,7 +57,7 @@ function openLibrary(host: Partial<SkillHost> = {}, methods: Record<string, (...
         textContent?.trim().startsWith(label),
       );
       return labels[0]?.querySelector<HTMLInputElement>('input, textarea') ?? Promise.reject(new Error(`No ${label}`));
-    });
+    }, 30_000);
   const write = async (label: string, text: string) => {
     const input = await field(label);
     input.focus();
@@ -106,7 +106,10 @@ test('a draft that comes after the user has gone on does not touch what they wri
   const { press, write, field } = openLibrary({ writeDrafts });
   await press('Describe a skill');
   await press('Draft the skill');
-  await vi.waitFor(() => expect(document.querySelector('dialog[open]')?.textContent).toContain('Please describe the skill you want.'));
+  await vi.waitFor(
+    () => expect(document.querySelector('dialog[open]')?.textContent).toContain('Please describe the skill you want.'),
+    30_000,
+  );
   await write('Describe the skill', 'plans');
   await press('Draft the skill');
   await press('Back to the skills');
@@ -138,6 +141,7 @@ test('who looks after the public library goes on in it after a change', async ()
   );
   const tab = await vi.waitFor(
     () => document.querySelector<HTMLElement>('dialog[open] [role="tab"]') ?? Promise.reject(new Error('No tabs')),
+    30_000,
   );
   tab.click();
   for (const name of ['Planning', 'More about Skill a', 'Edit', 'Update Skill', 'More about Skill a']) await press(name);
@@ -161,7 +165,7 @@ test('an icon that cannot be stored leaves the form as it was, and nothing is sa
   await write('Name', 'Mine');
   await write('Instructions', 'Short.');
   await press('Create Skill');
-  await vi.waitFor(() => expect(document.querySelector('dialog[open]')?.textContent).toContain('The icon could not be stored.'));
+  await vi.waitFor(() => expect(document.querySelector('dialog[open]')?.textContent).toContain('The icon could not be stored.'), 30_000);
   expect(await find('Remove the icon')).toBeDefined();
   expect(calls.map(([name]) => name)).not.toContain('saveAIPromptBoxTemplate');
 });

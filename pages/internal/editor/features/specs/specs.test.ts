@@ -12,7 +12,7 @@ import { getContent, getCSSCode } from './sheet.ts';
 
 const make = async (kind: string, values = {}) => Object.assign(new (await loadKind(kind)).Component(), values);
 
-test('the CSS of every kind is one valid rule, also when stored values are not', { timeout: 120_000 }, async () => {
+test('the CSS of every kind is one valid rule, also when stored values are not', async () => {
   await Promise.all(kindNames.map(loadKind));
   const broken = { fontColor: 'red} body{color:red', fontType: '"; }', isGoogleFontUsed: true, borderColor: '<b>', eangle: 30 };
   for (const [kind, values] of kindNames.flatMap((kind) => [{}, broken].map((values) => [kind, values] as const))) {
@@ -104,13 +104,13 @@ test('a click shows the sheet with stored values as text; nothing can be edited,
   const [cover, hidden] = [await add('QZ_Hotspot', { x: 0, y: 0 }), await add('QZ_Hotspot', { HIDE: true })];
   const before = page.formXML();
   await screen.getByRole('button', { name: 'Spec' }).click();
-  await expect.element(screen.getByText('Style Guide'), { timeout: 20_000 }).toBeVisible();
+  await expect.element(screen.getByText('Style Guide')).toBeVisible();
   await drag({ x: 30, y: 30 }, { x: 60, y: 60 }, { x: 90, y: 90 });
   send('click', { x: 30, y: 30 });
   await userEvent.keyboard('{Delete}r');
   expect(qz_main.specController?.currentComponent).toBe(button);
   await expect.element(screen.getByText(fontColor)).toBeInTheDocument();
-  await expect.element(screen.getByRole('button', { name: 'Color 1 #FF0000' }), { timeout: 20_000 }).toBeInTheDocument();
+  await expect.element(screen.getByRole('button', { name: 'Color 1 #FF0000' })).toBeInTheDocument();
   await userEvent.keyboard('{Escape}{Escape}');
   await nextFrame();
   expect([editor.SPECMODE, document.getElementById('injected'), page.formXML()]).toEqual([false, null, before]);

@@ -12,7 +12,7 @@ afterEach(() => vi.restoreAllMocks());
 async function openBlock(markup: string) {
   const { editor, add } = await canvasAtHand(web);
   const block = await add<QZ_BYOC>('QZ_BYOC', { text: htmlEncode(markup) });
-  await expect.poll(() => block.byocLoaded, { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => block.byocLoaded).toBe(true);
   editor.selectItems([block]);
   return { editor, block, page: block.frame?.contentDocument as Document, blocks: (await editor.use('byocController')) as BlockController };
 }

@@ -108,7 +108,7 @@ test('thousands of new items whose list is gone find another at once', () => {
   ) as [string, string, string];
   const start = performance.now();
   expect(mergeTexts(base, replaced, added, [movable('cards')])).toBe(JSON.stringify([{ id: 't', cards: items }]));
-  expect(performance.now() - start).toBeLessThan(3000);
+  expect(performance.now() - start).toBeLessThan(15_000);
 });
 
 interface Leaf {

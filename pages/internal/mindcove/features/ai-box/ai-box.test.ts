@@ -35,7 +35,7 @@ test.each([
   void box.generateAI();
   // As a held key does.
   void box.generateAI();
-  await vi.waitFor(() => expect([sent, alerts()]).toEqual([expected, said]));
+  await vi.waitFor(() => expect([sent, alerts()]).toEqual([expected, said]), 30_000);
   expect(box.text).toBe(expected.length > 0 ? '' : text);
 });
 

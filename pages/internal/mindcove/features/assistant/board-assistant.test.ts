@@ -30,7 +30,10 @@ async function openAssistant(components = storedNote('a', 5000, 5000) + storedNo
   Object.assign(qz_main, { rtc });
   const assistant = (await opened.editor.use('hvoController')) as unknown as BoardAssistant;
   const question = () =>
-    vi.waitFor(() => asked.findLast(({ calltype }) => calltype === 'getresponse')?.data.query ?? Promise.reject(new Error('Not asked')));
+    vi.waitFor(
+      () => asked.findLast(({ calltype }) => calltype === 'getresponse')?.data.query ?? Promise.reject(new Error('Not asked')),
+      30_000,
+    );
   const field = () => document.querySelector<HTMLTextAreaElement>('#qzHalvoroInput');
   return { ...opened, assistant, asked, question, field, sendChatMsg };
 }
@@ -45,7 +48,7 @@ test('a message from elsewhere leaves what one is writing, and drops the scope; 
   assistant.receive({ cmd: 'halvoro', reqid: first.reqid, data: { answer: 'A note.' } });
   await userEvent.keyboard('Half a thou');
   assistant.openAndSendMessage('Search this board: b');
-  await vi.waitFor(async () => expect((await question()).question).toBe('Search this board: b'));
+  await vi.waitFor(async () => expect((await question()).question).toBe('Search this board: b'), 30_000);
   expect([field()?.value, assistant.getScopedComponent(), (await question()).selected]).toEqual(['Half a thou', null, undefined]);
 });
 
@@ -64,9 +67,9 @@ test('the chip of a pinned component follows what a co-editor does to it', async
   assistant.setComponentScope(editor.getComponentByCId('a'));
   const chip = () => document.querySelector('#qzVekaScopeRow .qz-clip')?.textContent;
   await applyChange(page, { type: 'propSingle', eid: 'a', cid: 'a', propName: 'text', propValue: 'Prices' });
-  await vi.waitFor(() => expect(chip()).toBe('Scope: Note: Prices'));
+  await vi.waitFor(() => expect(chip()).toBe('Scope: Note: Prices'), 30_000);
   await applyChange(page, { type: 'removeComponents', cids: ['a'] });
-  await vi.waitFor(() => expect(chip()).toBeUndefined());
+  await vi.waitFor(() => expect(chip()).toBeUndefined(), 30_000);
 });
 
 test('what is asked from elsewhere while Veka answers waits in the composer; a file that nobody can read spoils one question only', async () => {
@@ -78,7 +81,7 @@ test('what is asked from elsewhere while Veka answers waits in the composer; a f
   assistant.receive({ cmd: 'halvoro', reqid, data: { answer: 'Yes.' } });
   assistant.attach({ icon: 'photo', name: 'a.pdf', fields: () => Promise.reject(new DOMException('', 'AbortError')) });
   assistant.openAndSendMessage('What is this?');
-  await vi.waitFor(() => expect([assistant.attachment, assistant.conversation.isBusy]).toEqual([null, false]));
+  await vi.waitFor(() => expect([assistant.attachment, assistant.conversation.isBusy]).toEqual([null, false]), 30_000);
 });
 
 test('a frame that is selected alone is meant, with what lies on it', async () => {
@@ -94,8 +97,8 @@ test('who may only look at the board has the button too', async () => {
   const { editor, assistant } = await openAssistant(undefined, 'Reviewer');
   editor.redraw();
   const launcher = () => document.querySelector<HTMLElement>('#qzBoardToolbar #qzVekaLauncher');
-  await vi.waitFor(() => (launcher() ?? expect.fail('No button')).click());
-  await vi.waitFor(() => expect([assistant.isOpen, document.activeElement?.id]).toEqual([true, 'qzHalvoroInput']));
+  await vi.waitFor(() => (launcher() ?? expect.fail('No button')).click(), 30_000);
+  await vi.waitFor(() => expect([assistant.isOpen, document.activeElement?.id]).toEqual([true, 'qzHalvoroInput']), 30_000);
 });
 
 test('a hidden dock comes back with the first words, without the focus, and stays away when it is closed again', async () => {
@@ -117,10 +120,10 @@ test('the team chat takes the dock and gives it back; a scope goes with that', a
   assistant.setComponentScope(editor.getComponentByCId('a'));
   (await editor.use('textChatController'))?.openTextChatHandler();
   const dock = () => document.querySelector('#qzVekaChatContainer');
-  await vi.waitFor(() => expect(dock()?.className).toContain('qzVekaTeamChatActive'));
+  await vi.waitFor(() => expect(dock()?.className).toContain('qzVekaTeamChatActive'), 30_000);
   expect(assistant.getScopedComponent()).toBeNull();
   assistant.openChat();
-  await vi.waitFor(() => expect(dock()?.className).not.toContain('qzVekaTeamChatActive'));
+  await vi.waitFor(() => expect(dock()?.className).not.toContain('qzVekaTeamChatActive'), 30_000);
   expect(document.activeElement?.id).toBe('qzHalvoroInput');
 });
 
@@ -173,7 +176,7 @@ test('the user’s own agent can be stopped however far it is: its words stay, a
   Object.assign(qz_main, { agentBridgeController: agent, rtc: { ...qz_main.rtc, offeredModels } });
   Object.assign(qz_main.editorController ?? {}, { agentBridgeController: agent });
   assistant.openAndSendMessage('Look at my code');
-  await vi.waitFor(() => expect(isAsked).toBe(true));
+  await vi.waitFor(() => expect(isAsked).toBe(true), 30_000);
   assistant.conversation.halt();
   goOn();
   await new Promise((resolve) => setTimeout(resolve));
@@ -183,10 +186,10 @@ test('the user’s own agent can be stopped however far it is: its words stay, a
   await vi.waitFor(() => {
     goOn();
     expect(sendChat).toHaveBeenCalledOnce();
-  });
+  }, 30_000);
   sendChat.mock.calls[0]?.[1].onDelta?.('I begin with the tests.');
   const stop = () => assistant.card.querySelector<HTMLElement>('.qz-composer [aria-label="Stop"]');
-  await vi.waitFor(() => expect(stop()).not.toBeNull());
+  await vi.waitFor(() => expect(stop()).not.toBeNull(), 30_000);
   stop()?.click();
   expect([cancelChat.mock.calls.length, assistant.conversation.isBusy]).toEqual([1, false]);
   expect(assistant.conversation.chatCollection.at(-1)?.message).toBe('I begin with the tests.');
@@ -197,7 +200,7 @@ test('the user’s own agent can be stopped however far it is: its words stay, a
   await vi.waitFor(() => {
     goOn();
     expect(asked.at(-1)?.calltype).toBe('getresponse');
-  });
+  }, 30_000);
   assistant.conversation.halt();
   expect([asked.at(-1)?.calltype, cancelChat.mock.calls.length]).toEqual(['cancelrequest', 1]);
 });

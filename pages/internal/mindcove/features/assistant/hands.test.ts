@@ -49,7 +49,7 @@ async function open(role: 'Owner' | 'Reviewer' = 'Owner') {
   const ask = async (words: string) => {
     const before = calls.length;
     assistant.openAndSendMessage(words);
-    return vi.waitFor(() => calls.slice(before).find(({ data }) => data.query)?.data.query ?? expect.fail('Not asked'));
+    return vi.waitFor(() => calls.slice(before).find(({ data }) => data.query)?.data.query ?? expect.fail('Not asked'), 30_000);
   };
   const answer = (reqid: string, data: object) => assistant.receive({ cmd: 'halvoro', reqid, data });
   return { ...opened, assistant, calls, asked, shared, emit, ask, answer };
@@ -61,7 +61,7 @@ const button = (name: string) =>
       [...document.querySelectorAll<HTMLElement>('.hands-form button, .hands-cards button')].find(
         (each) => each.textContent?.trim() === name || each.ariaLabel === name,
       ) ?? expect.fail(name),
-    10_000,
+    30_000,
   );
 
 test.each([
@@ -78,7 +78,7 @@ test.each([
   editor.selectItems(page.childComponents.data);
   const { reqid } = await ask('Make this shorter');
   answer(reqid, { functions: [{ name: 'change', result: { words: 'Make this shorter' } }] });
-  await vi.waitFor(() => expect(assistant.conversation.chatCollection.at(-1)?.message).toBe(said), 10_000);
+  await vi.waitFor(() => expect(assistant.conversation.chatCollection.at(-1)?.message).toBe(said), 30_000);
 });
 
 test('a plan comes into one section, as one undo step and one change for the others, and leads there', async () => {
@@ -97,12 +97,12 @@ test('a plan comes into one section, as one undo step and one change for the oth
     const all = document.querySelectorAll<HTMLInputElement>('.hands-plan input');
     expect(all.length).toBe(4);
     return all;
-  }, 10_000);
+  }, 30_000);
   boxes[3]?.click();
   (await button('Create 3 things')).click();
   await vi.waitFor(
     () => expect(document.querySelector('.qzVekaLocalPlanStatus')?.textContent).toContain('I have put 2 things into “Party”.'),
-    15_000,
+    30_000,
   );
   expect(document.querySelector('.qzVekaLocalPlanStatus')?.textContent).toContain('Schedule: No model');
   const [section] = page.childComponents.data.filter(({ NAME }) => NAME === 'QZ_Section');
@@ -133,8 +133,9 @@ test('the quick questions lead to the next turn, once, with the skill that was c
   create.click();
   create.click();
   const asked = () => calls.flatMap(({ data }) => data.query ?? []);
-  await vi.waitFor(() =>
-    expect(asked()[1]).toMatchObject({ question: 'Plan our party\nPlace: Garden', skipIntake: true, instructions: 'Calm colours.' }),
+  await vi.waitFor(
+    () => expect(asked()[1]).toMatchObject({ question: 'Plan our party\nPlace: Garden', skipIntake: true, instructions: 'Calm colours.' }),
+    30_000,
   );
   expect(asked()).toHaveLength(2);
 });
@@ -150,19 +151,19 @@ test('pictures are drawn only for who wants them, and the choice goes with the n
   const next = await ask('Rather one about Mars');
   expect([next.imageChoice, made()]).toEqual([false, []]);
   answer(next.reqid, { functions: [create] });
-  await vi.waitFor(() => expect(made()).toEqual([false]));
-  await vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 10_000);
+  await vi.waitFor(() => expect(made()).toEqual([false]), 30_000);
+  await vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 30_000);
   const last = await ask('And one about Venus');
   expect(last.imageChoice).toBeUndefined();
   answer(last.reqid, { functions: [create] });
   const before = page.childComponents.data.length;
   (await button('Create')).click();
-  await vi.waitFor(() => expect(made()).toEqual([false, true]));
-  await vi.waitFor(() => expect(page.childComponents.data.length).toBe(before + 1), 10_000);
+  await vi.waitFor(() => expect(made()).toEqual([false, true]), 30_000);
+  await vi.waitFor(() => expect(page.childComponents.data.length).toBe(before + 1), 30_000);
   // Who may not add pictures is not asked about them.
   Object.assign(editor.projectObj ?? {}, { permissionType: 'Editor', sharePerm: { canUploadImage: false } });
   answer((await ask('One about Pluto')).reqid, { functions: [create] });
-  await vi.waitFor(() => expect(made()).toEqual([false, true, false]));
+  await vi.waitFor(() => expect(made()).toEqual([false, true, false]), 30_000);
 });
 
 test('one call that fails keeps neither the next from being done nor the turn open; one that nobody knows ends without a word', async () => {
@@ -171,13 +172,13 @@ test('one call that fails keeps neither the next from being done nor the turn op
   const { reqid } = await ask('Make two things');
   const fails = { name: 'show', result: { components: 'none' } };
   answer(reqid, { functions: [fails, { result: {} }, { name: 'show', result: { components: [{ cid: 'a' }] } }], answer: 'There.' });
-  await vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false));
+  await vi.waitFor(() => expect(assistant.conversation.isBusy).toBe(false), 30_000);
   expect([logged.mock.calls[0]?.slice(0, 2), document.querySelectorAll('.qzVekaCompLocateChip').length]).toEqual([
     ['Veka: execFunction failed for', 'show'],
     1,
   ]);
   answer((await ask('Again')).reqid, { functions: [{ name: 'dance' }] });
-  await vi.waitFor(() => expect([assistant.conversation.isBusy, assistant.conversation.lastXResponse]).toEqual([false, null]));
+  await vi.waitFor(() => expect([assistant.conversation.isBusy, assistant.conversation.lastXResponse]).toEqual([false, null]), 30_000);
   logged.mockRestore();
 });
 
@@ -187,7 +188,7 @@ test('a Reviewer may ask and search, and nothing is made for them', async () => 
   expect(can).toEqual(['answer', 'find']);
   const item = { kind: 'checklist', title: 'To do', brief: 'What to do' };
   answer(reqid, { functions: [{ name: 'create', result: { items: [item, item] } }] });
-  await vi.waitFor(() => expect(assistant.conversation.lastXResponse?.message).toContain('You can only look'));
+  await vi.waitFor(() => expect(assistant.conversation.lastXResponse?.message).toContain('You can only look'), 30_000);
   expect(page.childComponents.data.length).toBe(1);
 });
 
@@ -197,12 +198,15 @@ test('whoever may no longer edit reads why what was offered is not placed', asyn
   Object.assign(qz_main, { artworkController: { packs: { searchAll: async () => [{ setid: 'a', n: 'cat', l: 'Cat' }] }, add } });
   const { reqid } = await ask('Find icons of a cat');
   answer(reqid, { answer: 'Press one to place it.', functions: [{ name: 'artwork', result: { kind: 'icons', words: 'cat' } }] });
-  const cat = await vi.waitFor(() => document.querySelector<HTMLElement>('.hands-pictures [data-id="cat"]') ?? expect.fail('Not offered'));
+  const cat = await vi.waitFor(
+    () => document.querySelector<HTMLElement>('.hands-pictures [data-id="cat"]') ?? expect.fail('Not offered'),
+    30_000,
+  );
   cat.click();
-  await vi.waitFor(() => expect(add).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(add).toHaveBeenCalledOnce(), 30_000);
   editor.takeRole('Reviewer');
   cat.click();
-  await vi.waitFor(() => expect(document.body.textContent).toContain('You can only look at this project, so nothing can be added'));
+  await vi.waitFor(() => expect(document.body.textContent).toContain('You can only look at this project, so nothing can be added'), 30_000);
   expect(add).toHaveBeenCalledOnce();
 });
 

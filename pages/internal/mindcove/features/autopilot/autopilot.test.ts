@@ -47,8 +47,8 @@ async function openPilot(decide: Decide) {
       );
       if (!button || button.disabled) throw new Error(`There is no ${name} in ${said()}`);
       button.click();
-    }, 10_000);
-  const end = () => vi.waitFor(() => expect(pilot.busy()).toBe(false), 20_000);
+    }, 30_000);
+  const end = () => vi.waitFor(() => expect(pilot.busy()).toBe(false), 30_000);
   const colour = (cid: string) => String(Reflect.get(opened.editor.getComponentByCId(cid) ?? {}, 'text'));
   return { ...opened, pilot, views, ended, said, press, end, colour };
 }
@@ -66,10 +66,10 @@ test('a removal is asked about each time, and what the user does not allow does 
     return remove(refOf, view, view.done.some((line) => line.includes('is gone')) ? 'b' : 'a');
   });
   await userEvent.keyboard('Delete both notes{Enter}');
-  await vi.waitFor(() => expect(said()).toContain('This may remove something'), 10_000);
+  await vi.waitFor(() => expect(said()).toContain('This may remove something'), 30_000);
   expect(said()).not.toContain('Allow for this run');
   await press('Allow');
-  await vi.waitFor(() => expect(page.childComponents.size()).toBe(1), 5000);
+  await vi.waitFor(() => expect(page.childComponents.size()).toBe(1), 30_000);
   await press('Skip');
   await end();
   expect([page.childComponents.size(), views[0]?.goal, pilot.memory.at(-1)?.summary]).toEqual([
@@ -112,10 +112,10 @@ test('stopped in the middle of a drag, the board is as before, and whatever wait
     to: { x: 5090, y: 5390 },
   }));
   pilot.submit('Move it');
-  await vi.waitFor(() => expect(document.querySelector('.editor-shield')).not.toBeNull(), 5000);
+  await vi.waitFor(() => expect(document.querySelector('.editor-shield')).not.toBeNull(), 30_000);
   expect(pilot.acting()).toBe(true);
   pilot.stop();
-  await vi.waitFor(() => expect(pilot.acting()).toBe(false));
+  await vi.waitFor(() => expect(pilot.acting()).toBe(false), 30_000);
   expect([editor.getComponentByCId('a')?.y, page.undo.length, ended]).toEqual([5000, 0, [pilot.run?.id]]);
   expect(said()).toContain('Stopped. Everything done so far stays on the board.');
 });
@@ -133,7 +133,7 @@ test("a way out of the project is the user's to take", async () => {
   button.style.cssText = 'position: fixed; top: 0; left: 0; z-index: 9999';
   document.body.append(button);
   await userEvent.keyboard('Open the manual{Enter}');
-  await vi.waitFor(() => expect(said()).toContain('Click "Read more" opens a new tab.'), 10_000);
+  await vi.waitFor(() => expect(said()).toContain('Click "Read more" opens a new tab.'), 30_000);
   expect(open).not.toHaveBeenCalled();
   await press('Take over');
   await end();
@@ -182,11 +182,11 @@ test('"/" on the board asks what is to be done there', async () => {
   await userEvent.click(document.querySelector('#qzEditorHolder') as Element, { position: { x: 300, y: 560 } });
   await userEvent.keyboard('/');
   const field = () => document.querySelector<HTMLInputElement>('.qzAutopilotBubbleInput');
-  await vi.waitFor(() => expect(document.activeElement).toBe(field()));
+  await vi.waitFor(() => expect(document.activeElement).toBe(field()), 30_000);
   await userEvent.keyboard('{Escape}');
   expect([field(), pilot.busy()]).toEqual([null, false]);
   await userEvent.keyboard('/');
-  await vi.waitFor(() => expect(document.activeElement).toBe(field()));
+  await vi.waitFor(() => expect(document.activeElement).toBe(field()), 30_000);
   await userEvent.keyboard('Underline this{Enter}');
   await end();
   expect(views[0]?.focus).toMatch(/^board point \(\d+,\d+\)/);

@@ -64,7 +64,7 @@ async function connect() {
 }
 
 /** What is loaded on first use takes its time on a busy machine. */
-const soon = (check: () => unknown) => vi.waitFor(check, 20_000);
+const soon = (check: () => unknown) => vi.waitFor(check, 30_000);
 
 afterEach(() => {
   vi.unstubAllGlobals();

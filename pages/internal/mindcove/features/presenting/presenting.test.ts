@@ -63,10 +63,10 @@ test('arrow keys step between linked sections and back, past one that is gone', 
   const { editor, page, b, middle } = await open();
   editor.enterPlayMode();
   await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowRight}');
-  await expect.poll(middle, { timeout: 5000 }).toBe(4300);
+  await expect.poll(middle).toBe(4300);
   page.removeComponent(b.eid);
   await userEvent.keyboard('{ArrowLeft}');
-  await expect.poll(middle, { timeout: 5000 }).toBe(300);
+  await expect.poll(middle).toBe(300);
   expect(qz_main.linkController?.goBackInHistory()).toBe(false);
 });
 
@@ -109,7 +109,7 @@ test('the bar of a hovered link follows it, but never pushes the toolbar of a se
   editor.clearSelection();
   await userEvent.hover(a.element, { position: { x: 300, y: 10 } });
   await bar.getByRole('button').first().click();
-  await expect.poll(middle, { timeout: 5000 }).toBe(2300);
+  await expect.poll(middle).toBe(2300);
 });
 
 test('focus mode shows a section alone, holds the zoom, copies its link and brings the view back', async () => {

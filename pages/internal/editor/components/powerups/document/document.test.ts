@@ -301,7 +301,7 @@ test('two documents take a background theme and a padding in one step each', asy
     ['grid', 24],
   ]);
   await page.getByRole('button', { name: 'Font', exact: true }).click();
-  await page.getByRole('spinbutton', { name: 'Padding' }).fill('0', { timeout: 3000 });
+  await page.getByRole('spinbutton', { name: 'Padding' }).fill('0');
   await userEvent.keyboard('{Enter}');
   expect(looks()).toEqual([
     ['grid', 0],

@@ -128,13 +128,13 @@ async function pull(from?: HTMLElement, to?: HTMLElement, meanwhile = () => {}):
     (type === 'pointerdown' ? element : document.body)?.dispatchEvent(
       new PointerEvent(type, { bubbles: true, cancelable: true, pointerType: 'mouse', ...place }),
     );
-    await new Promise((resolve) => setTimeout(resolve, 120));
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 120)));
   };
   await point('pointerdown', from);
   await point('pointermove', from, 12);
   await point('pointermove', to);
   meanwhile();
-  await new Promise((resolve) => setTimeout(resolve, 120));
+  await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 120)));
   await point('pointermove', to);
   await point('pointerup', to);
 }

@@ -27,7 +27,7 @@ test('a drag moves a note as a hand does', async () => {
   const { actuator, refOf, place, page } = await openActuator();
   const action = { next: '', do: 'drag', from: refOf('Note "a"'), to: { x: 5090, y: 5390 } } as const;
   const moving = actuator.perform(action, until);
-  await vi.waitFor(() => expect(document.querySelector('.editor-shield')).not.toBeNull());
+  await vi.waitFor(() => expect(document.querySelector('.editor-shield')).not.toBeNull(), 30_000);
   await moving;
   const [x = 0, y = 0] = place('a');
   // What it snaps to is a matter of the canvas.
@@ -38,7 +38,7 @@ test('a run that is stopped in the middle of a drag leaves the note where it was
   const { actuator, refOf, place, page } = await openActuator();
   const stop = new AbortController();
   const moving = actuator.perform({ next: '', do: 'drag', from: refOf('Note "a"'), to: { x: 5090, y: 5390 } }, stop.signal);
-  await vi.waitFor(() => expect(document.querySelector('.editor-shield')).not.toBeNull());
+  await vi.waitFor(() => expect(document.querySelector('.editor-shield')).not.toBeNull(), 30_000);
   stop.abort();
   await expect(moving).rejects.toThrow();
   expect([place('a'), page.undo.length, document.querySelector('.editor-shield')]).toEqual([[5000, 5000], 0, null]);
@@ -49,7 +49,7 @@ test('copy and paste hand over what was copied, and a key that a page keeps does
   await actuator.perform({ next: '', do: 'click', ref: refOf('Note "a"') }, until);
   actuator.pressKey('Ctrl+C');
   actuator.pressKey('Ctrl+V');
-  await vi.waitFor(() => expect(page.childComponents.size()).toBe(3));
+  await vi.waitFor(() => expect(page.childComponents.size()).toBe(3), 30_000);
   const heard: string[] = [];
   const field = Object.assign(document.createElement('input'), { value: 'a' });
   document.body.append(field);

@@ -215,17 +215,17 @@ test('an application hears of what it has seen, and of the selection while it fo
     false,
   );
   await ask('can');
-  await vi.waitFor(() => expect(heard()).toMatchObject([{ type: 'change', cid: 'note', item: { text: 'Call Lin' } }]));
+  await vi.waitFor(() => expect(heard()).toMatchObject([{ type: 'change', cid: 'note', item: { text: 'Call Lin' } }]), 30_000);
   const on = ask('watchSelection');
   await answer('Allow');
   expect(await on).toEqual({ on: true });
   editor.selectItems([note('photo')].flatMap((each) => each ?? []));
-  await vi.waitFor(() => expect(heard()[1]).toMatchObject({ type: 'selection', items: [{ cid: 'photo', type: 'image' }] }));
+  await vi.waitFor(() => expect(heard()[1]).toMatchObject({ type: 'selection', items: [{ cid: 'photo', type: 'image' }] }), 30_000);
   artifact.withdraw('selection');
   editor.selectItems([note('held')].flatMap((each) => each ?? []));
   await new Promise((resolve) => setTimeout(resolve, 700));
   artifact.board.removeLink('note');
-  await vi.waitFor(() => expect(heard()[2]).toEqual({ type: 'removed', cid: 'note' }));
+  await vi.waitFor(() => expect(heard()[2]).toEqual({ type: 'removed', cid: 'note' }), 30_000);
 });
 
 test('what is allowed to an application does not count for another one that has come into its place meanwhile', async () => {

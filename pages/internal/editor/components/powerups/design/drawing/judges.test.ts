@@ -115,7 +115,7 @@ const element = record(
   { noNullPrototype: true },
 );
 
-test('another renderer draws any page without texts as the window does', { timeout: 120_000 }, async () => {
+test('another renderer draws any page without texts as the window does', async () => {
   const page = record({ bg: fill, els: array(element, { minLength: 1, maxLength: 6 }) });
   await assert(
     asyncProperty(page, async (given) => {
@@ -125,7 +125,7 @@ test('another renderer draws any page without texts as the window does', { timeo
   );
 });
 
-test('a scanner reads every QR code', { timeout: 60_000 }, async () => {
+test('a scanner reads every QR code', async () => {
   const text = oneof(webUrl(), string({ minLength: 1, maxLength: 200 }), constantFrom('Größe, 漢字 & "so on"')).filter(
     (each) => each.trim() !== '',
   );

@@ -82,7 +82,7 @@ test('in the colours of any card every word of a piece can be read on what is pa
     }
   }
   expect(measured).toBeGreaterThan(300);
-}, 120_000);
+});
 
 test('a card gives a page the same colours whichever cards came before, and what was changed since stays', () => {
   const [first, second] = COLOR_CARDS as [(typeof COLOR_CARDS)[0], (typeof COLOR_CARDS)[0]];
