@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
-import { answerCalls } from '../app/agents/answer-calls.ts';
+import { answerCalls, type Told, withLooks } from '../app/agents/answer-calls.ts';
 import { MINDCOVE_MCP_REGISTRY as drawing } from '../app/agents/mindcove-mcp.ts';
 import type { Arguments, Tool, ToolEnvelope } from '../app/agents/ToolRegistry.ts';
 import { artifactFiles, type PlanPick } from '../contract/ai/agent-frames.ts';
@@ -165,15 +165,22 @@ export class BoardTools {
   }
 }
 
-async function useTool(turn: Turn, { shape, label, run }: BoardTool, args: Arguments): Promise<string> {
+async function useTool(turn: Turn, { shape, label, run }: BoardTool, args: Arguments): Promise<string | Told> {
   const given = read(shape, args);
   const [detail = ''] = Object.values(Object(given)).filter((value) => typeof value === 'string');
   const work = () => run(turn, given as never);
   const answer = await showStep(turn, label, String(detail), work);
-  return typeof answer === 'string' ? answer : JSON.stringify(answer);
+  return told(answer);
 }
 
-async function draw(turn: Turn, pencil: Tool, args: Arguments): Promise<string> {
+/** A board may show what it tells of. */
+function told(answer: unknown): string | Told {
+  if (typeof answer === 'string') return answer;
+  const { text, looks } = Object(answer);
+  return typeof text === 'string' && looks ? withLooks(text, looks) : JSON.stringify(answer);
+}
+
+async function draw(turn: Turn, pencil: Tool, args: Arguments): Promise<string | Told> {
   const { board, signal } = turn;
   const asksForWidgets = pencil.mcpToolName === 'render_wireframe' && !(Array.isArray(args.nodes) && args.nodes.length > 0);
   if (asksForWidgets) return readFile(join(import.meta.dirname, '..', 'pages', 'wireframe-widgets.txt'), 'utf8');
@@ -181,9 +188,8 @@ async function draw(turn: Turn, pencil: Tool, args: Arguments): Promise<string> 
   const gdata = pencil.clientIsHtmlConversion ? screenOf(pencil, given) : drawing.mapToolToGdata(pencil.mcpToolName, given);
   const label = pencil.clientPrompt;
   const isOnline = pencil.isOnline === true;
-  return showStep(turn, 'Drawing', label, async () =>
-    String(await board.call('draw', { label, isOnline, gdata: { ...gdata, aitype: pencil.clientAitype } }, signal)),
-  );
+  const draw = () => board.call('draw', { label, isOnline, gdata: { ...gdata, aitype: pencil.clientAitype } }, signal);
+  return told(await showStep(turn, 'Drawing', label, draw));
 }
 
 /** The board measures the page itself. */

@@ -1,14 +1,25 @@
 import { type CallToolResult, ProtocolError, Server, WebStandardStreamableHTTPServerTransport } from '@modelcontextprotocol/server';
 import type { Arguments, ToolRegistry } from './ToolRegistry.ts';
 
+/** What an agent reads, and perhaps sees. */
+export interface Told {
+  readonly text: string;
+  /** In base64. */
+  readonly images: readonly { readonly mime: string; readonly data: string }[];
+}
+
 interface Offered {
   readonly name: string;
   /** What agents are told of all tools together. */
   readonly instructions: string;
   readonly tools: ReturnType<ToolRegistry['getToolDefinitions']>;
   /** Answers what an agent reads, and fails with what it reads then. Nothing for a tool that there is not. */
-  call(name: string, args: Arguments): Promise<string> | undefined;
+  call(name: string, args: Arguments): Promise<string | Told> | undefined;
 }
+
+/** What it is told of a drawing, with what that looks like where this can be shown. */
+export const withLooks = (text: string, looks?: { readonly note: string; readonly images: Told['images'] }): string | Told =>
+  looks ? { text: `${text}\n\n${looks.note}`, images: looks.images } : text;
 
 /** A screen may hold its pictures. */
 const mostBytes = 32 * 1024 * 1024;
@@ -26,7 +37,11 @@ export async function answerCalls(request: Request, { name, instructions, tools,
     const answer = call(params.name, params.arguments ?? {});
     if (!answer) throw new ProtocolError(-32602, `There is no tool "${params.name}"`);
     try {
-      return { content: [{ type: 'text', text: await answer }] };
+      const told = await answer;
+      const { text, images } = typeof told === 'string' ? { text: told, images: [] } : told;
+      return {
+        content: [{ type: 'text', text }, ...images.map(({ mime: mimeType, data }) => ({ type: 'image' as const, mimeType, data }))],
+      };
     } catch (error) {
       return { isError: true, content: [{ type: 'text', text: (error as Error).message }] };
     }

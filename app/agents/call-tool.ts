@@ -2,6 +2,7 @@ import { z } from 'zod';
 import { measureHTML } from '../operations/measuring.ts';
 import type { AppWindow } from '../shell/app-window.ts';
 import type { Shell } from '../shell/shell.ts';
+import { type Told, withLooks } from './answer-calls.ts';
 import { wireframeCatalogFetch } from './mindcove-mcp.ts';
 import type { Arguments, Tool, ToolEnvelope, ToolRegistry } from './ToolRegistry.ts';
 import { devices, type html, wireframeTool } from './tools/screen-tools.ts';
@@ -14,7 +15,7 @@ export interface Editor {
 }
 
 /** Draws in the user's window. Answers what an agent is told; throws with the reason when nothing was drawn. */
-export async function callTool(shell: Shell, editor: Editor, registry: ToolRegistry, tool: Tool, args: Arguments): Promise<string> {
+export async function callTool(shell: Shell, editor: Editor, registry: ToolRegistry, tool: Tool, args: Arguments): Promise<string | Told> {
   const asksForWidgets = tool === wireframeTool && !(Array.isArray(args.nodes) && args.nodes.length > 0);
   if (asksForWidgets) return wireframeCatalogFetch(shell.bridge.values.service.url);
   const window = await editor.find(shell);
@@ -26,9 +27,13 @@ export async function callTool(shell: Shell, editor: Editor, registry: ToolRegis
     ? await measured(shell, tool, given as never)
     : registry.mapToolToGdata(tool.mcpToolName, given);
   const drawing = `qz_main.editorController.use('agentController').then((agents) => agents.draw(${JSON.stringify(gdata)}, ${tool.isOnline === true}))`;
-  const { cids, problem } = Object(await window.evaluate(drawing)) as { cids?: string[]; problem?: string };
+  const { cids, problem, looks } = Object(await window.evaluate(drawing)) as {
+    cids?: string[];
+    problem?: string;
+    looks?: Parameters<typeof withLooks>[1];
+  };
   if (!cids) throw new Error(problem ?? 'The window did not answer. Try again.');
-  return `It is on the page. Its ids: ${cids.join(', ')}`;
+  return withLooks(`It is on the page. Its ids: ${cids.join(', ')}`, looks);
 }
 
 async function measured(

@@ -1,10 +1,11 @@
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Envelope } from '../../generating/AIToolsController.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
+import { type Looks, looksOf } from '../../generating/looks.ts';
 import { obstacleIn } from '../../generating/obstacle.ts';
 
 /** What the main process hears of a drawing. A sentence is for the agent, which tells the user. */
-export type Drawn = { readonly cids: readonly string[] } | { readonly problem: string };
+export type Drawn = { readonly cids: readonly string[]; readonly looks?: Looks } | { readonly problem: string };
 
 /** Puts what another program has drawn onto the open page. */
 export class AgentController {
@@ -16,7 +17,9 @@ export class AgentController {
     if (problem) return { problem };
     try {
       const components = await (await aiTools(this.editor)).showResults(gdata);
-      return components.length > 0 ? { cids: components.map(({ cid }) => cid) } : { problem: 'There was nothing to draw in this.' };
+      if (components.length === 0) return { problem: 'There was nothing to draw in this.' };
+      const looks = await looksOf(components);
+      return { cids: components.map(({ cid }) => cid), ...(looks && { looks }) };
     } catch (error) {
       console.error(error);
       return { problem: error instanceof Error ? error.message : String(error) };

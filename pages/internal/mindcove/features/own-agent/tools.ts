@@ -8,6 +8,7 @@ import { convertTargetsOf, readableCompName } from '../../../editor/components/b
 import type { Generated } from '../../../editor/components/base/GeneratingToolbar.ts';
 import type { Envelope } from '../../../editor/generating/AIToolsController.ts';
 import { changeComponents } from '../../../editor/generating/change-content.ts';
+import { looksOf } from '../../../editor/generating/looks.ts';
 import { obstacleIn } from '../../../editor/generating/obstacle.ts';
 import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
@@ -41,7 +42,8 @@ const tools: { readonly [Name in ToolFrame['t']]: Run<Name> } = {
     const drawn = await (await editor.use('agentController'))?.draw(filled as Envelope, isOnline);
     if (!drawn || 'problem' in drawn) throw new Error(drawn?.problem);
     persistBoard(editor);
-    return onBoard(drawn.cids.map((cid) => ({ cid })));
+    const text = onBoard(drawn.cids.map((cid) => ({ cid })));
+    return drawn.looks ? { text, looks: drawn.looks } : text;
   },
 
   /** Where nobody can be asked, the agent goes on with every item. */
@@ -67,7 +69,8 @@ const tools: { readonly [Name in ToolFrame['t']]: Run<Name> } = {
     if (!tocomp) {
       await changeComponents([component], words, {}, signal);
       persistBoard(editor);
-      return 'It is changed.';
+      const looks = await looksOf([component]);
+      return looks ? { text: 'It is changed.', looks } : 'It is changed.';
     }
     const made = await convertContent(component as Generated, { tocomp, name: readableCompName(tocomp) }, words, {}, signal);
     persistBoard(editor);

@@ -4,10 +4,13 @@ import type { DesignDocument, DesignElement, DesignPage } from '../../../../../.
 import { saveForm, VIDEO_PRESETS } from '../../../../../../contract/powerups/design.ts';
 import type { AnswerOf, FieldsOf } from '../../../../../../contract/powerups/document.ts';
 import { changes, type Recorded, readVideo, shapeFor, videoTemplate } from '../../../../../../contract/powerups/video.ts';
+import { problemText } from '../../../../common/problems.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
+import type { TemplateMedia } from '../../../canvas/project/frame-templates/FrameTemplates.ts';
+import type { Looks } from '../../../generating/looks.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { type Follower, followers } from '../../../model/render-queue.ts';
 import { withProperties } from '../../base/kind.ts';
@@ -307,6 +310,17 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
   override getTemplatePage(): DesignPage | undefined {
     const { document } = this;
     return document?.pages.some(({ els }) => els.length > 0) ? (saveForm(document) as never) : undefined;
+  }
+
+  /** The callback hears of the picture and the preview that it has as a template. */
+  async getTemplateMedia(progress: (share: number) => void, done: (media: TemplateMedia) => void): Promise<void> {
+    const { mediaOf } = await import('./files/of-video.ts');
+    done(await mediaOf(this.document, progress).catch((error) => ({ error: problemText(error) })));
+  }
+
+  /** Its scenes in pictures, for an agent that has made or changed them. */
+  async agentPreview(): Promise<Looks | undefined> {
+    return (await import('./files/of-video.ts')).looksOf(this.document);
   }
 
   getModifyPrompt(prompt: string): string {
