@@ -1,8 +1,10 @@
 import type { MadeMedia, MediaKind, MediaWish, SpokenWord } from '../../../../contract/ai/media.ts';
 import type { Picture } from '../../../../contract/powerups/design.ts';
 import type { Recorded } from '../../../../contract/powerups/video.ts';
-import { lastingAddress } from '../../common/media/picture-address.ts';
+import { withoutEnding } from '../../../../contract/records/ImageRecord.ts';
+import { fetchFile, lastingAddress, thumbnailAddress } from '../../common/media/picture-address.ts';
 import { projectImageURL } from '../../common/records/asset-addresses.ts';
+import { uploadFile } from '../../common/remote.ts';
 import { listAnew } from '../components/powerups/base/ai-pictures.ts';
 
 /** A sound as a video takes it; so many seconds long. */
@@ -28,10 +30,24 @@ export async function makeMusic(wish: MediaWish<'genmusic'>, signal?: AbortSigna
   return { src: soundAddress(id), dur };
 }
 
-/** As `addClip` of a video takes it. */
+/** As `addClip` of a video takes it, with a frame of it that shows while it rests. */
 export async function makeClip(wish: MediaWish<'genclip'>, signal?: AbortSignal): Promise<Recorded> {
   const { id, dur, width: w, height: h } = await make('genclip', wish, signal);
-  return { src: lastingAddress(id), w, h, dur, title: wish.prompt.slice(0, 60) };
+  const src = lastingAddress(id);
+  const hasPoster = await storePoster(id, src).catch(console.warn);
+  return { src, poster: hasPoster ? thumbnailAddress(withoutEnding(id)) : null, w, h, dur, title: wish.prompt.slice(0, 60) };
+}
+
+/** The service reads no frames. */
+async function storePoster(id: string, src: string): Promise<boolean> {
+  const project = qz_main.editorController?.projectObj?.id ?? '';
+  const [file, { readMediaFile }] = await Promise.all([
+    fetchFile(src).then((answer) => answer.blob()),
+    import('../features/images/media-file.ts'),
+  ]);
+  const { thumbnail } = await readMediaFile(new File([file], id, { type: file.type }));
+  if (thumbnail) await uploadFile('upload', { project, uid: withoutEnding(id), thumbnail: 'true' }, new File([thumbnail], 'frame'));
+  return thumbnail !== undefined;
 }
 
 /** As `addImage` and `setPicture` of a design take it. */

@@ -52,7 +52,9 @@ export class Orders {
       const share = (length: number, whole: number) => `${(100 * length) / whole}%`;
       const style = `left: ${share(box.x, page.w)}; top: ${share(box.y, page.h)}; width: ${share(box.w, page.w)}; height: ${share(box.h, page.h)}`;
       const words = `Making the ${kind === 'video' ? 'clip' : 'picture'}… ${formatMediaTime((Date.now() - since) / 1000)}`;
-      return html`<div class="video-making" style=${style}>${busyLine(words)}<button class="qz-btn" @click=${cancel}>Cancel</button></div>`;
+      return html`<div class="video-making" style=${style}>
+        <div>${busyLine(words)}<button class="qz-btn" @click=${cancel}>Cancel</button></div>
+      </div>`;
     };
     return shown.map(place);
   }
@@ -74,7 +76,7 @@ export class Orders {
       const wish = { prompt: words, w: Math.round(box.w), h: Math.round(box.h), ...(src && { imageurl: addressNow(src) }) };
       const made =
         kind === 'video'
-          ? { film: { ...(await makeClip(wish, job.signal)), title: prompt.slice(0, 60), poster: src ?? null } }
+          ? { film: { ...(await makeClip(wish, job.signal)), title: prompt.slice(0, 60) } }
           : { picture: await makePicture(wish, job.signal) };
       const instead = mode === 'add' ? undefined : picture?.id;
       editLater(video, () => video.changeVideo('placeMade', { scene, instead, box, prompt, ...made }));

@@ -137,11 +137,15 @@ function musicControls(video: QZ_VideoMaker_ID, music: Music): unknown {
   ];
 }
 
-function newMusic({ studio }: QZ_VideoMaker_ID): unknown {
+function newMusic({ studio, document }: QZ_VideoMaker_ID): unknown {
   const { wish, isComposing } = studio;
   const write = (words: string) => studio.wishFor(words);
   return [
-    textField('Music', { value: wish, write, preview: write }, { placeholder: 'A calm guitar', maxLength: 300, ...wide }),
+    textField(
+      document?.video?.music ? 'Other music' : 'Music',
+      { value: wish, write, preview: write },
+      { placeholder: 'A calm guitar', maxLength: 300, ...wide },
+    ),
     isComposing
       ? html`<div class="is-wide">${busyLine('Making the music…')}</div>`
       : wish.trim()
