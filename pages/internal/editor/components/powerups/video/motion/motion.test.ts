@@ -77,16 +77,18 @@ test('what is grouped and moves alike stays together, however large its parts ar
   }
   // What grows keeps its place on what it stands on.
   const popping = { in: { fx: 'pop', dur: 1 } };
-  const [card, face] = elements<[DesignElement, DesignElement]>(
+  const [card, face, beside] = elements<[DesignElement, DesignElement, DesignElement]>(
     { id: 'card', type: 'shape', x: 0, y: 0, w: 400, h: 100, g: 'card', anim: popping },
     { id: 'face', type: 'shape', x: 0, y: 0, w: 100, h: 100, g: 'card', anim: popping },
+    { id: 'beside', type: 'shape', x: 500, y: 0, w: 100, h: 100, g: 'card', anim: popping },
   );
-  const part = wholesOf([card, face]);
+  const part = wholesOf([card, face, beside]);
   const edges = [card, face].map((each) => {
     const { sc, tx } = state(each, 0.2, 4, false, part(each));
     return each.x + each.w / 2 + tx - (each.w / 2) * sc;
   });
   expect(edges[1]).toBeCloseTo(edges[0] as number);
+  expect(state(beside, 0.2, 4, false, part(beside)).tx).toBe(0);
 });
 
 test.each([

@@ -1,6 +1,6 @@
 import { clamp } from '../../../../../../../contract/clamp.ts';
 import type { DesignElement } from '../../../../../../../contract/powerups/design.ts';
-import type { Box, Point } from '../../../../../common/utils/geometry.ts';
+import { areOverlapping, type Box, type Point } from '../../../../../common/utils/geometry.ts';
 import { boxAround, middleOf } from '../../../../../stage/boxes.ts';
 import { ease } from './easing.ts';
 
@@ -105,18 +105,23 @@ const alone = ({ x, y, w, h }: DesignElement): Whole => ({
   middle: { x: x + w / 2, y: y + h / 2 },
 });
 
-/** The same for each element of a scene. */
+const boxOf = ({ x, y, w, h }: DesignElement): Box => ({ x, y, width: w, height: h });
+
+/** The same for each element of a scene. Of those that move alike, only what lies on one another grows as one. */
 export function wholesOf(els: readonly DesignElement[]): (element: DesignElement) => Whole {
   const keyOf = ({ id, g, anim }: DesignElement) => (g && anim ? `${g} ${JSON.stringify(anim)}` : id);
-  const wholes = new Map<string, { box: Box; reach: number }>();
+  const wholes = new Map<string, { reach: number; piles: readonly Box[] }>();
   for (const element of els) {
-    const [key, { x, y, w, h }, { reach }] = [keyOf(element), element, alone(element)];
-    const [box, before] = [{ x, y, width: w, height: h }, wholes.get(key)];
-    wholes.set(key, before ? { box: boxAround([before.box, box]), reach: Math.max(before.reach, reach) } : { box, reach });
+    const [key, box] = [keyOf(element), boxOf(element)];
+    const { reach, piles } = wholes.get(key) ?? { reach: 0, piles: [] };
+    const pile = boxAround([box, ...piles.filter((each) => areOverlapping(each, box))]);
+    const others = piles.filter((each) => !areOverlapping(each, box));
+    wholes.set(key, { reach: Math.max(reach, alone(element).reach), piles: [...others, pile] });
   }
   return (element) => {
-    const whole = wholes.get(keyOf(element));
-    return whole ? { reach: whole.reach, middle: middleOf(whole.box) } : alone(element);
+    const { reach = alone(element).reach, piles = [] } = wholes.get(keyOf(element)) ?? {};
+    const box = boxOf(element);
+    return { reach, middle: middleOf(piles.find((each) => areOverlapping(each, box)) ?? box) };
   };
 }
 
