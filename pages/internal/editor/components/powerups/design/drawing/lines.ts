@@ -39,18 +39,19 @@ function wayOf(line: Line, start: Place, end: Place): { aims: [Place, Place]; be
     return { aims: [corner, corner], between: style === 'curve' ? ['Q', ...corner] : ['L', ...corner, 'L'] };
   }
   if (!style) return { aims: [end, start], between: ['L'] };
-  // A straight piece at each end gives a cap its direction.
-  const [height, edge] = [waveHeight(line), Math.min(w / 4, headLength(line.sw) * 1.3)];
-  const count = Math.max(2, Math.round((w - 2 * edge) / height / 2));
-  const step = (w - 2 * edge) / count;
+  // A straight piece gives a cap its direction.
+  const straight = (cap: Line['cap1']) => (cap && cap !== 'round' ? Math.min(w / 4, headLength(line.sw) * 1.3) : 0);
+  const aims: [Place, Place] = [
+    [x + straight(line.cap1), y],
+    [end[0] - straight(line.cap2), y],
+  ];
+  const [height, length] = [waveHeight(line), aims[1][0] - aims[0][0]];
+  const count = Math.max(2, Math.round(length / height / 2));
+  const step = length / count;
   const bows = Array.from({ length: count }, (_, index) => {
-    const [from, side] = [x + edge + index * step, index % 2 ? height : -height];
+    const [from, side] = [aims[0][0] + index * step, index % 2 ? height : -height];
     return style === 'wave' ? ['Q', from + step / 2, y + 2 * side, from + step, y] : ['L', from + step / 2, y + side];
   });
-  const aims: [Place, Place] = [
-    [x + edge, y],
-    [end[0] - edge, y],
-  ];
   return { aims, between: ['L', ...aims[0], ...bows.flat(), 'L', ...aims[1], 'L'] };
 }
 

@@ -66,7 +66,7 @@ export const SHAPES: Readonly<Record<string, ShapeKind>> = {
   ),
   star: kind('Star', (w, h) => poly(rays(5, 0.4), w, h)),
   star4: kind('Sparkle', (w, h) => poly(rays(4, 0.36), w, h)),
-  star8: kind('Star with eight rays', (w, h) => poly(rays(8, 0.62), w, h)),
+  star8: kind('Star with eight rays', (w, h) => poly(rays(8, 0.765), w, h)),
   burst: kind('Burst', (w, h) => poly(rays(14, 0.76), w, h)),
   seal: kind('Seal', (w, h) => scallop(18, 0.06, w, h)),
   blob: kind('Blob', (w, h) => smooth(stretched(blob, w, h))),

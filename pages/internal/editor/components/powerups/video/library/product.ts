@@ -60,7 +60,7 @@ export const product: readonly Piece[] = [
   }),
   mi('prod-new', 'New', 'pn', 0, () => [
     S('star8', 0, 0, 340, 340, HOT, POP(0.05, 0.5, LOOP('spin', 10))),
-    HL('NEW', 78, PAPER, 0, 128, 340, { ...centred, rot: -10, ...POP(0.2) }),
+    HL('NEW', 100, PAPER, 0, 116, 340, { ...centred, ls: -0.04, rot: -10, ...POP(0.2) }),
   ]),
   mi('prod-compare', 'Us and them', 'pu', 970, ({ acc, ink, soft }) => {
     const yes = (x: number, y: number, at: number) => I('check', x, y, 72, PAPER, { ...ON('circle', OK), ...POP(at, 0.4) });
@@ -78,8 +78,8 @@ export const product: readonly Piece[] = [
       ...row('Free plan', yes, 340, 0.9),
     ];
   }),
-  mi('prod-cart', 'Add to cart', 'pk', 0, () => [
-    S('rect', 0, 0, 520, 130, NIGHT, { radius: 65, ...POP(0.05, 0.5) }),
+  mi('prod-cart', 'Add to cart', 'pk', 0, ({ dk }) => [
+    S('rect', 0, 0, 520, 130, NIGHT, { radius: 65, ...(dk && { stroke: '#475467', sw: 2 }), ...POP(0.05, 0.5) }),
     I('shopping-cart', 50, 33, 64, PAPER, POP(0.15, 0.4)),
     HL('Add to cart', 54, PAPER, 140, 35, 350, MASK(0.2, 0.5)),
     S('ellipse', 470, -30, 80, 80, RED, POP(0.9, 0.45)),
