@@ -40,6 +40,7 @@ export const things = {
   floorplan: { label: 'Floor plan', comp: 'QZ_FloorPlan_ID' },
   moodboard: { label: 'Mood board', aitype: 'genmoodboard', hasPictures: true },
   poster: { label: 'Poster', comp: 'QZ_Design_ID' },
+  video: { label: 'Video', comp: 'QZ_VideoMaker_ID', hasPictures: true },
   code: { label: 'Code', comp: 'QZ_CodeBlock_ID' },
 } as const satisfies Readonly<Record<string, Thing>>;
 

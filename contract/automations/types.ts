@@ -58,6 +58,7 @@ export const contentTypes: readonly MadeType[] = [
   made('simulation', 'trending-up'),
   made('screen', 'layout', 'wireframe'),
   made('poster', 'palette', 'design'),
+  made('video', 'movie', 'design'),
   made('moodboard', 'photo', 'kit'),
 ].map((type) => ({ ...type, ...(placings[type.id] && { each: placings[type.id]?.each }) }));
 

@@ -2,6 +2,7 @@
 export { changes } from './video/changes.ts';
 export { DEFAULT_DUR, hasRecording, MAX_TOTAL, readVideo, sceneDur } from './video/document.ts';
 export { entranceFor } from './video/entrances.ts';
+export { fromScenes, tidyGen, unstack } from './video/generated.ts';
 export { keepMedia, keepSound } from './video/keeping.ts';
 export { boxFor, type MediaOrder } from './video/made.ts';
 export { type Clip, clipLength, clipsApart, lengthFor, type Recorded, takeWebClips, type WebClip } from './video/recordings.ts';

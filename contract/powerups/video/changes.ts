@@ -161,14 +161,15 @@ export const changes = {
     designChanges.useTemplate(document, { page: made ? { ...made, ...timingOf(scene) } : page });
   },
 
-  /** Puts a whole video in the place of this one. One without a scene does nothing. */
-  useVideoTemplate(document: DesignDocument, { doc }: { doc: unknown }): void {
+  /** Puts a whole video in the place of this one. One without a scene does nothing. With `isChange` the scene that shows goes on showing. */
+  useVideoTemplate(document: DesignDocument, { doc, isChange = false }: { doc: unknown; isChange?: boolean }): void {
     const made = readVideo(doc);
     const [first] = made.pages;
     if (!first) return;
     const preset = presetOfSize(first.w, first.h, true);
+    const shown = isChange ? made.pages.findIndex(({ id }) => id === pageOf(document)?.id) : 0;
     for (const name of Object.keys(document)) Reflect.deleteProperty(document, name);
-    Object.assign(document, made, { page: 0 });
+    Object.assign(document, made, { page: Math.max(0, shown) });
     if (preset) document.preset = preset.key;
     else delete document.preset;
   },

@@ -4,6 +4,7 @@ import { isRecord } from '../../../contract/plain-data.ts';
 import { cleanPage, type DesignPage, type ElementOf, isColor, textColorFor } from '../../../contract/powerups/design.ts';
 import { readFrame, writeFrame } from '../frame-lines.ts';
 import { kind, type Lines } from '../kind.ts';
+import { addText, inLines, inOneLine, isText } from '../page-texts.ts';
 import { layOutPoster } from '../poster.ts';
 import { piecesOfPoster } from '../poster-pieces.ts';
 
@@ -39,11 +40,6 @@ const sideOf = (value: unknown) => (typeof value === 'number' && value >= 16 && 
 
 const pageIn = (present: unknown): DesignPage => cleanPage(isRecord(present) ? present.page : undefined);
 
-const isText = (element: DesignPage['els'][number]): element is ElementOf<'text'> =>
-  element.type === 'text' && !element.hidden && !element.lock;
-
-const inOneLine = (text: string) => text.replaceAll('\n', ' / ');
-
 function read(present: unknown): Lines {
   const { bg, els } = pageIn(present);
   const texts = els.filter(isText).sort((one, other) => one.y - other.y);
@@ -62,7 +58,7 @@ function write({ title, lines }: Lines, present: unknown): Record<string, unknow
   let before: ElementOf<'text'> | undefined = page.els.find(isText);
   for (const { of, text } of lines) {
     const known = typeof of === 'number' ? old[of] : undefined;
-    const words = text.replaceAll(' / ', '\n');
+    const words = inLines(text);
     // Words in place of the colour are meant for the page: a small model counts the ground as its last text.
     if (of === undefined || (of === 'ground' && !text.includes('#'))) before = addText(page, words, before);
     else if (known?.type === 'text') {
@@ -79,15 +75,4 @@ function recolour(page: DesignPage, color: string): void {
   page.bg = color;
   const ink = textColorFor(page);
   for (const element of page.els) if (isText(element) && !element.bg && ink !== before && element.color === before) element.color = ink;
-}
-
-/** In the look of the text before it, and below that. */
-function addText(page: DesignPage, text: string, before: ElementOf<'text'> | undefined): ElementOf<'text'> {
-  const size = Math.round(page.w * 0.036);
-  const place = before
-    ? { ...before, y: before.y + before.h + before.size * 0.4 }
-    : { x: page.w * 0.1, y: page.h * 0.4, w: page.w * 0.8, size, color: textColorFor(page) };
-  const [added] = cleanPage({ els: [{ ...place, type: 'text', id: undefined, h: undefined, text }] }).els as ElementOf<'text'>[];
-  page.els.splice(before ? page.els.indexOf(before) + 1 : page.els.length, 0, added as ElementOf<'text'>);
-  return added as ElementOf<'text'>;
 }

@@ -29,6 +29,7 @@ const described: Readonly<Record<string, Described>> = {
   screen: ['wireframe', 'Wireframe', 'screens', ['colours', 'fonts']],
   wireframe: ['wireframe', 'Wireframe', 'screens', ['colours', 'fonts']],
   design: ['design_frame', 'Design', 'screens', ['colours', 'fonts', 'logo']],
+  video: ['video', 'Video', 'screens', ['colours', 'fonts', 'logo']],
   artifact: ['artifact', 'Artifact', 'screens', ['colours', 'fonts']],
   markdown: ['document', 'Document', 'writing', ['logo']],
   text: ['text', 'Text', 'writing'],

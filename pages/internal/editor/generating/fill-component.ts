@@ -16,7 +16,7 @@ export interface Filled extends QZ_Component {
   /** Whether the answer is for this one and not for another of its kind, as when it fills a part of it. */
   isMeantBy?(answer: Pick<AIAnswer, 'data'>): boolean;
   /** Of one that has to look something up first. Answers what then takes the answer. */
-  prepareAnswer?(answer: Pick<AIAnswer, 'data'>): Promise<(() => void) | undefined>;
+  prepareAnswer?(answer: Pick<AIAnswer, 'data'>, changed?: Texts): Promise<(() => void) | undefined>;
 }
 
 export const isFilled = (component: QZ_Component | null | undefined): component is Filled =>
@@ -47,7 +47,10 @@ export async function fillComponent(
   }
   const component = holder?.getComponentByCID(cid);
   if (!holder || !isFilled(component)) return;
-  const fill = () => component.sendGenText(answer, true, changed);
+  const fill = component.prepareAnswer
+    ? await component.prepareAnswer(answer, changed)
+    : () => component.sendGenText(answer, true, changed);
+  if (!fill || !component.onPage) return;
   QZ_ChangeManager.edit([component], () => (changed ? changeTexts(component, changed, fill) : fill()), { page: holder });
   if (holder === editor.page) editor.followWriting();
   tellLack(answer);

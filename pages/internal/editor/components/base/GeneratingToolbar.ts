@@ -214,7 +214,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const prompt = this.element.querySelector('input')?.value.trim() ?? '';
     if (!mode || !component?.generating || jobs.has(component)) return;
     if (!prompt && mode.type !== 'convertai') {
-      void alert('Prompt cannot be empty.');
+      this.askForWords();
       return;
     }
     if (isPromptTooLong(prompt) || !requireAI()) return;
@@ -227,6 +227,11 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
     const goOn = (goesOn = true) => void (goesOn && this.mode === mode && this.request(component, mode, prompt));
     if (question) void question.then(goOn);
     else goOn();
+  }
+
+  /** Nothing stands in the prompt. */
+  protected askForWords(): void {
+    void alert('Prompt cannot be empty.');
   }
 
   /** Why the AI cannot change what a component holds, if so. */

@@ -341,7 +341,11 @@ export abstract class MapPowerUp<Document, Table extends Changes<never>> extends
     }
     if (!isRecord(generated)) return undefined;
     this.tempTitle = String(generated.title || '');
-    return this.findGenerated(generated);
+    const take = await this.findGenerated(generated);
+    return () => {
+      closeToolbarOf(this);
+      take?.();
+    };
   }
 }
 

@@ -284,7 +284,10 @@ export class QZ_DataSimulator_ID
     if (!spec) return undefined;
     const { findPlaces } = await import('../map/service.ts');
     await findPoints(spec, (name) => findPlaces(name));
-    return () => this.take(spec);
+    return () => {
+      closeToolbarOf(this);
+      this.take(spec);
+    };
   }
 
   openAIMenu(): void {

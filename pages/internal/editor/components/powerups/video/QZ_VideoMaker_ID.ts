@@ -4,7 +4,7 @@ import type { DesignDocument, DesignElement, DesignPage } from '../../../../../.
 import { saveForm, VIDEO_PRESETS } from '../../../../../../contract/powerups/design.ts';
 import type { AnswerOf, FieldsOf } from '../../../../../../contract/powerups/document.ts';
 import { changes, type Recorded, readVideo, shapeFor, videoTemplate } from '../../../../../../contract/powerups/video.ts';
-import { problemText } from '../../../../common/problems.ts';
+import { problemText, tellProblem } from '../../../../common/problems.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
@@ -13,12 +13,15 @@ import type { TemplateMedia } from '../../../canvas/project/frame-templates/Fram
 import type { Looks } from '../../../generating/looks.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { type Follower, followers } from '../../../model/render-queue.ts';
+import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
 import { Design } from '../design/Design.ts';
 import type { Piece } from '../design/library/builders.ts';
 import type { Section } from '../stage/Sections.ts';
+import { aiForm } from './answers/ai-form.ts';
+import type { MadeVideo, VideoReply } from './answers/take-video.ts';
 import { badge, fitBadge, showTime } from './badge.ts';
 import { videoOf } from './motion/draw-recording.ts';
 import { scenes } from './motion/scenes.ts';
@@ -49,8 +52,6 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
   override readonly presets = VIDEO_PRESETS;
   override readonly pageTitle = 'Scene';
   protected override readonly libraryProvider = 'videomaker';
-  /** The AI writes no videos yet. */
-  readonly generating = undefined;
   /** Sections of the properties, as soon as the user works inside. */
   sections: ((selected: readonly DesignElement[]) => readonly Section[]) | undefined;
   /** The one above the toolbar, or the one that a viewer has opened under the video. */
@@ -323,12 +324,55 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     return (await import('./files/of-video.ts')).looksOf(this.document);
   }
 
+  // What the AI makes of it
+
+  get generating() {
+    const { w, h } = this.page ?? VIDEO_PRESETS[0] ?? {};
+    return {
+      noun: 'video',
+      hint: 'Describe the video: what it is for, the message, the length and the look',
+      changeHint: 'What should change in this video?',
+      fields: { page: { w, h } },
+    };
+  }
+
+  get generatedContent(): unknown {
+    const { document } = this;
+    return document?.pages.length ? { title: this.getFrameTitle(), ...saveForm(document) } : undefined;
+  }
+
   getModifyPrompt(prompt: string): string {
     return prompt;
   }
 
-  getConvertPrompt(prompt: string): string {
-    return prompt;
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    const form = 'its scenes, with their texts, pictures and what the narrator says; ';
+    return convertPrompt(prompt, toCompName, 'video', this.getAIData(), form);
+  }
+
+  /** What other programs read of it, and can send back changed; empty without a scene. */
+  getAIData(): string {
+    return this.document ? aiForm(this.document, this.text) : '';
+  }
+
+  async prepareAnswer({ data }: { readonly data?: VideoReply }): Promise<() => void> {
+    const { readAnswer } = await import('./answers/take-video.ts');
+    const made = await readAnswer(data ?? {}, this.page);
+    return () => this.takeAnswer(made);
+  }
+
+  sendGenText(answer: { readonly data?: VideoReply }): void {
+    void this.prepareAnswer(answer).then((take) => QZ_ChangeManager.edit([this], take), tellProblem);
+  }
+
+  private takeAnswer({ document, title, isChange }: MadeVideo): void {
+    if (!this.presence.isInUse) closeToolbarOf(this);
+    this.player.leave();
+    this.stage?.writing.end();
+    const shownTitle = this.getFrameTitle();
+    this.changeVideo('useVideoTemplate', { doc: document, isChange });
+    if (!this.text && title && title !== shownTitle) this.text = title;
+    this.standAt(this.document?.page);
   }
 
   override enter(layer: HTMLElement): void {

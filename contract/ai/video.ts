@@ -1,0 +1,70 @@
+import { z } from 'zod';
+import { name } from './limits.ts';
+
+/** How the words and the picture of a scene are arranged. */
+export const sceneLayouts = ['picture', 'points', 'number', 'quote'] as const;
+
+/** A ground and what stands out on it. A small model finds the name that suits, and no good numbers. */
+export const videoColours = {
+  'night blue and amber': ['#14213d', '#fca311'],
+  'forest green and lime': ['#12372a', '#a3e635'],
+  'ocean blue and aqua': ['#0b3954', '#5eead4'],
+  'plum and pink': ['#3b1147', '#f9a8d4'],
+  'charcoal and coral': ['#1f2430', '#ff7a59'],
+  'deep red and gold': ['#5c1021', '#ffd166'],
+  'sunny yellow and orange': ['#ffe27a', '#c2410c'],
+  'warm paper and red': ['#fff4e0', '#c2253c'],
+  'mint and teal': ['#dff7e8', '#0f766e'],
+  'sky and blue': ['#dcefff', '#1c5fd0'],
+  'rose and berry': ['#ffe4ec', '#be185d'],
+  'white and black': ['#ffffff', '#111827'],
+} as const satisfies Readonly<Record<string, readonly [ground: string, accent: string]>>;
+
+/** Whoever says first what one hears finds the few words that one reads. */
+const said = { say: z.string().min(1).max(240), heading: name };
+const line = z.string().max(80);
+/** What a photo shows, and one thing that could stand for it. Both are empty for none. */
+const shown = { photo: z.string().max(80), thing: z.string().max(24) };
+
+/**
+ * A video as a model writes it: where all of it stands and how it moves follows from the layouts. Told how it begins and ends, a small model
+ * finds an end.
+ */
+export const video = z.object({
+  title: name,
+  colours: z.enum(Object.keys(videoColours) as [keyof typeof videoColours]),
+  /** What its music is like. */
+  music: line,
+  opening: z.object({ ...said, line, ...shown }),
+  scenes: z.array(z.object({ ...said, layout: z.enum(sceneLayouts), lines: z.array(name).max(4), ...shown })).max(8),
+  end: z.object({ ...said, line }),
+});
+
+/** One scene by its words, which the window that shows it arranges. */
+export interface DescribedScene {
+  readonly layout: (typeof sceneLayouts)[number] | 'title' | 'end';
+  readonly heading: string;
+  readonly lines: readonly string[];
+  readonly say: string;
+  /** What a picture for it shows. */
+  readonly photo?: string | undefined;
+  /** That picture, or an illustration in place of it. */
+  readonly picture?: { readonly src: string; readonly nw?: number; readonly nh?: number; readonly isDrawing?: boolean } | undefined;
+}
+
+/** Colours, fonts and logo of a described video. */
+export interface VideoLook {
+  readonly ground: string;
+  readonly accent: string;
+  readonly headingFont?: string;
+  readonly bodyFont?: string;
+  readonly logo?: { readonly src: string; readonly nw: number; readonly nh: number };
+}
+
+/** In seconds, how long a scene plays: as long as it takes to say and to read. */
+export function lengthOfScene({ say, heading, lines }: Pick<DescribedScene, 'say' | 'heading' | 'lines'>): number {
+  return Math.round(Math.max(3, [heading, ...lines].join(' ').length / 15 + 1.5, secondsToSay(say)) * 10) / 10;
+}
+
+/** About as long as somebody takes who speaks calmly, with a breath before and after. */
+export const secondsToSay = (words: string): number => Math.round((words.trim().length / 14 + 0.9) * 10) / 10;

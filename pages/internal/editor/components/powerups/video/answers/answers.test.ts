@@ -1,0 +1,115 @@
+import '../../../../../../styles/index.css';
+import { array, assert, constantFrom, property, record } from 'fast-check';
+import { expect, test } from 'vitest';
+import type { DescribedScene } from '../../../../../../../contract/ai/video.ts';
+import { cleanPage, designForm } from '../../../../../../../contract/powerups/design.ts';
+import { readVideo } from '../../../../../../../contract/powerups/video.ts';
+import { textsOf } from '../../../../generating/changing.ts';
+import { fillComponent } from '../../../../generating/fill-component.ts';
+import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '../../../../testing/open-power-up.ts';
+import type { QZ_VideoMaker_ID } from '../QZ_VideoMaker_ID.ts';
+import { arrangeScene } from './arrange-scene.ts';
+
+const look = { ground: '#14213d', accent: '#fca311' };
+const fair = (layout: DescribedScene['layout'], heading: string, say: string, lines: string[] = []) => ({ layout, heading, lines, say });
+const answer = (made: object, more = {}) => ({ cmd: '', reqid: '', data: { generateddesign: JSON.stringify(made), ...more } });
+
+const open = (document: object = { pages: [] }) =>
+  openPowerUp<QZ_VideoMaker_ID>(storedPowerUp('QZ_VideoMaker_ID', 'videoData', designForm.write(document), { w: 640, h: 388 }));
+
+const words = ({ document }: QZ_VideoMaker_ID) =>
+  document?.pages.map(({ els }) => els.flatMap((element) => (element.type === 'text' ? element.text : [])).join(' '));
+
+test('what a model describes becomes scenes that move and are said, and one undo takes them back', async () => {
+  const { editor, powerUp } = await open();
+  const scenes = [fair('title', 'School fair', 'Come to our fair!', ['12 June']), fair('end', 'See you', 'We look forward to you.')];
+  await fillComponent(editor, powerUp, editor.page, answer({ title: 'Fair', w: 1080, h: 1920, look, scenes }));
+  expect(words(powerUp)).toEqual(['School fair 12 June', 'See you']);
+  const [first, second] = powerUp.document?.pages ?? [];
+  expect([first?.w, first?.h, first?.trans, first?.cam?.fx, first?.vo?.text]).toEqual([
+    1080,
+    1920,
+    undefined,
+    'push-in',
+    'Come to our fair!',
+  ]);
+  expect(second?.trans?.fx).toBe('zoom');
+  expect(powerUp.text).toBe('Fair');
+  expect(powerUp.height).toBeGreaterThan(powerUp.width);
+  QZ_ChangeManager.execUndo();
+  expect([powerUp.document?.pages.length, powerUp.text]).toEqual([0, '']);
+});
+
+test('what people do while the AI changes a video stays, and so do the voices of lines that stay', async () => {
+  const vo = { text: 'Hello', src: '/files/a.wav', dur: 1, said: 'Hello' };
+  const scene = (id: string, more = {}) => ({ id, w: 1920, h: 1080, els: [{ id: `${id}-t`, type: 'text', text: id, size: 90 }], ...more });
+  const { editor, powerUp } = await open({ pages: [scene('one', { vo }), scene('two'), scene('three')] });
+  const [asked, present] = [textsOf(powerUp), structuredClone(powerUp.generatedContent) as { pages: object[] }];
+  powerUp.changeVideo('setScene', { id: 'three', dur: 9 });
+  const pages = [present.pages[0], present.pages[2], fair('picture', 'Cake', 'There is cake.')];
+  await fillComponent(editor, powerUp, editor.page, answer({ ...present, pages }, { modify: true }), asked);
+  expect(words(powerUp)).toEqual(['one', 'three', 'Cake']);
+  expect(powerUp.document?.pages.map(({ dur, vo }) => [dur, vo?.src])).toEqual([
+    [undefined, '/files/a.wav'],
+    [9, undefined],
+    [3, undefined],
+  ]);
+});
+
+test('an answer without a video changes nothing, and says so', async () => {
+  const { editor, powerUp } = await open({ pages: [{ w: 1920, h: 1080, els: [] }] });
+  const before = powerUp.videoData;
+  for (const data of [{}, { generateddesign: 'no JSON' }, { generateddesign: { scenes: [] } }])
+    await expect(fillComponent(editor, powerUp, editor.page, { cmd: '', reqid: '', data })).rejects.toThrow("Couldn't make the video.");
+  expect(powerUp.videoData).toBe(before);
+});
+
+test('whatever is described lies within its scene, one text below the other', () => {
+  const text = constantFrom(
+    'Cake',
+    'Opening hours',
+    '50,000',
+    'Everything that we have for sale this year, and some more of it',
+    'Donaudampfschifffahrt',
+  );
+  const described = record({
+    layout: constantFrom('title', 'picture', 'points', 'number', 'quote', 'end'),
+    heading: text,
+    lines: array(text, { maxLength: 4 }),
+    say: text,
+    picture: constantFrom(undefined, { src: 'a' }, { src: 'a', isDrawing: true as const }),
+  });
+  const sizes = constantFrom({ w: 1920, h: 1080 }, { w: 1080, h: 1920 }, { w: 1080, h: 1080 }, { w: 1080, h: 1350 });
+  const check = property(described, sizes, (scene, size) => {
+    const texts = cleanPage(arrangeScene(scene as DescribedScene, size, look)).els.filter(({ type }) => type === 'text');
+    const sorted = texts.toSorted((one, other) => one.y - other.y);
+    for (const [index, { x, y, w, h }] of sorted.entries()) {
+      expect(Math.min(x, y) >= 0 && x + w <= size.w && y + h <= size.h + 1, JSON.stringify(sorted[index])).toBe(true);
+      const next = sorted[index + 1];
+      // The mark of a quote is as high as its line, which is empty below.
+      if (next && scene.layout !== 'quote') expect(next.y).toBeGreaterThanOrEqual(Math.floor(y + h));
+    }
+  });
+  assert(check, { numRuns: 200, seed: 1 });
+});
+
+test('a video is told to agents with its lines and sounds', async () => {
+  const vo = { text: 'Hello', src: '/files/a.wav', dur: 1, said: 'Hello' };
+  const { powerUp } = await open({
+    pages: [
+      { id: 'a', w: 1920, h: 1080, els: [], vo },
+      { id: 'b', vo: { ...vo, text: 'Bye' } },
+    ],
+    video: { voice: {} },
+  });
+  expect(JSON.parse(powerUp.getAIData())).toMatchObject({
+    ...{ w: 1920, h: 1080, sound: { music: false, voice: 'anna' } },
+    scenes: [
+      { id: 'a', say: 'Hello', voiced: true },
+      { id: 'b', say: 'Bye' },
+    ],
+  });
+  expect(JSON.parse(powerUp.getAIData()).scenes[1]).not.toHaveProperty('voiced');
+  expect(readVideo({}).pages).toEqual([]);
+});

@@ -1,0 +1,116 @@
+import type { DescribedScene, VideoLook } from '../../../../../../../contract/ai/video.ts';
+import { isRecord } from '../../../../../../../contract/plain-data.ts';
+import {
+  cleanCam,
+  cleanPage,
+  type DesignDocument,
+  type DesignPage,
+  docColors,
+  fillColor,
+  guid,
+  inkOn,
+  isColor,
+  luminanceOf,
+  mixHex,
+} from '../../../../../../../contract/powerups/design.ts';
+import { fromScenes, readVideo, tidyGen, unstack } from '../../../../../../../contract/powerups/video.ts';
+import { readGenerated } from '../../../base/GeneratingToolbar.ts';
+import { fitText } from '../../design/drawing/text/fitting.ts';
+import { fontSpecs, whenFonts } from '../../design/drawing/text/fonts.ts';
+import type { Size } from '../../design/library/builders.ts';
+import { recolored } from '../../design/themes/recoloring.ts';
+import { arrangeScene } from './arrange-scene.ts';
+
+/** In milliseconds, until a video goes without its letters. */
+const fontPatience = 3000;
+
+/** What the AI has made: all of it, or with `isChange` what was there with some changes. */
+export interface MadeVideo {
+  readonly document: DesignDocument;
+  readonly title: string;
+  readonly isChange: boolean;
+  /** What the music is to be like, that somebody still has to make. */
+  readonly music: string;
+  /** Nothing is to be read aloud. */
+  readonly isSilent: boolean;
+}
+
+export interface VideoReply {
+  readonly generateddesign?: unknown;
+  readonly modify?: unknown;
+  readonly isSilent?: unknown;
+}
+
+/** Makes a video of an answer, in the size of the present one. Rejects with a sentence for the user where there is none in it. */
+export async function readAnswer({ generateddesign, modify, isSilent }: VideoReply, present?: Size): Promise<MadeVideo> {
+  const given = readGenerated(generateddesign, 'video');
+  const listed = isRecord(given) && [given.scenes, given.pages].find(Array.isArray);
+  if (!isRecord(given) || !listed) throw new Error("Couldn't make the video. Please try again.");
+  const size = sizeOf(given) ?? present ?? sizeOf(listed[0]) ?? { w: 1920, h: 1080 };
+  const { repaint } = given;
+  const before = lookOf(given.look, listed);
+  const look = isLook(repaint) ? { ...before, ...repaint } : before;
+  const arranged = () => listed.map((scene) => (isDescribed(scene) ? { id: guid(), ...arrangeScene(scene, size, look) } : scene));
+  // How wide the letters are says how large they can be.
+  if (listed.some(isDescribed)) await whenFonts(fontSpecs(cleanPage({ els: arranged().flatMap(({ els }) => els ?? []) })), fontPatience);
+  const made = fromScenes(
+    Array.isArray(given.pages) ? { ...given, pages: withPages(arranged()) } : { ...given, ...size, scenes: arranged() },
+  );
+  const document = readVideo(made);
+  if (document.pages.length === 0) throw new Error("Couldn't make the video. Please try again.");
+  await whenFonts(fontSpecs({ els: document.pages.flatMap(({ els }) => els) }), fontPatience);
+  if (look !== before)
+    document.pages = document.pages.map((page, index) => (isDescribed(listed[index]) ? page : repainted(page, look, before)));
+  // What was only changed stays as its people have made it.
+  const fresh = document.pages.filter((_, index) => !Array.isArray(given.pages) || isDescribed(listed[index]));
+  const sent = new Set(listed.filter((scene) => !isDescribed(scene)).map((scene) => Object(scene).id));
+  for (const page of fresh) {
+    const heights = new Map(page.els.map(({ id, h }) => [id, h]));
+    fitText(page, ({ id }) => heights.get(id) ?? 0);
+    if (sent.has(page.id)) unstack(page);
+  }
+  tidyGen(fresh, cleanCam);
+  return {
+    document,
+    title: typeof given.title === 'string' ? given.title.trim() : '',
+    isChange: modify === true,
+    music: String(Object(made).musicAsk ?? ''),
+    isSilent: isSilent === true,
+  };
+}
+
+const isDescribed = (scene: unknown): scene is DescribedScene =>
+  isRecord(scene) && typeof scene.layout === 'string' && typeof scene.heading === 'string' && !Array.isArray(scene.els);
+
+/** Scenes that were added to a document, among its pages. */
+const withPages = (scenes: readonly { readonly say?: unknown }[]): unknown[] =>
+  scenes.map((scene, index) => {
+    if (!('say' in scene)) return scene;
+    const { say, ...page } = scene;
+    return { ...page, ...(index === 0 && { trans: undefined }), ...(typeof say === 'string' && say.trim() && { vo: { text: say } }) };
+  });
+
+/** A scene in other colours. One that stood on the accent still does. */
+function repainted(page: DesignPage, { ground, accent }: VideoLook, before: VideoLook): DesignPage {
+  const [bg, other] = fillColor(page.bg) === before.ground ? [ground, accent] : [accent, ground];
+  const ink = inkOn(bg);
+  return recolored(page, { bg, surface: mixHex(bg, ink, 0.1), ink, muted: mixHex(ink, bg, 0.25), accent: other, accent2: other });
+}
+
+const isLook = (value: unknown): value is VideoLook => isRecord(value) && isColor(value.ground) && isColor(value.accent);
+
+function sizeOf(value: unknown): Size | undefined {
+  const { w, h } = Object(value);
+  return w > 0 && h > 0 ? { w, h } : undefined;
+}
+
+/** That of the answer, or the one of the scenes that are there. */
+function lookOf(given: unknown, pages: readonly unknown[]): VideoLook {
+  if (isLook(given)) return given;
+  const page: DesignPage = cleanPage(pages.find((each) => !isDescribed(each)));
+  const ground = fillColor(page.bg) ?? '#ffffff';
+  const isSeen = (color: string) =>
+    Math.abs(luminanceOf(color) - luminanceOf(ground)) > 0.15 && !/^#(?:(.)\1{5}|111418|111111)$/.test(color);
+  const text = page.els.find((element) => element.type === 'text');
+  return { ground, accent: docColors(page).find(isSeen) ?? '#1c7ce2', ...(text?.type === 'text' && { headingFont: text.font }) };
+}

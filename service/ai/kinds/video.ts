@@ -1,0 +1,172 @@
+import { type DescribedScene, secondsToSay, type VideoLook, video, videoColours } from '../../../contract/ai/video.ts';
+import { isRecord } from '../../../contract/plain-data.ts';
+import { type DesignPage, fillColor, hex6, luminanceOf } from '../../../contract/powerups/design.ts';
+import { readVideo, sceneDur } from '../../../contract/powerups/video.ts';
+import { type Brand, logoOn, pageColors } from '../brand.ts';
+import { emojiFor } from '../emoji-for.ts';
+import { kind, type Line, type Lines } from '../kind.ts';
+import { addText, isText, type Text } from '../page-texts.ts';
+
+const colours = 'Colours: ';
+
+/** A new video is described, and the window arranges it. In a present one each scene is a line, and all but its words stays untouched. */
+export default kind({
+  asked: ['QZ_VideoMaker_ID'],
+  answers: video,
+  reply({ title, colours, music, opening, scenes, end }, { data, brand }) {
+    const seen = new Set([opening.heading]);
+    // A small model that knows no end tells the same again.
+    const isNew = ({ heading }: { heading: string }) => seen.size < seen.add(heading).size;
+    const only = (line: string) => (line.trim() ? [line] : []);
+    const all: Described[] = [
+      { ...opening, layout: 'title', lines: only(opening.line) },
+      ...scenes.filter(isNew).map((scene) => ({ ...scene, lines: [...new Set(scene.lines)].filter((line) => line !== scene.heading) })),
+      { ...end, layout: 'end', lines: only(end.line) },
+    ];
+    const described = all.map(({ layout, heading, lines, say, photo, thing }) => ({ layout, heading, lines, say, photo, thing }));
+    const [background, accent] = videoColours[colours];
+    const isHeard = data.enableSound !== false;
+    const { w, h } = Object(data.page);
+    const look = lookOf({ background, accent }, brand);
+    return answer({ title, w, h, look, scenes: described, ...(isHeard && { music }) }, isHeard);
+  },
+  async finish({ generateddesign, ...reply }) {
+    const made = JSON.parse(String(generateddesign));
+    for (const scene of [made.scenes ?? made.pages].flat()) {
+      if (!scene.layout || scene.picture) continue;
+      const { thing, ...described } = scene;
+      const src = await emojiFor(String(thing ?? ''));
+      for (const name of Object.keys(scene)) delete scene[name];
+      Object.assign(scene, described, src && { picture: { src, isDrawing: true } });
+    }
+    return { ...reply, generateddesign: JSON.stringify(made) };
+  },
+  changes: { as: 'lines', read, write },
+});
+
+/** `thing` is what an illustration is looked for by. */
+type Described = DescribedScene & { readonly thing?: string };
+
+const answer = (made: object, isHeard = true) => ({ generateddesign: JSON.stringify(made), ...(!isHeard && { isSilent: true }) });
+
+function lookOf(written: { background: string; accent: string }, brand: Brand | undefined): VideoLook {
+  const { background, accent } = brand ? pageColors(brand, written) : written;
+  // It stands on the accent, at the end.
+  const logo = brand && logoOn(brand, accent);
+  return {
+    ...{ ground: background, accent },
+    ...(brand?.headingFont && { headingFont: brand.headingFont }),
+    ...(brand?.bodyFont && { bodyFont: brand.bodyFont }),
+    ...(logo && { logo: { src: logo.url, nw: logo.w || 300, nh: logo.h || 100 } }),
+  };
+}
+
+const hasWords = ({ text }: Text) => /[\p{L}\d]/u.test(text);
+
+/** The texts of a scene that say something: the largest first, and then as they are read. */
+function textsOf({ els }: DesignPage): Text[] {
+  const texts = els.filter(isText).filter(hasWords);
+  const head = texts.reduce<Text | undefined>((best, next) => (next.size > (best?.size ?? 0) ? next : best), undefined);
+  return [...(head ? [head] : []), ...texts.filter((text) => text !== head).sort((one, other) => one.y - other.y)];
+}
+
+/** "Cake / From 3 pm | Come and have a piece!": what one reads, and what the narrator says. */
+const [between, beforeSaid] = [' / ', ' | '];
+
+const lineOf = (page: DesignPage, index: number): string => {
+  const read = textsOf(page).map(plain).join(between) || `Scene ${index + 1}`;
+  return page.vo?.text ? read + beforeSaid + page.vo.text.replaceAll(/\s+/g, ' ') : read;
+};
+
+const plain = ({ text }: Text) =>
+  text
+    .replaceAll(/\*\*|==/g, '')
+    .replaceAll(/\s+/g, ' ')
+    .trim();
+
+function read(present: unknown): Lines {
+  const { pages } = readVideo(present);
+  const title = isRecord(present) ? String(present.title ?? '') : '';
+  const lines = pages.map((page, index): Line => ({ text: lineOf(page, index), of: page.id }));
+  return { title, lines: [...lines, ...(pages[0] ? [{ text: colours + colourName(pages[0]), of: 'colours', plain: '' }] : [])] };
+}
+
+function write({ title, lines }: Lines, present: unknown): Record<string, unknown> {
+  const { pages: before, ...video } = readVideo(structuredClone(present));
+  const old = new Map(before.map((page, index) => [page.id, lineOf(page, index)]));
+  const named = lines.findLast(({ text }) => text.startsWith(colours))?.text.slice(colours.length);
+  const [first] = before;
+  const repaint = first && named && named !== colourName(first) && coloursFor(named, first);
+  const pages = lines.flatMap(({ text, of }) => {
+    const page = before.find(({ id }) => id === of);
+    if (page && text !== old.get(page.id)) changeScene(page, readLine(text));
+    return page ?? (of === 'colours' || text.startsWith(colours) ? [] : newScene(readLine(text)));
+  });
+  return { ...answer({ ...video, title, pages, ...(repaint && { repaint }) }), modify: true };
+}
+
+const palettes = Object.entries(videoColours) as [string, readonly [ground: string, accent: string]][];
+const brightness = ({ bg }: Pick<DesignPage, 'bg'>) => luminanceOf(fillColor(bg) ?? '#ffffff');
+
+/** What the colours of a scene are most alike. */
+function colourName({ bg }: DesignPage): string {
+  const channels = (color: string) => [1, 3, 5].map((at) => Number.parseInt(hex6(color).slice(at, at + 2), 16) || 0);
+  const own = channels(fillColor(bg) ?? '#ffffff');
+  const distance = (color: string) => Math.hypot(...channels(color).map((value, index) => value - (own[index] ?? 0)));
+  return palettes.reduce(
+    (best, next) => (distance(next[1][0]) < distance(best[1][0]) ? next : best),
+    palettes[0] as (typeof palettes)[0],
+  )[0];
+}
+
+/** Those whose name has most in common with what a model says, and of these the ones that are about as bright as before. */
+function coloursFor(name: string, page: DesignPage): Pick<VideoLook, 'ground' | 'accent'> {
+  const wanted = name.toLowerCase().match(/\p{L}{3,}/gu) ?? [];
+  const rank = ([known, [ground]]: (typeof palettes)[0]) =>
+    wanted.filter((word) => word !== 'and' && known.includes(word)).length * 2 - Math.abs(luminanceOf(ground) - brightness(page));
+  const [, [ground, accent]] = palettes.reduce(
+    (best, next) => (rank(next) > rank(best) ? next : best),
+    palettes[0] as (typeof palettes)[0],
+  );
+  return { ground, accent };
+}
+
+interface SceneWords {
+  readonly texts: readonly string[];
+  /** Nothing where the line does not tell. */
+  readonly say: string | undefined;
+}
+
+function readLine(line: string): SceneWords {
+  const [read = '', ...said] = line.split(beforeSaid);
+  const texts = read.split(between).map((text) => text.trim());
+  // A small model that wants more of something says it again.
+  return { texts: texts.filter(Boolean), say: said.length > 0 ? [...new Set(said)].join(' ').trim() : undefined };
+}
+
+function newScene({ texts: [heading = '', ...texts], say: told }: SceneWords): Described {
+  // Whole sentences are meant to be heard.
+  const say = told ?? texts.findLast((text) => /\s.*[.!?]$/.test(text)) ?? '';
+  const lines = texts.filter((text) => text !== say);
+  const layout = lines.length > 1 ? 'points' : /^\W*\d[\d.,\s]*\W*$/.test(heading) ? 'number' : 'picture';
+  return { layout, heading, lines, say, thing: heading };
+}
+
+/** Texts keep their places and looks, as far as there are any. */
+function changeScene(page: DesignPage, { texts, say }: SceneWords): void {
+  const before = textsOf(page);
+  const gone = new Set(before.slice(texts.length));
+  page.els = page.els.filter((element) => !gone.has(element as Text));
+  let last: Text | undefined;
+  for (const [index, text] of texts.entries()) {
+    const known = before[index];
+    if (known && plain(known) !== text) known.text = text;
+    last = known ?? addText(page, text, last);
+  }
+  if (say === undefined || say === page.vo?.text) return;
+  if (!say) delete page.vo;
+  else {
+    page.vo = { at: 0.3, ...page.vo, text: say };
+    page.dur = Math.max(sceneDur(page), secondsToSay(say));
+  }
+}
