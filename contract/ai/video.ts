@@ -49,7 +49,16 @@ export interface DescribedScene {
   /** What a picture for it shows. */
   readonly photo?: string | undefined;
   /** That picture, or an illustration in place of it. */
-  readonly picture?: { readonly src: string; readonly nw?: number; readonly nh?: number; readonly isDrawing?: boolean } | undefined;
+  readonly picture?: ScenePicture | undefined;
+}
+
+/** One of the project's library by its id, or an address. */
+export interface ScenePicture {
+  readonly imageID?: string;
+  readonly src?: string;
+  readonly nw?: number;
+  readonly nh?: number;
+  readonly isDrawing?: boolean;
 }
 
 /** Colours, fonts and logo of a described video. */

@@ -144,6 +144,11 @@ const wishes: Record<string, readonly [string, string?][]> = {
     ['Sale: 20 % off all bicycles', 'until Saturday'],
     ['First slide about our new office'],
   ],
+  video: [
+    ['A video about our school fair', 'shorter'],
+    ['A new bakery opens in Oak Street on Monday', 'add a scene about the cake'],
+    ['Wie Bienen Honig machen', 'in rot'],
+  ],
   colors: [['a bank for children'], ['autumn'], ['dark dashboard for a power plant']],
   review: [],
   block: [['opening hours of a café\nAbout 30 words.'], ['a list of three team members with their roles\nAbout 20 words.']],

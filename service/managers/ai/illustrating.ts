@@ -1,5 +1,6 @@
 import { marked } from 'marked';
 import { z } from 'zod';
+import type { DescribedScene } from '../../../contract/ai/video.ts';
 import type { ScreenStep, WireframeAnswer } from '../../../contract/ai/wireframe.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
 import { cleanPage } from '../../../contract/powerups/design.ts';
@@ -28,6 +29,7 @@ export const illustrators: Readonly<Record<string, (asking: Writing, written: Fi
   QZ_Document_ID: illustrateDocument,
   gendesigner2: illustrateLayout,
   QZ_Wireframe_ID: illustrateWireframe,
+  QZ_VideoMaker_ID: illustrateVideo,
   genmoodboard: illustrateLayout,
 
   /** Each event without a cover gets one. */
@@ -61,6 +63,18 @@ export const illustrators: Readonly<Record<string, (asking: Writing, written: Fi
 };
 
 type Fields = Record<string, unknown>;
+
+/** Photos take the place of illustrations. What could not be drawn stays as it is. */
+async function illustrateVideo(asking: Writing, written: Fields): Promise<Fields> {
+  const made = JSON.parse(String(written.generateddesign)) as { scenes?: DescribedScene[] };
+  const { scenes = [] } = made;
+  const slots = scenes.flatMap(({ photo }, index) => (photo ? { id: String(index), shows: photo, how: 'No letters in the picture' } : []));
+  if (slots.length === 0) return written;
+  const { drawn, problem } = await drawEach(asking, slots, '');
+  const pictures = new Map(drawn.map(({ id, imageID, width: nw, height: nh }) => [id, { imageID, nw, nh }]));
+  const illustrated = scenes.map((scene, index) => ({ ...scene, ...(pictures.has(`${index}`) && { picture: pictures.get(`${index}`) }) }));
+  return { ...written, generateddesign: JSON.stringify({ ...made, scenes: illustrated }), ...problem };
+}
 
 /** A new screen names what its pictures show. */
 async function illustrateWireframe(asking: Writing, written: Fields): Promise<Fields> {

@@ -355,9 +355,11 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     return this.document ? aiForm(this.document, this.text) : '';
   }
 
-  async prepareAnswer({ data }: { readonly data?: VideoReply }): Promise<() => void> {
+  /** `changed` are the texts that the AI was to change. */
+  async prepareAnswer({ data }: { readonly data?: VideoReply }, changed?: ReadonlyMap<string, string>): Promise<() => void> {
     const { readAnswer } = await import('./answers/take-video.ts');
-    const made = await readAnswer(data ?? {}, this.page);
+    const asked = changed?.get('videoData');
+    const made = await readAnswer(data ?? {}, this.page, asked === undefined ? undefined : this.clean(this.form.read(asked)));
     return () => this.takeAnswer(made);
   }
 
@@ -365,7 +367,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     void this.prepareAnswer(answer).then((take) => QZ_ChangeManager.edit([this], take), tellProblem);
   }
 
-  private takeAnswer({ document, title, isChange }: MadeVideo): void {
+  private takeAnswer({ document, title, isChange, music, isSilent }: MadeVideo): void {
     if (!this.presence.isInUse) closeToolbarOf(this);
     this.player.leave();
     this.stage?.writing.end();
@@ -373,6 +375,8 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     this.changeVideo('useVideoTemplate', { doc: document, isChange });
     if (!this.text && title && title !== shownTitle) this.text = title;
     this.standAt(this.document?.page);
+    // What is read and played joins the step that this is a part of.
+    if (!isSilent && !qz_main.FILEMODE) queueMicrotask(() => void this.studio.followGeneration({ music }));
   }
 
   override enter(layer: HTMLElement): void {

@@ -1,5 +1,6 @@
 import { type DescribedScene, lengthOfScene, type VideoLook } from '../../../../../../../contract/ai/video.ts';
 import { inkOn, mixHex } from '../../../../../../../contract/powerups/design.ts';
+import { lastingAddress } from '../../../../../common/media/picture-address.ts';
 import { type Draft, heightOf, lengthOf, type Size, type Words } from '../../design/library/builders.ts';
 import { I, IN, L, LINEAR, LOOP, MASK, ON, POP, S } from '../library/words.ts';
 
@@ -145,19 +146,19 @@ function beside({ picture, photo }: DescribedScene, sheet: Sheet): { text: Area;
   const isWide = w > 1.2 * h;
   const half = isWide ? { x: 0.54 * w, y: 0, w: 0.46 * w, h } : { x: 0, y: 0, w, h: 0.46 * h };
   const text = isWide ? { ...all, w: half.x - 150 * u } : { ...all, y: half.h + 60 * u, h: h - half.h - 150 * u };
-  const { isDrawing, ...shown } = picture;
-  const image = { type: 'image', ...shown, ...(photo && { prompt: photo }) } as const;
+  const { isDrawing, imageID, src = lastingAddress(imageID ?? ''), ...size } = picture;
+  const image = { type: 'image', src, ...size, ...(photo && { prompt: photo }) } as const;
   if (!isDrawing) return { text, els: [{ ...image, ...half, ...IN('fade', 0, 0.6) }], isCentred: false };
   const side = 0.74 * Math.min(half.w, half.h);
   const middle = { x: half.x + half.w / 2 - (isWide ? 40 * u : 0), y: half.y + half.h / 2 + (isWide ? 0 : 40 * u) };
   const disc = { x: middle.x - side / 2, y: middle.y - side / 2 };
-  const size = 0.6 * side;
+  const inner = 0.6 * side;
   return {
     text,
     els: [
       S('ellipse', disc.x, disc.y, side, side, accent, { op: 0.9, ...IN('iris', 0.05, 0.7, 'snappy') }),
       {
-        ...{ ...image, fit: 'contain', x: middle.x - size / 2, y: middle.y - size / 2, w: size, h: size },
+        ...{ ...image, fit: 'contain', x: middle.x - inner / 2, y: middle.y - inner / 2, w: inner, h: inner },
         ...IN('pop', 0.35, 0.6, 'smooth', LOOP('float', 2.4)),
       },
     ],

@@ -13,7 +13,7 @@ import {
   luminanceOf,
   mixHex,
 } from '../../../../../../../contract/powerups/design.ts';
-import { fromScenes, readVideo, tidyGen, unstack } from '../../../../../../../contract/powerups/video.ts';
+import { fromScenes, keepMedia, keepSound, readVideo, tidyGen, unstack } from '../../../../../../../contract/powerups/video.ts';
 import { readGenerated } from '../../../base/GeneratingToolbar.ts';
 import { fitText } from '../../design/drawing/text/fitting.ts';
 import { fontSpecs, whenFonts } from '../../design/drawing/text/fonts.ts';
@@ -41,15 +41,22 @@ export interface VideoReply {
   readonly isSilent?: unknown;
 }
 
-/** Makes a video of an answer, in the size of the present one. Rejects with a sentence for the user where there is none in it. */
-export async function readAnswer({ generateddesign, modify, isSilent }: VideoReply, present?: Size): Promise<MadeVideo> {
+/**
+ * Makes a video of an answer, in the size of the present one. `before` is what was to be changed, which keeps its sounds and pictures.
+ * Rejects with a sentence for the user where there is no video in the answer.
+ */
+export async function readAnswer(
+  { generateddesign, modify, isSilent }: VideoReply,
+  present: Size | undefined,
+  before?: DesignDocument,
+): Promise<MadeVideo> {
   const given = readGenerated(generateddesign, 'video');
   const listed = isRecord(given) && [given.scenes, given.pages].find(Array.isArray);
   if (!isRecord(given) || !listed) throw new Error("Couldn't make the video. Please try again.");
   const size = sizeOf(given) ?? present ?? sizeOf(listed[0]) ?? { w: 1920, h: 1080 };
   const { repaint } = given;
-  const before = lookOf(given.look, listed);
-  const look = isLook(repaint) ? { ...before, ...repaint } : before;
+  const shown = lookOf(given.look, listed);
+  const look = isLook(repaint) ? { ...shown, ...repaint } : shown;
   const arranged = () => listed.map((scene) => (isDescribed(scene) ? { id: guid(), ...arrangeScene(scene, size, look) } : scene));
   // How wide the letters are says how large they can be.
   if (listed.some(isDescribed)) await whenFonts(fontSpecs(cleanPage({ els: arranged().flatMap(({ els }) => els ?? []) })), fontPatience);
@@ -59,8 +66,8 @@ export async function readAnswer({ generateddesign, modify, isSilent }: VideoRep
   const document = readVideo(made);
   if (document.pages.length === 0) throw new Error("Couldn't make the video. Please try again.");
   await whenFonts(fontSpecs({ els: document.pages.flatMap(({ els }) => els) }), fontPatience);
-  if (look !== before)
-    document.pages = document.pages.map((page, index) => (isDescribed(listed[index]) ? page : repainted(page, look, before)));
+  if (look !== shown)
+    document.pages = document.pages.map((page, index) => (isDescribed(listed[index]) ? page : repainted(page, look, shown)));
   // What was only changed stays as its people have made it.
   const fresh = document.pages.filter((_, index) => !Array.isArray(given.pages) || isDescribed(listed[index]));
   const sent = new Set(listed.filter((scene) => !isDescribed(scene)).map((scene) => Object(scene).id));
@@ -70,6 +77,10 @@ export async function readAnswer({ generateddesign, modify, isSilent }: VideoRep
     if (sent.has(page.id)) unstack(page);
   }
   tidyGen(fresh, cleanCam);
+  if (before) {
+    keepMedia(document, before);
+    keepSound(document, before);
+  }
   return {
     document,
     title: typeof given.title === 'string' ? given.title.trim() : '',
