@@ -1,8 +1,6 @@
 import { z } from 'zod';
+import { sceneLayouts } from '../powerups/video.ts';
 import { name } from './limits.ts';
-
-/** How the words and the picture of a scene are arranged. */
-export const sceneLayouts = ['picture', 'points', 'number', 'quote'] as const;
 
 /** A ground and what stands out on it. A small model finds the name that suits, and no good numbers. */
 export const videoColours = {
@@ -39,41 +37,3 @@ export const video = z.object({
   scenes: z.array(z.object({ ...said, layout: z.enum(sceneLayouts), lines: z.array(name).max(4), ...shown })).max(8),
   end: z.object({ ...said, line }),
 });
-
-/** One scene by its words, which the window that shows it arranges. */
-export interface DescribedScene {
-  readonly layout: (typeof sceneLayouts)[number] | 'title' | 'end';
-  readonly heading: string;
-  readonly lines: readonly string[];
-  readonly say: string;
-  /** What a picture for it shows. */
-  readonly photo?: string | undefined;
-  /** That picture, or an illustration in place of it. */
-  readonly picture?: ScenePicture | undefined;
-}
-
-/** One of the project's library by its id, or an address. */
-export interface ScenePicture {
-  readonly imageID?: string;
-  readonly src?: string;
-  readonly nw?: number;
-  readonly nh?: number;
-  readonly isDrawing?: boolean;
-}
-
-/** Colours, fonts and logo of a described video. */
-export interface VideoLook {
-  readonly ground: string;
-  readonly accent: string;
-  readonly headingFont?: string;
-  readonly bodyFont?: string;
-  readonly logo?: { readonly src: string; readonly nw: number; readonly nh: number };
-}
-
-/** In seconds, how long a scene plays: as long as it takes to say and to read. */
-export function lengthOfScene({ say, heading, lines }: Pick<DescribedScene, 'say' | 'heading' | 'lines'>): number {
-  return Math.round(Math.max(3, [heading, ...lines].join(' ').length / 15 + 1.5, secondsToSay(say)) * 10) / 10;
-}
-
-/** About as long as somebody takes who speaks calmly, with a breath before and after. */
-export const secondsToSay = (words: string): number => Math.round((words.trim().length / 14 + 0.9) * 10) / 10;

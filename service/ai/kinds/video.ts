@@ -1,7 +1,7 @@
-import { type DescribedScene, secondsToSay, type VideoLook, video, videoColours } from '../../../contract/ai/video.ts';
+import { video, videoColours } from '../../../contract/ai/video.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
 import { type DesignPage, fillColor, hex6, luminanceOf } from '../../../contract/powerups/design.ts';
-import { readVideo, sceneDur } from '../../../contract/powerups/video.ts';
+import { type DescribedScene, readVideo, sceneDur, secondsToSay, type VideoLook } from '../../../contract/powerups/video.ts';
 import { type Brand, logoOn, pageColors } from '../brand.ts';
 import { emojiFor } from '../emoji-for.ts';
 import { kind, type Line, type Lines } from '../kind.ts';

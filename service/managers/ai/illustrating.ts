@@ -1,11 +1,11 @@
 import { marked } from 'marked';
 import { z } from 'zod';
-import type { DescribedScene } from '../../../contract/ai/video.ts';
 import type { ScreenStep, WireframeAnswer } from '../../../contract/ai/wireframe.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
 import { cleanPage } from '../../../contract/powerups/design.ts';
 import { castOf } from '../../../contract/powerups/storyboard/looks.ts';
 import { changes, frameOrder, readStoryboard } from '../../../contract/powerups/storyboard.ts';
+import type { DescribedScene } from '../../../contract/powerups/video.ts';
 import { longText, text } from '../../../contract/shapes.ts';
 import { piecesIn, wordsOf } from '../../ai/frame-lines.ts';
 import { findKind, writeKind } from '../../ai/kinds.ts';

@@ -1,9 +1,8 @@
 import '../../../../../../styles/index.css';
 import { array, assert, constantFrom, property, record } from 'fast-check';
 import { expect, test } from 'vitest';
-import type { DescribedScene } from '../../../../../../../contract/ai/video.ts';
 import { cleanPage, designForm } from '../../../../../../../contract/powerups/design.ts';
-import { readVideo } from '../../../../../../../contract/powerups/video.ts';
+import { type DescribedScene, readVideo } from '../../../../../../../contract/powerups/video.ts';
 import { textsOf } from '../../../../generating/changing.ts';
 import { fillComponent } from '../../../../generating/fill-component.ts';
 import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';

@@ -1,5 +1,5 @@
-import { type DescribedScene, lengthOfScene, type VideoLook } from '../../../../../../../contract/ai/video.ts';
 import { inkOn, mixHex } from '../../../../../../../contract/powerups/design.ts';
+import { type DescribedScene, timeFor, type VideoLook } from '../../../../../../../contract/powerups/video.ts';
 import { lastingAddress } from '../../../../../common/media/picture-address.ts';
 import { type Draft, heightOf, lengthOf, type Size, type Words } from '../../design/library/builders.ts';
 import { I, IN, L, LINEAR, LOOP, MASK, ON, POP, S } from '../library/words.ts';
@@ -38,7 +38,7 @@ export function arrangeScene(scene: DescribedScene, { w, h }: Size, look: VideoL
   const ink = inkOn(ground);
   const sheet = { w, h, u: Math.min(w, h) / 1000, ground, accent, ink, soft: mixHex(ink, ground, 0.25), look };
   return {
-    ...{ w, h, say: scene.say, dur: lengthOfScene(scene), trans: { fx: ways[scene.layout], dur: 0.6 } },
+    ...{ w, h, say: scene.say, dur: timeFor(scene), trans: { fx: ways[scene.layout], dur: 0.6 } },
     bg: LINEAR(135, ground, mixHex(ground, isLoud ? ink : accent, 0.14)),
     els: [...(scene.picture ? [] : backdrop(sheet, isLoud ? ink : accent)), ...layouts[scene.layout](scene, sheet)],
   };

@@ -1,4 +1,3 @@
-import type { DescribedScene, VideoLook } from '../../../../../../../contract/ai/video.ts';
 import { isRecord } from '../../../../../../../contract/plain-data.ts';
 import {
   cleanCam,
@@ -13,7 +12,16 @@ import {
   luminanceOf,
   mixHex,
 } from '../../../../../../../contract/powerups/design.ts';
-import { fromScenes, keepMedia, keepSound, readVideo, tidyGen, unstack } from '../../../../../../../contract/powerups/video.ts';
+import {
+  type DescribedScene,
+  fromScenes,
+  keepMedia,
+  keepSound,
+  readVideo,
+  tidyGen,
+  unstack,
+  type VideoLook,
+} from '../../../../../../../contract/powerups/video.ts';
 import { readGenerated } from '../../../base/GeneratingToolbar.ts';
 import { fitText } from '../../design/drawing/text/fitting.ts';
 import { fontSpecs, whenFonts } from '../../design/drawing/text/fonts.ts';
