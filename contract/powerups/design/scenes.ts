@@ -84,7 +84,7 @@ const isIn = (values: readonly string[], value: unknown): value is string => typ
 /** A sound lies on the web, or below the service's own address. */
 const soundAddress = (value: unknown) => {
   const address = typeof value === 'string' ? value.trim() : '';
-  return /^(?:https:\/\/[^/\s]|\/(?!\/))[^\s"'<>\\]*$/.test(address) && address.length <= 2000 ? address : undefined;
+  return /^(?:https:\/\/[^/\s]|\/(?!\/))[^\s"'<>\\]*$/i.test(address) && address.length <= 2000 ? address : undefined;
 };
 
 export function cleanAnim(value: unknown): Anim | undefined {

@@ -18,6 +18,9 @@ const pilotPatience = 90_000;
 /** The same for the layers of a picture. */
 const splitPatience = 300_000;
 
+/** The same for taking a request on. */
+const takingPatience = 20_000;
+
 /** What a window says of its request; `reqid` is added. */
 export type Asked = Partial<Omit<RequestData, 'reqid'>> & { prompt: string; charts?: boolean };
 
@@ -202,6 +205,7 @@ export const askingOperations = {
       this.asked.get(reqid)?.end(signal?.reason);
     };
     signal?.addEventListener('abort', cancel, { once: true });
+    let late: ReturnType<typeof setTimeout> | undefined;
     try {
       return await new Promise<AIAnswer>((resolve, reject) => {
         const end = (answer: AIAnswer | Error) => (answer instanceof Error ? reject(answer) : resolve(answer));
@@ -217,9 +221,19 @@ export const askingOperations = {
           sessionID,
           cmd,
         };
-        socket.emit('sendmsg', message, (reply) => 'refused' in reply && reject(new Error(reply.refused)));
+        const giveUp = () => {
+          this.send('cancelai', { reqid });
+          reject(new Error("Quazel servers didn't answer. Please try again in a moment."));
+        };
+        // A service that only passes messages on never says that it has one.
+        if (this.isNumbered) late = setTimeout(giveUp, takingPatience);
+        socket.emit('sendmsg', message, (reply) => {
+          clearTimeout(late);
+          if ('refused' in reply) reject(new Error(reply.refused));
+        });
       });
     } finally {
+      clearTimeout(late);
       this.asked.delete(reqid);
       signal?.removeEventListener('abort', cancel);
     }

@@ -63,8 +63,11 @@ export function soundAddress(id: string): string {
 }
 
 async function make<Kind extends MediaKind>(aitype: Kind, wish: MediaWish<Kind>, signal?: AbortSignal): Promise<MadeMedia[Kind]> {
-  const { rtc, FILEMODE } = qz_main;
-  if (!rtc || FILEMODE) throw new Error('This needs a cloud project.');
+  const { rtc, FILEMODE, editorController: editor } = qz_main;
+  if (FILEMODE) throw new Error('This needs a cloud project.');
+  if (!rtc?.socket?.connected) throw new Error("Can't reach Quazel servers right now. Please try again.");
+  // It goes into the library. Who may add nothing there is told so.
+  if (!(await editor?.use('imageController'))?.mayUpload()) throw new DOMException('Nothing may be added to the library.', 'AbortError');
   rtc.checkCredits();
   const { data } = await rtc.askAI('aitool', { aitype, data: wish }, `aitool:${aitype} ${crypto.randomUUID()}`, signal);
   listAnew();

@@ -30,17 +30,19 @@ export class Orders {
   /** Asks what is to be made for the scene that shows, perhaps of one of its pictures. */
   async open(kind: MediaOrder['kind'], pictureId?: string): Promise<void> {
     const { video } = this;
-    const { page: scene, isReadonly } = video;
+    const { page: scene, isReadonly, editor } = video;
     if (isReadonly || qz_main.FILEMODE) return;
     if (!scene) {
       display_ActionIndicator('Pick a size or a template first, then make pictures and clips for it.');
       return;
     }
+    if (!(await editor.use('imageController'))?.mayUpload()) return;
     const found = scene.els.find(({ id }) => id === pictureId);
     const picture = found?.type === 'image' && !found.lock ? found : undefined;
     const { askForMedia } = await import('./ask-for-media.ts');
     const order = await askForMedia({ kind, picture, hasClip: hasRecording(scene) });
-    if (order) await this.make(order, scene, picture).catch(tellProblem);
+    const isThere = video.document?.pages.some(({ id }) => id === scene.id);
+    if (order && isThere) await this.make(order, scene, picture).catch(tellProblem);
   }
 
   /** Stands where they will be. */
@@ -61,7 +63,7 @@ export class Orders {
 
   private async make(
     { prompt, ...order }: MediaOrder & { prompt: string },
-    { id: scene, w, h, look }: DesignPage,
+    { id: scene, w, h, look = this.video.document?.pages.find((each) => each.look)?.look }: DesignPage,
     picture?: ElementOf<'image'>,
   ): Promise<void> {
     const { video } = this;

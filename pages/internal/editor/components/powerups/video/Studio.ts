@@ -153,18 +153,21 @@ export class Studio {
 
   /** Lets the user choose a file of the project. */
   async pickMusic(): Promise<void> {
-    const { editor, isReadonly } = this.video;
+    const { editor, isReadonly, presence } = this.video;
     if (isReadonly || qz_main.FILEMODE) return;
+    if (editor.focusMode) editor.exitFocusMode();
     const file = await (await editor.use('imageController'))?.pick('Choose music', 'audio');
-    if (file) await this.useMusicFile({ src: soundAddress(file.id), name: file.name });
+    if (!file) return;
+    presence.enter();
+    await this.useMusicFile({ src: soundAddress(file.id), name: file.name });
   }
 
   /** One of the service or of the web. */
   async useMusicFile({ src, name }: { readonly src: unknown; readonly name?: string }): Promise<void> {
-    if (typeof src !== 'string' || !/^(https:\/\/|\/)/i.test(src)) return;
+    if (typeof src !== 'string' || !/^(https:\/\/|\/(?!\/))/i.test(src)) return;
     const dur = await lengthOf(src).catch(() => undefined);
     if (dur === undefined) display_ActionIndicator("That sound file couldn't be played.");
-    else this.useMusic({ src, dur, name: name?.replace(/\.\w+$/, '') || 'Music' });
+    else this.useMusic({ src, dur, name: name || 'Music' });
   }
 
   /** It is as loud as the one before it. */

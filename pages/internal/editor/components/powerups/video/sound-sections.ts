@@ -71,7 +71,7 @@ export function soundSection(video: QZ_VideoMaker_ID): Section[] {
   const controls = [
     isLocal ? nothing : narrator(video, settings),
     isSpoken ? spoken(video, settings) : nothing,
-    settings.music ? musicControls(video, settings.music) : newMusic(video),
+    settings.music ? musicControls(video, settings.music) : isLocal ? nothing : newMusic(video),
   ];
   return [['sound', 'Sound for the whole video', controls]];
 }
