@@ -13,29 +13,28 @@ const scene: DesignPage = { id: 'm', w: 1920, h: 1080, bg: 'none', els: [] };
 
 const middle = { x: scene.w / 2, y: scene.h / 2 };
 
-const stills = new Map<string, string>();
+type Draw = (piece: Piece, els: DesignElement[]) => string;
 
-/** A piece as it is when all of it has come in. It is drawn once, as soon as there are icons. */
-export function stillTile(piece: Piece): string {
-  const known = stills.get(piece.key);
-  if (known !== undefined) return known;
-  const els = elementsOf(piece, scene, middle);
-  const svg = framed(String(render({ ...scene, els }, { prefix: `vt${idOf(piece)}`, fontLinks: false })), els);
-  if (iconsReady() || !els.some(({ type }) => type === 'icon')) stills.set(piece.key, svg);
-  return svg;
+/** Each piece is drawn once, as soon as there are icons. */
+function tiles(draw: Draw): (piece: Piece) => string {
+  const drawn = new Map<string, string>();
+  return (piece) => {
+    const known = drawn.get(piece.key);
+    if (known !== undefined) return known;
+    const els = elementsOf(piece, scene, middle);
+    const svg = draw(piece, els);
+    if (iconsReady() || !els.some(({ type }) => type === 'icon')) drawn.set(piece.key, svg);
+    return svg;
+  };
 }
 
-const drawn = new Map<string, string>();
+/** A piece as it is when all of it has come in. */
+export const stillTile = tiles((piece, els) =>
+  framed(String(render({ ...scene, els }, { prefix: `vt${idOf(piece)}`, fontLinks: false })), els),
+);
 
 /** A piece of the library that comes in as it will in a video, as an SVG that plays once; empty for one that does not move. */
-export function movingTile(piece: Piece): string {
-  const known = drawn.get(piece.key);
-  if (known !== undefined) return known;
-  const els = elementsOf(piece, scene, middle);
-  const svg = els.some(isMoving) ? played(piece, els) : '';
-  drawn.set(piece.key, svg);
-  return svg;
-}
+export const movingTile = tiles((piece, els) => (els.some(isMoving) ? played(piece, els) : ''));
 
 /** All things fade in, which says nothing of them. */
 const isMoving = ({ anim }: DesignElement) => anim?.emph !== undefined || (anim?.in !== undefined && anim.in.fx !== 'fade');

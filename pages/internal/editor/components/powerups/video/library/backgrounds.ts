@@ -84,7 +84,11 @@ export const backgrounds: readonly Piece[] = [
   ground('bg-blocks', 'Blocks of colour', 'bk', ({ w, h }, _, look) => {
     const name = 'Block';
     return [
-      S('rect', ...rounded(-0.05 * w, 0, 0.3 * w, h), look.acc, { name, ...IN('slide-left', 0, 0.7, 'snappy', LOOP('drift', 6)) }),
+      // It drifts, and shows no edge while it does.
+      S('rect', ...rounded(-0.05 * w, -0.05 * h, 0.3 * w, 1.1 * h), look.acc, {
+        name,
+        ...IN('slide-left', 0, 0.7, 'snappy', LOOP('drift', 6)),
+      }),
       S('rect', ...rounded(0.78 * w, 0.45 * h, 0.2 * w, 0.6 * h), SUN, { name, ...IN('rise', 0.15, 0.7, 'snappy') }),
       S('ellipse', ...rounded(0.72 * w, 0.12 * h, 0.18 * h, 0.18 * h), body(look), { name, ...POP(0.3, 0.5, LOOP('float', 1.6)) }),
     ];

@@ -29,8 +29,8 @@ export const illustrations: readonly Piece[] = [
     const pot = IN('rise', 0.05, 0.5, 'snappy');
     return [
       S('rect', 190, 150, 20, 330, OK, { radius: 10, ...MASK(0.3, 1) }),
-      S('drop', 50, 250, 140, 90, OK, { rot: -60, ...POP(1, 0.45, LOOP('wiggle', 1.2)) }),
-      S('drop', 210, 190, 140, 90, green, { rot: 60, ...POP(1.2, 0.45, LOOP('wiggle', 1.3)) }),
+      S('drop', 66, 250, 140, 90, OK, { rot: -60, ...POP(1, 0.45, LOOP('wiggle', 1.2)) }),
+      S('drop', 194, 190, 140, 90, green, { rot: 60, ...POP(1.2, 0.45, LOOP('wiggle', 1.3)) }),
       I('flower', 110, 20, 180, HOT, POP(1.4, 0.5)),
       S('trapezoid', 70, 470, 260, 170, HOT, pot),
       S('rect', 50, 450, 300, 46, dk ? '#3a4256' : NIGHT, { radius: 12, ...pot }),
@@ -39,8 +39,8 @@ export const illustrations: readonly Piece[] = [
   mi('illus-sunrise', 'Sunrise', 'xs', 1060, () => [
     S('burst', 230, 40, 400, 400, SUN, { op: 0.3, ...IN('fade', 0.6, 0.8, 'smooth', LOOP('spin', 12)) }),
     S('ellipse', 310, 120, 240, 240, SUN, MASK(0.1, 1.2)),
-    S('cloud', 60, 150, 220, 130, PAPER, IN('slide-left', 0.6, 0.8, 'smooth', LOOP('drift', 5))),
-    S('cloud', 600, 90, 180, 110, PAPER, IN('slide-right', 0.8, 0.8, 'smooth', LOOP('drift', 6))),
+    S('cloud', 60, 150, 220, 130, PAPER, { ...SHADOW, ...IN('slide-left', 0.6, 0.8, 'smooth', LOOP('drift', 5)) }),
+    S('cloud', 600, 90, 180, 110, PAPER, { ...SHADOW, ...IN('slide-right', 0.8, 0.8, 'smooth', LOOP('drift', 6)) }),
     S('ellipse', -80, 360, 560, 260, OK, IN('rise', 0, 0.6, 'snappy')),
     S('ellipse', 330, 390, 620, 260, green, IN('rise', 0.1, 0.6, 'snappy')),
     S('rect', -80, 490, 1030, 160, green, IN('rise', 0.1, 0.6, 'snappy')),
@@ -102,11 +102,11 @@ export const illustrations: readonly Piece[] = [
     ];
   }),
   mi('illus-chat', 'Chat', 'xb', 900, ({ dk, acc, sub }) => {
-    const line = (y: number, w: number, at: number) => S('rect', 50, y, w, 24, sub, { radius: 12, ...IN('wipe', at, 0.4) });
+    const line = (y: number, w: number, at: number) => S('rect', 70, y, w, 24, sub, { radius: 12, ...IN('wipe', at, 0.4) });
     return [
-      S('speech', 0, 0, 480, 170, dk ? '#2a3142' : PAPER, { ...SHADOW, ...POP(0.05, 0.45) }),
+      S('bubble', 0, 0, 480, 170, dk ? '#2a3142' : PAPER, { ...SHADOW, ...POP(0.05, 0.45) }),
       ...[line(50, 300, 0.3), line(92, 200, 0.4)],
-      S('speech', 380, 220, 480, 170, acc, { flipX: true, ...POP(0.8, 0.45) }),
+      S('bubble', 380, 220, 480, 170, acc, { flipX: true, ...POP(0.8, 0.45) }),
       ...[480, 540, 600].map((x, j) => S('ellipse', x, 285, 34, 34, PAPER, POP(0.9 + 0.08 * j, 0.3, LOOP('bounce', 0.5)))),
     ];
   }),
@@ -121,7 +121,7 @@ export const illustrations: readonly Piece[] = [
     HL('You won!', 110, ink, 0, 370, 560, { align: 'center', ...IN('letters', 0.4, 0.8) }),
   ]),
   mi('illus-globe', 'Round the world', 'xw', 0, ({ acc, ink }) => [
-    I('globe', 60, 60, 380, acc, POP(0.05, 0.6)),
+    I('world', 60, 60, 380, acc, POP(0.05, 0.6)),
     S('ellipse', 0, 180, 500, 140, 'none', { stroke: ink, sw: 8, rot: -14, ...IN('draw', 0.4, 0.9) }),
     I('plane', 400, 150, 110, HOT, { rot: 20, ...IN('slide-right', 1.1, 0.6, 'snappy', LOOP('float', 0.6)) }),
   ]),

@@ -7,7 +7,7 @@ const centred = { align: 'center' } as const;
 
 export const titles: readonly Piece[] = [
   mi('title-rise', 'Rising lines', 'tr', 1000, ({ ink, acc }) => {
-    const [label, band] = ['IT IS WEEK 24', { color: acc, pad: 12, radius: 8 }];
+    const [label, band] = ['THIS IS WEEK 24', { color: acc, pad: 12, radius: 8 }];
     return [
       T(label, 30, 800, PAPER, 12, 12, label.length * 30 * 0.68, { ls: 0.12, bg: band, ...MASK(0.05, 0.5) }),
       HL('Make room', 150, ink, 0, 80, 900, MASK(0.2, 0.7)),
@@ -19,10 +19,10 @@ export const titles: readonly Piece[] = [
     HL('from our team', 130, acc, 0, 140, 1000, BAR(0.3, 1, acc)),
   ]),
   mi('title-marker', 'Marked word', 'tm', 1000, ({ ink, dk }) => {
-    const [s, word] = [104, 'together'];
+    const [s, word] = [104, 'fun'];
     const mark = { y: 1.5 * s, w: 0.86 * setW(word, s, 900) + 24, h: 0.46 * s };
     return [
-      HL('We build it', s, ink, 0, 0, 1000, MASK(0.1)),
+      HL('Work can be', s, ink, 0, 0, 1000, MASK(0.1)),
       S('rect', -12, mark.y, mark.w, mark.h, dk ? '#a37b00' : SUN, IN('wipe', 0.6, 0.5, 'snappy')),
       HL(word, s, ink, 0, 1.02 * s, 1000, MASK(0.25)),
     ];
@@ -49,7 +49,7 @@ export const titles: readonly Piece[] = [
   ]),
   mi('title-outline', 'Outline that fills', 'to', 1000, ({ ink }) => {
     const words = (motion: ReturnType<typeof IN>, hollow?: true) =>
-      HL('AIM HIGH', 170, ink, 0, 0, 1000, { ...centred, lh: 1, ...(hollow && { hollow }), ...motion });
+      HL('LESS FUSS', 170, ink, 0, 0, 1000, { ...centred, lh: 1, ...(hollow && { hollow }), ...motion });
     return [words(IN('fade', 0.05, 0.4), true), words(IN('wipe', 0.5, 0.9, 'snappy'))];
   }),
   mi('title-track', 'Letters that close up', 'tt', 1000, ({ ink, sub }) => [
