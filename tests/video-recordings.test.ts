@@ -5,7 +5,6 @@ import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.t
 import { encodeDocument } from '../contract/powerups/document.ts';
 import type { QZ_VideoMaker_ID } from '../pages/internal/editor/components/powerups/video/QZ_VideoMaker_ID.ts';
 import { giveClip } from './harness/give-clip.ts';
-import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -71,6 +70,8 @@ test('a recording on a video comes nearer to what was clicked; a second one gets
       [3, 6, '1-2.9,4-5.9'],
       [6, 6, '1-2.9,4-5.9'],
     ]);
-  await new Hand(ada).click([10, 10]);
-  await ada.screenshot({ path: '/tmp/sound-b-1.png' });
+  await ada.keyboard.press('Control+z');
+  await expect.poll(() => grace.evaluate(scenes)).toEqual([[3, 6, '1-2.9,4-5.9']]);
+  await ada.keyboard.press('Control+z');
+  await expect.poll(() => grace.evaluate(scenes)).toEqual([[3, undefined, undefined]]);
 });

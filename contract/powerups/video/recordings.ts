@@ -64,8 +64,9 @@ export function keepZooms(before: DesignElement | undefined, clip: DesignElement
   if (clip.type !== 'clip' || before?.type !== 'clip' || !clip.zooms) return;
   const depth = clip.screen?.depth;
   if (depth && depth !== before.screen?.depth) clip.zooms = clip.zooms.map((zoom) => ({ ...zoom, s: depth }));
-  if (String(before.trim) === String(clip.trim)) return;
   const way = (before.trim?.[0] ?? 0) - (clip.trim?.[0] ?? 0);
+  // Those after a new end are there again once it is taken back.
+  if (way === 0) return;
   const length = clipLength(clip) || Number.POSITIVE_INFINITY;
   clip.zooms = clip.zooms
     .map((zoom) => ({ ...zoom, t0: rounded(zoom.t0 + way, 3), t1: rounded(zoom.t1 + way, 3) }))

@@ -301,10 +301,11 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     return id !== undefined;
   }
 
-  protected override hearAnswer(name: keyof Table, _answer: unknown, [given]: readonly unknown[], before: DesignDocument): void {
-    const { els, copies } = Object(given);
+  protected override hearAnswer(name: keyof Table, answer: unknown, [given]: readonly unknown[], before: DesignDocument): void {
+    const { els, copies, film, scene } = Object(given);
     if (name === 'addClip') this.recordings.tell([{ type: 'clip', ...Object(given) }], before);
     if (name === 'addEls' || name === 'paste') this.recordings.tell(els ?? Object(copies).els, before);
+    if (name === 'placeMade' && film && !answer && before.pages.some(({ id }) => id === scene)) this.recordings.tellOfNoRoom();
   }
 
   /** All of it, for others. */

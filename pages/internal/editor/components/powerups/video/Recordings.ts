@@ -85,13 +85,16 @@ export class Recordings {
 
   /** Says where recordings went that the scene had no place for. */
   tell(els: unknown, before: DesignDocument): void {
-    if (clipsApart(before, els).length === 0) return;
+    const { length } = clipsApart(before, els);
+    if (length === 0) return;
     const isAdded = (this.video.document?.pages.length ?? 0) > before.pages.length;
-    display_ActionIndicator(
-      isAdded
-        ? 'A scene plays one video, so the copy has its own scene after this one.'
-        : 'This video has no room for another scene, so the recording was left out.',
-    );
+    if (isAdded) display_ActionIndicator('A scene plays one video, so the copy has its own scene after this one.');
+    else this.tellOfNoRoom(length);
+  }
+
+  tellOfNoRoom(count = 1): void {
+    const lost = count === 1 ? 'another scene, so the recording was' : `${count} more scenes, so the recordings were`;
+    display_ActionIndicator(`This video has no room for ${lost} left out.`);
   }
 
   /** Has those that are edited show their place at the playhead. */
