@@ -13,6 +13,7 @@ const tools = {
   'espeak-ng': 'espeak-ng',
   'dbus-send': 'dbus-bin',
   ffprobe: 'ffmpeg',
+  gifsicle: 'gifsicle',
   'gnome-keyring-daemon': 'gnome-keyring',
   makensis: 'nsis',
   icalendar: 'python3-icalendar',
