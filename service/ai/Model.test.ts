@@ -43,6 +43,18 @@ test('a talk that fails or is ended says so, and no end', async () => {
   await expect(talk(() => 'nothing', AbortSignal.timeout(300))).rejects.toMatchObject({ name: 'TimeoutError' });
 });
 
+test('code is asked for exactly, and a model that lets nobody choose that writes it all the same', async () => {
+  const server = await startTestModel((request) =>
+    'temperature' in request ? { status: 400, error: 'temperature is not supported' } : 'let a;',
+  );
+  onTestFinished(server.close);
+  const asked = { instructions: 'Write.', history: [{ role: 'user', content: 'Code' } as const], signal: AbortSignal.timeout(10_000) };
+  const said: Said[] = [];
+  for await (const part of new Model({ QZ_AI: server.url }).talk({ ...asked, isExact: true })) said.push(part);
+  expect(said[0]).toEqual({ type: 'text', text: 'let a;' });
+  expect(server.asked).toHaveLength(2);
+});
+
 test('an answer that comes to repeat itself is not waited for, but asked for anew', async () => {
   const server = await startTestModel(() =>
     server.asked.length === 1 ? { begins: `{"title":"${'¡'.repeat(200)}` } : '{"title":"Rebajas"}',

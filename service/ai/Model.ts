@@ -33,6 +33,8 @@ export interface TalkRequest extends Request {
   readonly tools?: ToolSet;
   /** How often the model may go on after its tools have answered. */
   readonly steps?: number;
+  /** For code: a small model then keeps to what it has been shown. */
+  readonly isExact?: boolean;
 }
 
 /** What a model says while it talks. */
@@ -43,6 +45,9 @@ export type Said =
   | { readonly type: 'failure'; readonly id: string; readonly tool: string; readonly reason: string }
   /** Once, at the end: what belongs to the history of the next turn. */
   | { readonly type: 'end'; readonly messages: readonly ModelMessage[]; readonly tokens: number };
+
+/** How freely a model chooses its words, where they have to fit. */
+const exact = 0.3;
 
 /** Reaches the language model. All that asks one does it by `fill` or `talk`. What goes wrong is a `Refusal` with a sentence for the user. */
 export class Model {
@@ -87,7 +92,8 @@ export class Model {
   }
 
   /** Streams what the model says and which tools it calls. It ends with an error when the answer breaks off. */
-  async *talk({ instructions, history, tools, steps = 8, signal, model }: TalkRequest): AsyncGenerator<Said> {
+  async *talk(request: TalkRequest): AsyncGenerator<Said> {
+    const { instructions, history, tools, steps = 8, signal, model, isExact = false } = request;
     const server = await this.reach({ signal }, async (server) => server);
     const { streamText, stepCountIs } = await import('ai');
     let finishReason = '';
@@ -97,6 +103,7 @@ export class Model {
         system: `${instructions}\n\n${aboutContent}`,
         messages: [...history],
         tools,
+        ...(isExact && { temperature: exact }),
         stopWhen: stepCountIs(steps),
         abortSignal: signal,
         maxRetries: 1,
@@ -117,6 +124,8 @@ export class Model {
       const { messages } = await talk.response;
       yield { type: 'end', messages, tokens: (await talk.totalUsage).totalTokens ?? 0 };
     } catch (error) {
+      // Some models let nobody choose how exact they are.
+      if (isExact && !signal.aborted && isRefusedRequest(error)) return yield* this.talk({ ...request, isExact: false });
       const pictures = history.flatMap(({ content }) => (Array.isArray(content) ? content.filter(({ type }) => type === 'image') : []));
       throw this.explained(error, { signal, pictures });
     }
@@ -174,7 +183,7 @@ export class Model {
       system: `${request.instructions}\n\n${aboutContent}${written}`,
       messages: [...messages],
       output: Output.object({ schema: shape }),
-      ...(!isPlain && { temperature: 0.3 }),
+      ...(!isPlain && { temperature: exact }),
       abortSignal: AbortSignal.any([request.signal, stop.signal]),
       maxRetries: 1,
       timeout: { chunkMs: this.patience },
@@ -218,10 +227,14 @@ function messagesOf({ examples = [], pictures = [], ...asked }: FillRequest): Mo
 
 /** Whether a text has come to repeat a few letters. A small model does so at times, and only stops where the shape has its limit, minutes later. */
 function isEndless(text: string): boolean {
-  const end = text.slice(-150);
   // Empty cells of a table are no such text.
-  if (end.length < 150 || end.includes('"')) return false;
-  return Array.from({ length: 20 }, (_, index) => end.slice(index + 1)).some((later) => end.startsWith(later));
+  return !text.slice(-150).includes('"') && repeatsItself(text, 150, 20);
+}
+
+/** Whether the last letters of a text are the same few again and again. */
+export function repeatsItself(text: string, letters: number, few: number): boolean {
+  const end = text.slice(-letters);
+  return end.length === letters && Array.from({ length: few }, (_, index) => end.slice(index + 1)).some((later) => end.startsWith(later));
 }
 
 /** The answer in a text, or why there is none. */

@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
 import type { QZ_PackManager } from '../../../contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
 import type { QZ_WireframeStoreManager } from '../../../contract/managers/QZ_WireframeStoreManager.ts';
@@ -6,6 +6,8 @@ import { htmlEncode } from '../../../contract/markup.ts';
 import { emptyArtifact, writeArtifact } from '../../../contract/powerups/artifact/record.ts';
 import type { UserRecord } from '../../../contract/records/UserRecord.ts';
 import { proofOf } from '../../../contract/remote-call.ts';
+import { Model } from '../../ai/Model.ts';
+import { startTestModel } from '../../ai/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
 import { Artifacts } from './Artifacts.ts';
 import { faultIn } from './faults.ts';
@@ -88,6 +90,17 @@ test('whoever writes an application hears of the brand that the user has applied
   const desk = { require() {}, storeArtifact: async () => ({}) };
   await write({ desk, data, model, signal: new AbortController().signal } as never);
   for (const words of ['Plum #7a1f5c', 'Inter', 'Be warm.', 'A lottery']) expect(asked[0]).toContain(words);
+});
+
+test('a page in which a small model repeats itself is not waited for, but written anew', async () => {
+  const server = await startTestModel(() => (server.asked.length === 1 ? { begins: `<script>["${'Ann","Ben","'.repeat(200)}` } : page));
+  onTestFinished(server.close);
+  const stored: unknown[] = [];
+  const desk = { require() {}, storeArtifact: async ({ files }: { files: object }) => stored.push(files) };
+  const model = new Model({ QZ_AI: server.url });
+  await write({ desk, data: { cid: 'names', prompt: 'A lottery' }, model, signal: new AbortController().signal } as never);
+  expect(stored).toEqual([{ 'index.html': page, 'data.json': '' }]);
+  await expect.poll(() => server.dropped).toBe(1);
 });
 
 test('a tile that was pasted into another project, or kept in a pack, runs when the first project is gone', async () => {

@@ -7,7 +7,7 @@ import { id } from '../../../contract/shapes.ts';
 import { tokensIn } from '../../ai/assistant/Memory.ts';
 import { codeIn } from '../../ai/coding/write-code.ts';
 import { instructionsOf } from '../../ai/kinds.ts';
-import { withContent } from '../../ai/Model.ts';
+import { repeatsItself, withContent } from '../../ai/Model.ts';
 import { tooLong, unusable } from '../../ai/problems.ts';
 import type { AgentAsking, Asking, Writing } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -118,15 +118,22 @@ async function writePage(asking: Writing, before?: WrittenArtifact): Promise<Wri
   const needed = history.reduce((sum, { content }) => sum + tokensIn(content), tokensIn(instructions)) + leastRoom;
   const room = await model.context(request);
   if (needed > room) throw new Refusal(tooLong);
-  const write = async (more: readonly ModelMessage[]) => {
+  const write = async (more: readonly ModelMessage[], isExact = true): Promise<string> => {
+    const stop = new AbortController();
+    const asked = { ...request, instructions, history: [...history, ...more], isExact, signal: AbortSignal.any([signal, stop.signal]) };
     let text = '';
     let told = 0;
-    for await (const said of model.talk({ ...request, instructions, history: [...history, ...more] })) {
+    for await (const said of model.talk(asked)) {
       if (said.type !== 'text') continue;
       text += said.text;
       if (performance.now() - told < pause) continue;
       told = performance.now();
       tellProgress?.(text.length);
+      if (!repeatsItself(text, 1000, 200)) continue;
+      // A small model finds no end to a list, which would go on for minutes. Freer in its words, it does.
+      stop.abort();
+      if (isExact) return write(more, false);
+      throw new Refusal(unusable);
     }
     return codeIn(text);
   };

@@ -1,10 +1,13 @@
 import type { ReplayAction } from '../../../../contract/rooms/changes.ts';
+import { display_ActionIndicator } from '../../common/utils/notices.ts';
+import { isGroup, isPresent } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { onPage, openPage, services } from './services.ts';
 import { shareStep } from './sharing/share-step.ts';
 import { followEdit, restackAfter } from './undo/follow-edit.ts';
 import { QZ_MetaUndo } from './undo/QZ_MetaUndo.ts';
+import { QZ_PropUndo } from './undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
 import { endPreview, gather, joinStep, preview } from './undo/step.ts';
 
@@ -122,10 +125,19 @@ function replayLast(from: 'undo' | 'redo', to: 'undo' | 'redo'): QZ_UndoDAO | nu
   const page = openPage();
   if (!page || editor?.compMode || editor?.VIEWER || editor?.PLAYMODE || editor?.SPECMODE) return undefined;
   // An entry whose components a co-editor has deleted meanwhile changes nothing, so the one before it is taken too.
-  for (let entry = page[from].pop(); entry; entry = page[from].pop()) if (replay(entry, from, page[to])) return entry;
+  for (let entry = page[from].pop(); entry; entry = page[from].pop()) {
+    if (replay(entry, from, page[to])) return entry;
+    if (!isOvertaken(entry)) continue;
+    display_ActionIndicator('Somebody has changed this since, so it stays as it is.');
+    break;
+  }
   editor?.redraw?.();
   return null;
 }
+
+/** What people share in an application, others soon write again. The step before it may be the making of it all, which nobody means to undo. */
+const isOvertaken = (entry: QZ_UndoDAO): boolean =>
+  entry instanceof QZ_PropUndo && !isGroup(entry.obj) && entry.name === entry.obj.versionedText && isPresent(entry.obj);
 
 /** False when the replay changes nothing. */
 function replay(entry: QZ_UndoDAO, from: 'undo' | 'redo', opposite: QZ_UndoDAO[]): boolean {

@@ -77,6 +77,22 @@ test('an application makes notes once the user allows it, each one step to undo'
   expect([artifact.myGrants, artifact.artifactLinks]).toEqual([[], '[]']);
 });
 
+test('an undo of what others have written again since takes nothing else back', async () => {
+  const { editor, artifact, note } = await open();
+  QZ_ChangeManager.edit([note('note')], (item) => Object.assign(item ?? {}, { x: 30 }));
+  const write = (winner: string, undoable: boolean) => {
+    const record = artifact.getDataObj();
+    artifact.commitDataObj({ ...record, state: { winner }, stateVers: { winner: [record.stateVers ? 2 : 1, 'a', 0] } }, undoable);
+  };
+  write('Ada', true);
+  write('Grace', false);
+  QZ_ChangeManager.execUndo();
+  await expect.element(page.getByText('Somebody has changed this since, so it stays as it is.')).toBeVisible();
+  expect([artifact.getDataObj().state, note('note')?.x]).toEqual([{ winner: 'Grace' }, 30]);
+  QZ_ChangeManager.execUndo();
+  expect([editor.page?.undo.length, note('note')?.x]).toEqual([0, 20]);
+});
+
 test('a new item does not hide one that was made in another window', async () => {
   const { artifact, ask, answer } = await open();
   const made = ask('create', { type: 'sticky_note', text: 'A' });

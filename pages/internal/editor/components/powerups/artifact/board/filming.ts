@@ -8,6 +8,7 @@ import type { QZ_VideoMaker_ID } from '../../video/QZ_VideoMaker_ID.ts';
 import { readRecording, storeTrack } from '../../video/recording-of.ts';
 import type { Operation, QZ_ArtifactBoard } from './ArtifactBoard.ts';
 import { cleanText } from './clean.ts';
+import { mustAllow } from './pictures.ts';
 import { Refused } from './Refused.ts';
 import { playInfo } from './seeing.ts';
 
@@ -49,8 +50,14 @@ export const video: Operation<'video'> = async (board, given, gesture) => {
   const library = await board.editor.use('imageController');
   // A window of the application films it, and the library has to take videos.
   if (!isInApplication || qz_main.FILEMODE || !library?.kinds.includes('video')) throw new Refused('not-available');
-  if (board.filming) throw new Refused('busy');
+  mustAllow(board, 'canUploadImage');
+  const mustBeFree = () => {
+    if (board.filming) throw new Refused('busy');
+  };
+  mustBeFree();
   await board.permit('video', gesture);
+  // Another request may have waited for the same answer.
+  mustBeFree();
   board.filming = true;
   try {
     const { url } = args.play;

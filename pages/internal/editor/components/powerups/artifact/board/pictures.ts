@@ -109,7 +109,8 @@ async function store({ editor }: QZ_ArtifactBoard, { file, width, height }: Pict
   return { url: referenceTo(image.id), width, height };
 }
 
-function mustAllow({ editor }: QZ_ArtifactBoard, permission: 'canUploadImage' | 'canExportData'): void {
+/** The owner of the project may have kept this from its editors. */
+export function mustAllow({ editor }: QZ_ArtifactBoard, permission: 'canUploadImage' | 'canExportData'): void {
   if (QZ_Permission.deny(editor.projectObj, permission)) throw new Refused('not-allowed');
 }
 
