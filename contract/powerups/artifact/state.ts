@@ -1,5 +1,3 @@
-import { isRecord } from '../../plain-data.ts';
-
 /** What the people who use an application share, by keys. */
 export type SharedState = Readonly<Record<string, unknown>>;
 
@@ -56,28 +54,21 @@ export function mergeSnapshots(held: Snapshot, incoming: Snapshot): Snapshot {
 }
 
 /**
- * Takes back what a step has made of `before`, as new writes. What somebody has changed again since then stays, also within an object such as
- * the votes of all: of several people, each undoes their own.
+ * Takes back what a step has made of `before`, as new writes. What somebody has changed again since then stays: of several people, each
+ * undoes their own.
  */
 export function takeBack(present: Snapshot, before: SharedState, after: SharedState, writer: string): Snapshot {
   const count = lastCount(present.stateVers) + 1;
-  const state = withoutStep(present.state, before, after);
-  const changed = Object.keys({ ...present.state, ...state }).filter((key) => !isAlike(state[key], present.state[key]));
-  const versions = changed.map((key): [string, Version] => [key, [count, writer, 0]]);
-  return { state, stateVers: { ...present.stateVers, ...Object.fromEntries(versions) } };
-}
-
-function withoutStep(present: SharedState, before: SharedState, after: SharedState): SharedState {
-  const state = { ...present };
-  for (const key of Object.keys({ ...before, ...after })) {
-    const [now, old, made] = [present[key], before[key], after[key]];
-    if (isAlike(old, made)) continue;
-    if (!isAlike(now, made)) {
-      if (isRecord(now) && isRecord(made) && isRecord(old ?? {})) state[key] = withoutStep(now, Object(old), made);
-    } else if (Object.hasOwn(before, key)) state[key] = old;
+  const changed = [...new Set([...Object.keys(before), ...Object.keys(after)])].filter(
+    (key) => !isAlike(before[key], after[key]) && isAlike(present.state[key], after[key]),
+  );
+  const state = { ...present.state };
+  for (const key of changed) {
+    if (Object.hasOwn(before, key)) state[key] = before[key];
     else delete state[key];
   }
-  return state;
+  const versions = changed.map((key): [string, Version] => [key, [count, writer, 0]]);
+  return { state, stateVers: { ...present.stateVers, ...Object.fromEntries(versions) } };
 }
 
 const keysOf = ({ state, stateVers = {} }: Snapshot): Set<string> => new Set([...Object.keys(state), ...Object.keys(stateVers)]);

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { codePath, dataPath, emptyArtifact, readArtifact, writeArtifact } from '../../../../../../contract/powerups/artifact/record.ts';
-import { takeBack } from '../../../../../../contract/powerups/artifact/state.ts';
 import { QZ_ArtifactClock } from '../../base/service-clock.ts';
 import { embedRect } from './geometry.ts';
 import { LIVE_GAP_MS, LIVE_SAVE_MS, LiveState, MAX_STATE_BYTES } from './LiveState.ts';
@@ -180,14 +179,4 @@ test('what an undo takes back are new writes, and what others have changed since
   expect([undone.stateVers?.a?.[0], undone.stateVers?.c?.[0]]).toEqual([10, 10]);
   // A save that was made before it brings nothing back.
   expect(readArtifact(mergeArtifacts(before, after, JSON.stringify(undone))).state).toEqual(undone.state);
-});
-
-test.each([
-  ['a vote beside those of others', { ada: 1, lin: 1 }, { ada: 2, lin: 1 }, { ada: 2, lin: 1, max: 3 }, { ada: 1, lin: 1, max: 3 }],
-  ['the first of all', undefined, { ada: 2 }, { ada: 2, max: 3 }, { max: 3 }],
-  ['one that was changed since', { ada: 1 }, { ada: 2 }, { ada: 3 }, { ada: 3 }],
-  ['a list that others have changed', ['a'], ['a', 'b'], ['a', 'b', 'c'], ['a', 'b', 'c']],
-])('an undo takes back %s', (_name, before, after, now, expected) => {
-  const state = (votes: unknown) => (votes === undefined ? {} : { votes });
-  expect(takeBack({ state: state(now) }, state(before), state(after), 'x').state).toEqual(state(expected));
 });
