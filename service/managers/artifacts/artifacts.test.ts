@@ -80,7 +80,7 @@ test('whoever writes an application hears of the brand that the user has applied
   const model = {
     context: async () => 8000,
     async *talk({ history }: { readonly history: readonly { readonly content: string }[] }) {
-      asked.push(history.at(-1)?.content ?? '');
+      asked.push(history.at(-1)?.content ?? '', history.at(-2)?.content ?? '');
       yield { type: 'text', text: page };
     },
   };
@@ -90,6 +90,8 @@ test('whoever writes an application hears of the brand that the user has applied
   const desk = { require() {}, storeArtifact: async () => ({}) };
   await write({ desk, data, model, signal: new AbortController().signal } as never);
   for (const words of ['Plum #7a1f5c', 'Inter', 'Be warm.', 'A lottery']) expect(asked[0]).toContain(words);
+  // A small model copies what it is shown.
+  expect(asked[1]).toContain('background: #7a1f5c');
 });
 
 test('a page in which a small model repeats itself is not waited for, but written anew', async () => {

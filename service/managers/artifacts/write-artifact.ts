@@ -3,8 +3,10 @@ import type { ModelMessage } from 'ai';
 import { z } from 'zod';
 import { clamp } from '../../../contract/clamp.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
+import { mixHex } from '../../../contract/powerups/design.ts';
 import { id } from '../../../contract/shapes.ts';
 import { tokensIn } from '../../ai/assistant/Memory.ts';
+import { type Brand, mainColorOf } from '../../ai/brand.ts';
 import { codeIn } from '../../ai/coding/write-code.ts';
 import { instructionsOf } from '../../ai/kinds.ts';
 import { repeatsItself, withContent } from '../../ai/Model.ts';
@@ -99,21 +101,36 @@ export function fieldsOf(version: ArtifactVersion, before?: WrittenArtifact): Re
 }
 
 /** What the user wishes, after the skill and the brand that they have applied to it. */
-function wordsOf(asking: Writing, kind: 'artifact' | 'artifact-data'): string {
-  const { userPrompt, prompt, instructions } = asking.data;
-  return [instructions, brandOf(asking, kind)?.words, userPrompt ?? prompt].filter(Boolean).join('\n\n');
+function wordsOf({ data: { userPrompt, prompt, instructions } }: Writing, brand?: Brand): string {
+  return [instructions, brand?.words, userPrompt ?? prompt].filter(Boolean).join('\n\n');
+}
+
+/** The accent of the pages that the model is shown, and the ground of what somebody has chosen there. */
+const shownAccent = '#00795a';
+const shownGround = '#e6f4ef';
+
+/** A small model copies the look of what it is shown. */
+function inBrand(page: string, brand: Brand | undefined): string {
+  const color = brand && mainColorOf(brand);
+  if (!color) return page;
+  const family = brand.bodyFont && `${JSON.stringify(brand.bodyFont)}, `;
+  return page
+    .replaceAll(shownAccent, color)
+    .replaceAll(shownGround, mixHex(color, '#ffffff', 0.88))
+    .replaceAll('system-ui', `${family}system-ui`);
 }
 
 async function writePage(asking: Writing, before?: WrittenArtifact): Promise<WrittenArtifact> {
   const { model, data, signal, tellProgress } = asking;
+  const brand = brandOf(asking, 'artifact');
   const { instructions, examples } = await instructionsOf('artifact');
   const content = [before && withData(before), data.content].filter(Boolean).join('\n\n');
   // A page that is there already shows how one is written.
   const earlier = (before ? [] : examples).flatMap(({ words, answer }) => [
     { role: 'user', content: words } as const,
-    { role: 'assistant', content: String(answer) } as const,
+    { role: 'assistant', content: inBrand(String(answer), brand) } as const,
   ]);
-  const history = [...earlier, { role: 'user', content: withContent({ content, words: wordsOf(asking, 'artifact') }) } as const];
+  const history = [...earlier, { role: 'user', content: withContent({ content, words: wordsOf(asking, brand) }) } as const];
   const request = { model: data.modeltype, signal };
   const needed = history.reduce((sum, { content }) => sum + tokensIn(content), tokensIn(instructions)) + leastRoom;
   const room = await model.context(request);
@@ -190,7 +207,7 @@ async function writeData(asking: Writing, before: WrittenArtifact, state = '{}')
   const present = Object.fromEntries(Object.entries(first).map(([key, value]) => [key, Object.hasOwn(shared, key) ? shared[key] : value]));
   const request = {
     ...(await instructionsOf('artifact-data')),
-    words: wordsOf(asking, 'artifact-data'),
+    words: wordsOf(asking, brandOf(asking, 'artifact-data')),
     content: JSON.stringify(present),
     signal,
   };
