@@ -1,6 +1,6 @@
 import type { DesignPage } from '../../../../../../../contract/powerups/design.ts';
 import type { Markup } from '../../design/drawing/markup.ts';
-import { type PageOptions, pageInner } from '../../design/drawing/page.ts';
+import { arranged, type PageOptions, pageInner } from '../../design/drawing/page.ts';
 import { camAt, camTransform } from './camera.ts';
 import type { Screens } from './draw-recording.ts';
 import { drawMoving, type SceneMoment } from './element.ts';
@@ -14,9 +14,10 @@ export function drawScene(scene: DesignPage, moment: SceneMoment, options: Scene
   const { prefix = 'v', previews, placeholders } = options;
   const shown = { ...(previews && { previews }), ...(placeholders !== undefined && { placeholders }) };
   const pen = new Pen<SceneMoment>(`${prefix}-m`, moment);
-  const { bgImg, ...page } = scene;
+  // Texts are as high as they are written.
+  const { bgImg, ...page } = arranged(scene);
   const ground = pageInner({ ...scene, els: [] }, { ...shown, prefix: `${prefix}g` });
-  const whole = wholesOf(scene.els);
+  const whole = wholesOf(page.els);
   const body = pageInner(
     { ...page, bg: 'none' },
     { ...shown, prefix, wrap: (element, draw, drawing) => drawMoving(element, draw, drawing, pen, options, whole(element)) },
