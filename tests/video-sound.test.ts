@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { encodeDocument } from '../contract/powerups/document.ts';
 import type { QZ_VideoMaker_ID } from '../pages/internal/editor/components/powerups/video/QZ_VideoMaker_ID.ts';
-import { startTestMedia } from '../service/ai/media/startTestMedia.ts';
+import { startTestMedia, tone } from '../service/ai/media/startTestMedia.ts';
 import { Hand } from './harness/Hand.ts';
 import { openTogether } from './harness/open-together.ts';
 
@@ -45,10 +45,15 @@ test('a line is read aloud for everybody, and in the film it is heard where it w
   await ada.getByRole('textbox', { name: 'Music' }).fill('A high note');
   await ada.getByRole('button', { name: 'Make it with AI' }).click();
   await ada.getByRole('button', { name: 'Remove music' }).waitFor();
+  await ada.getByRole('button', { name: 'Music from a file…' }).click();
+  const choosing = ada.waitForEvent('filechooser');
+  await ada.getByRole('dialog', { name: 'Choose music' }).getByRole('button', { name: 'Upload' }).click();
+  await (await choosing).setFiles({ name: 'song.mp3', mimeType: 'audio/mpeg', buffer: tone(2000, 5) });
+  await ada.getByText('song.mp3').waitFor();
   await ada.getByRole('switch', { name: 'Captions' }).click();
   await expect
     .poll(() => grace.evaluate(heard))
-    .toMatchObject({ voice: { said: expect.stringMatching(/^Good/) }, music: {}, captions: true });
+    .toMatchObject({ voice: { said: expect.stringMatching(/^Good/) }, music: { name: 'song.mp3', vol: 0.5 }, captions: true });
 
   await line.fill('Good evening.');
   await ada.getByText('The script changed since it was read.').waitFor();

@@ -25,6 +25,9 @@ const note = (text: string) => html`<p class="qz-quiet is-wide video-note">${tex
 /** What each recording says. A scene forgets it as soon as other words are written, and these may be taken back. */
 const saidIn = new Map<string, string>();
 
+/** Who has not seen the line before it was changed has the words of its captions. */
+const saidBy = ({ src = '', words }: Partial<Voice>): string | undefined => saidIn.get(src) ?? words?.map(([, , word]) => word).join(' ');
+
 /** What is said over a scene. In a local file nothing can be read aloud, but what was read before still plays. */
 export function voiceSection(video: QZ_VideoMaker_ID, scene: DesignPage): Section[] {
   const { studio, document } = video;
@@ -35,13 +38,13 @@ export function voiceSection(video: QZ_VideoMaker_ID, scene: DesignPage): Sectio
   const write = (text: string) => {
     studio.typed = undefined;
     const present: Partial<Voice> = video.document?.pages.find((each) => each.id === id)?.vo ?? {};
-    video.changeVideo('setScene', { id, vo: { ...present, text: text.trim(), said: saidIn.get(present.src ?? '') } });
+    video.changeVideo('setScene', { id, vo: { ...present, text: text.trim(), said: saidBy(present) } });
   };
   const preview = (text: string) => studio.type(id, text);
   const change = (fields: { dur?: number; vo?: undefined }) => () => video.changeVideo('setScene', { id, ...fields });
   const line = studio.typed?.id === id ? studio.typed.text : (vo?.text ?? '');
   const isRead = vo?.src !== undefined;
-  const isStale = isRead && saidIn.get(vo.src ?? '') !== line;
+  const isStale = isRead && saidBy(vo) !== line;
   const needed = voFit(scene);
   const fits = needed <= sceneDur(scene) + 0.05;
   const isReading = studio.reading.has(id);
