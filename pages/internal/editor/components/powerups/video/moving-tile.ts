@@ -62,8 +62,10 @@ export function frameOf(els: readonly DesignElement[]): [left: number, top: numb
     const words = Math.min(w, textWidth(element));
     return { x: x + (w - words) * { left: 0, center: 0.5, right: 1 }[element.align], y, w: words, h };
   });
-  const [left, top] = [Math.min(...boxes.map(({ x }) => x)), Math.min(...boxes.map(({ y }) => y))];
-  const [right, bottom] = [Math.max(...boxes.map(({ x, w }) => x + w)), Math.max(...boxes.map(({ y, h }) => y + h))];
+  // What lies beyond the scene does not show.
+  const [left, top] = [Math.max(0, Math.min(...boxes.map(({ x }) => x))), Math.max(0, Math.min(...boxes.map(({ y }) => y)))];
+  const right = Math.min(scene.w, Math.max(...boxes.map(({ x, w }) => x + w)));
+  const bottom = Math.min(scene.h, Math.max(...boxes.map(({ y, h }) => y + h)));
   const widest = Math.max(0, ...els.map((element) => ('sw' in element ? (element.sw ?? 0) : 0)));
   const pad = Math.max(right - left, bottom - top) * 0.14 + 20 + widest;
   const k = Math.max((right - left + 2 * pad) / 4, (bottom - top + 2 * pad) / 3);

@@ -9,6 +9,7 @@ import { elementsOf } from '../../design/library/placing.ts';
 import { stillTile } from '../moving-tile.ts';
 import { look } from './look.ts';
 import { MOTION, motionPiece } from './packs.ts';
+import { txt } from './words.ts';
 
 const pieces = MOTION.flatMap(({ items }) => items);
 const sceneOf = (w: number, h: number, bg: Fill = '#ffffff'): DesignPage => ({ id: 'scene', w, h, bg, els: [] });
@@ -107,4 +108,11 @@ test('each insertion is a group of its own', () => {
   const groups = ['title-split', 'title-pop', 'title-pop'].map((key) => new Set(put(key, scene).map(({ g }) => g)));
   expect(groups.map(({ size }) => size)).toEqual([1, 1, 1]);
   expect(new Set(groups.flatMap((each) => [...each])).size).toBe(3);
+});
+
+test.each([
+  [1920, 1080, 0.05, 76, 1344],
+  [400, 100, 0.01, 12, 280],
+])('a text follows the size of its scene of %i × %i', (w, h, factor, size, width) => {
+  expect(txt({ w, h }, 'Words', factor, 700)).toMatchObject({ size, w: width, align: 'center' });
 });

@@ -1,6 +1,6 @@
 import type { Piece } from '../../design/library/builders.ts';
 import { family } from './pieces.ts';
-import { body, GREY, HL, HOT, I, IN, MASK, NIGHT, ON, PAPER, POP, RED, S, SHADOW, T } from './words.ts';
+import { body, GREY, HL, HOT, I, IN, MASK, NIGHT, ON, PAPER, POP, RED, S, SHADOW, T, txt } from './words.ts';
 
 const { mi, pi } = family(1.15);
 const centred = { align: 'center' } as const;
@@ -50,16 +50,13 @@ export const lowerThirds: readonly Piece[] = [
     I('at-sign', 0, 0, 124, PAPER, { ...ON('circle', acc), ...POP(0.05) }),
     HL('yourhandle', 56, NIGHT, 150, 32, 420, MASK(0.4, 0.5)),
   ]),
-  pi('lower-subtitle', 'Subtitle', '', ({ w, h }, z) => {
-    const width = Math.round(0.7 * w);
-    const band = { color: 'rgba(8,10,16,0.82)', pad: z(22), radius: z(16) };
-    return [
-      T('This is how it began.', z(48), 700, PAPER, Math.round((w - width) / 2), Math.round(0.83 * h), width, {
-        ...{ ...centred, name: 'Subtitle', bg: band },
-        ...IN('fade', 0.2, 0.4),
-      }),
-    ];
-  }),
+  pi('lower-subtitle', 'Subtitle', '', (scene, z) => [
+    txt(scene, 'This is how it began.', 0, 700, {
+      ...{ size: z(48), x: Math.round(0.15 * scene.w), y: Math.round(0.83 * scene.h), name: 'Subtitle' },
+      bg: { color: 'rgba(8,10,16,0.82)', pad: z(22), radius: z(16) },
+      ...IN('fade', 0.2, 0.4),
+    }),
+  ]),
   pi('lower-news', 'News ticker', 'ln', ({ w, h }, z, colors) => {
     const [height, label] = [z(110), z(220)];
     const y = h - height - z(50);
