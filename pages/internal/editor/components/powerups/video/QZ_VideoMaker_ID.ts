@@ -13,6 +13,7 @@ import type { TemplateMedia } from '../../../canvas/project/frame-templates/Fram
 import type { Looks } from '../../../generating/looks.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { type Follower, followers } from '../../../model/render-queue.ts';
+import { OneStep } from '../../../model/undo/OneStep.ts';
 import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
@@ -368,7 +369,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     void this.prepareAnswer(answer).then((take) => QZ_ChangeManager.edit([this], take), tellProblem);
   }
 
-  private takeAnswer({ document, title, isChange, music, isSilent }: MadeVideo): void {
+  private takeAnswer({ document, title, isChange, music, clips, isSilent }: MadeVideo): void {
     if (!this.presence.isInUse) closeToolbarOf(this);
     this.player.leave();
     this.stage?.writing.end();
@@ -376,8 +377,12 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     this.changeVideo('useVideoTemplate', { doc: document, isChange });
     if (!this.text && title && title !== shownTitle) this.text = title;
     this.standAt(this.document?.page);
-    // What is read and played joins the step that this is a part of.
-    if (!isSilent && !qz_main.FILEMODE) queueMicrotask(() => void this.studio.followGeneration({ music }));
+    // What is read, played and fetched joins the step that this is a part of.
+    queueMicrotask(() => {
+      const step = new OneStep(this.onPage?.undo.at(-1));
+      void this.recordings.addFromWeb(clips, step);
+      if (!isSilent && !qz_main.FILEMODE) void this.studio.followGeneration(step, music);
+    });
   }
 
   override enter(layer: HTMLElement): void {

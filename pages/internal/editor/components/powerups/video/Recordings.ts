@@ -3,11 +3,13 @@ import { clipLength, clipsApart, lengthFor, sceneDur, type WebClip } from '../..
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import type { OneStep } from '../../../model/undo/OneStep.ts';
 import { showStill } from './follow-videos.ts';
 import { autoZooms } from './motion/recordings.ts';
 import { scenes } from './motion/scenes.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 import { fetchWebVideo, readRecording } from './recording-of.ts';
+import { editLater } from './Studio.ts';
 import { fetchTrack } from './tracks.ts';
 
 /** How recordings come into a video, and where they come nearer. */
@@ -34,16 +36,18 @@ export class Recordings {
     await this.add(image);
   }
 
-  /** Fetches those that an answer of the AI has named. One that cannot be had leaves no empty place. */
-  async addFromWeb(clips: readonly WebClip[]): Promise<void> {
+  /** Fetches those that an answer of the AI has named, into the same step. One that cannot be had leaves no empty place. */
+  async addFromWeb(clips: readonly WebClip[], step: OneStep): Promise<void> {
+    const { video } = this;
     for (const { id, url } of clips) {
       try {
-        const library = await this.video.editor.use('imageController');
+        const library = await video.editor.use('imageController');
         if (!library || qz_main.FILEMODE) throw new Error('A local file takes no videos from the web.');
         const stored = await library.storeBeside(await fetchWebVideo(url));
-        this.video.changeVideo('placeWebClip', { id, ...(await readRecording(stored)) });
+        const recorded = await readRecording(stored);
+        editLater(video, () => video.changeVideo('placeWebClip', { id, ...recorded }), step);
       } catch (error) {
-        this.video.changeVideo('dropWebClip', { id });
+        editLater(video, () => video.changeVideo('dropWebClip', { id }), step);
         display_ActionIndicator(`A video from the web could not be added: ${(error as Error).message}`, 6000);
       }
     }

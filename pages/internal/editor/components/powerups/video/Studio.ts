@@ -8,7 +8,7 @@ import { requireAI } from '../../../../common/utils/ai.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { makeMusic, makeVoice, soundAddress } from '../../../generating/media.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { OneStep } from '../../../model/undo/OneStep.ts';
+import type { OneStep } from '../../../model/undo/OneStep.ts';
 import { mediaAddress } from './media-address.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 import { sceneInWords } from './scene-in-words.ts';
@@ -58,8 +58,7 @@ export class Studio {
   }
 
   /** After the AI has written the video: its lines are read, and its music made. One undo takes all of it back together. */
-  async followGeneration({ music = '' } = {}): Promise<void> {
-    const step = new OneStep(this.video.onPage?.undo.at(-1));
+  async followGeneration(step: OneStep, music: string): Promise<void> {
     await Promise.all([this.readEach(step), music && this.compose(music, step).catch(tellProblem)]);
   }
 

@@ -56,6 +56,18 @@ test('what people do while the AI changes a video stays, and so do the voices of
   ]);
 });
 
+test('a video of the web that cannot be fetched leaves no empty place, and one undo takes all of it back', async () => {
+  const { editor, powerUp } = await open();
+  const clip = { type: 'clip', src: 'web::https://example.invalid/cat.mp4::a cat', x: 0, y: 0, w: 800, h: 450 };
+  const scenes = [{ els: [{ type: 'text', text: 'A cat', x: 0, y: 500, w: 800 }, clip] }];
+  await fillComponent(editor, powerUp, editor.page, answer({ scenes }));
+  const types = () => powerUp.document?.pages.map(({ els }) => els.map(({ type }) => type).join());
+  expect(types()).toEqual(['text,clip']);
+  await expect.poll(types).toEqual(['text']);
+  QZ_ChangeManager.execUndo();
+  expect(types()).toEqual([]);
+});
+
 test('an answer without a video changes nothing, and says so', async () => {
   const { editor, powerUp } = await open({ pages: [{ w: 1920, h: 1080, els: [] }] });
   const before = powerUp.videoData;

@@ -18,9 +18,11 @@ import {
   keepMedia,
   keepSound,
   readVideo,
+  takeWebClips,
   tidyGen,
   unstack,
   type VideoLook,
+  type WebClip,
 } from '../../../../../../../contract/powerups/video.ts';
 import { readGenerated } from '../../../base/GeneratingToolbar.ts';
 import { fitText } from '../../design/drawing/text/fitting.ts';
@@ -39,6 +41,8 @@ export interface MadeVideo {
   readonly isChange: boolean;
   /** What the music is to be like, that somebody still has to make. */
   readonly music: string;
+  /** Recordings that are still to be fetched. */
+  readonly clips: readonly WebClip[];
   /** Nothing is to be read aloud. */
   readonly isSilent: boolean;
 }
@@ -61,6 +65,7 @@ export async function readAnswer(
   const given = readGenerated(generateddesign, 'video');
   const listed = isRecord(given) && [given.scenes, given.pages].find(Array.isArray);
   if (!isRecord(given) || !listed) throw new Error("Couldn't make the video. Please try again.");
+  const clips = takeWebClips({ pages: listed });
   const size = sizeOf(given) ?? present ?? sizeOf(listed[0]) ?? { w: 1920, h: 1080 };
   const { repaint } = given;
   const shown = lookOf(given.look, listed);
@@ -86,7 +91,7 @@ export async function readAnswer(
   }
   tidyGen(fresh, cleanCam);
   if (before) {
-    keepMedia(document, before);
+    keepMedia(document, before, new Set(clips.map(({ id }) => id)));
     keepSound(document, before);
   }
   return {
@@ -94,6 +99,7 @@ export async function readAnswer(
     title: typeof given.title === 'string' ? given.title.trim() : '',
     isChange: modify === true,
     music: String(Object(made).musicAsk ?? ''),
+    clips,
     isSilent: isSilent === true,
   };
 }
