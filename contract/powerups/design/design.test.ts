@@ -265,15 +265,23 @@ test('a connector that loses an end stays where it last was', () => {
   expect(document.pages[0]?.els[1]).not.toHaveProperty('from');
 });
 
-test('a page of another size shows the same in its middle, and its ground still covers it', () => {
+test('a page of another size shows the same in its middle, and what fills it from an edge on still does', () => {
   const page = cleanPage({
-    w: 1000,
-    h: 1000,
-    els: [rect('ground', { w: 1000, h: 1000 }), rect('a', { x: 450, y: 450, sw: 4, stroke: '#000' })],
+    ...{ w: 1000, h: 1000 },
+    els: [
+      rect('ground', { w: 1000, h: 1000 }),
+      rect('a', { x: 450, y: 450, sw: 4, stroke: '#000' }),
+      rect('left half', { x: -10, w: 510, h: 1000 }),
+      rect('stripe', { w: 20, h: 1000 }),
+      rect('disc', { shape: 'ellipse', w: 500, h: 500 }),
+    ],
   });
   resizePage(page, 1000, 500);
   expect(page.els).toMatchObject([
     { x: 0, y: 0, w: 1000, h: 500 },
     { x: 475, y: 225, w: 50, h: 50, sw: 2 },
+    { x: -5, y: 0, w: 505, h: 500 },
+    { x: 250, y: 0, w: 10, h: 500 },
+    { x: 250, y: 0, w: 250, h: 250 },
   ]);
 });

@@ -26,29 +26,35 @@ export function scaleElement(element: DesignElement, factor: number): void {
   element.y = rounded(centreY - element.h / 2);
 }
 
-/** Gives a page another size. What it shows keeps its proportions in the middle; what covers all of the page still does. */
+/** Gives a page another size. What it shows keeps its proportions in the middle; what fills it from an edge on still does. */
 export function resizePage(page: DesignPage, w: number, h: number): void {
   const [width, height] = [sideOf(w), sideOf(h)];
   const factor = Math.min(width / page.w, height / page.h);
-  const [left, top] = [(width - page.w * factor) / 2, (height - page.h * factor) / 2];
   for (const element of page.els) {
-    const isGround = !element.rot && element.x <= 0 && element.y <= 0 && element.x + element.w >= page.w && element.y + element.h >= page.h;
-    const [centreX, centreY] = [left + (element.x + element.w / 2) * factor, top + (element.y + element.h / 2) * factor];
-    const bleed = { x: element.x * factor, y: element.y * factor };
+    const isPanel = canFill(element, page);
+    const [left, right] = fitted(element.x, element.w, page.w, width, factor, isPanel);
+    const [top, bottom] = fitted(element.y, element.h, page.h, height, factor, isPanel);
     scaleElement(element, factor);
-    if (isGround && (element.type === 'shape' || element.type === 'image')) {
-      Object.assign(element, {
-        x: rounded(bleed.x),
-        y: rounded(bleed.y),
-        w: rounded(width - 2 * bleed.x),
-        h: rounded(height - 2 * bleed.y),
-      });
-    } else {
-      element.x = rounded(centreX - element.w / 2);
-      element.y = rounded(centreY - element.h / 2);
-    }
+    if (isPanel) Object.assign(element, { w: rounded(Math.max(1, right - left)), h: rounded(Math.max(1, bottom - top)) });
+    element.x = rounded((left + right - element.w) / 2);
+    element.y = rounded((top + bottom - element.h) / 2);
   }
   Object.assign(page, { w: width, h: height });
+}
+
+/** Rectangles and pictures can have any proportions; other shapes only where they cover the whole page. */
+function canFill(element: DesignElement, page: DesignPage): boolean {
+  const { type, x, y, w, h, rot } = element;
+  if (rot || (type !== 'shape' && type !== 'image')) return false;
+  const isBox = type === 'shape' ? element.shape === 'rect' : !element.mask;
+  return isBox || (x <= 0 && y <= 0 && x + w >= page.w && y + h >= page.h);
+}
+
+/** From where to where a length of the page comes to lie. A panel stays on the edges that it reaches, unless it is a mere stripe there. */
+function fitted(from: number, length: number, before: number, after: number, factor: number, isPanel: boolean): [number, number] {
+  const [margin, isHeld] = [(after - before * factor) / 2, isPanel && length >= before / 4];
+  const beyond = before - from - length;
+  return [from * factor + (isHeld && from <= 0 ? 0 : margin), after - beyond * factor - (isHeld && beyond <= 0 ? 0 : margin)];
 }
 
 export const MIN_SIDE = 16;
