@@ -47,9 +47,10 @@ test('a line is read aloud for everybody, and in the film it is heard where it w
   await ada.getByRole('button', { name: 'Remove music' }).waitFor();
   await ada.getByRole('button', { name: 'Music from a file…' }).click();
   const choosing = ada.waitForEvent('filechooser');
-  await ada.getByRole('dialog', { name: 'Choose music' }).getByRole('button', { name: 'Upload' }).click();
+  const library = ada.getByRole('dialog', { name: 'Choose music' });
+  await library.getByRole('button', { name: 'Upload', exact: true }).click();
   await (await choosing).setFiles({ name: 'song.mp3', mimeType: 'audio/mpeg', buffer: tone(2000, 5) });
-  await ada.getByText('song.mp3').waitFor();
+  await library.waitFor({ state: 'hidden' });
   await ada.getByRole('switch', { name: 'Captions' }).click();
   await expect
     .poll(() => grace.evaluate(heard))

@@ -53,10 +53,11 @@ export function askForMedia({ kind, picture, hasClip }: Given): Promise<Order | 
       ${isFilm && hasClip ? html`<p class="qz-quiet">A scene plays one video, so the clip gets a scene of its own after this one.</p>` : nothing}
     </div>`;
   };
+  const credits = availableCreditsText();
   return openDialog<Order>({
     ...{ title: 'Make with AI', width: 500 },
     body: form,
-    footer: (dialog) => html`<span class="qz-quiet qz-grow">${availableCreditsText()}</span>
+    footer: (dialog) => html`<span class="qz-quiet qz-grow">${credits && `Costs 1 credit. ${credits}`}</span>
       <button class="qz-btn is-main is-large" ?disabled=${!order.prompt.trim()} @click=${() => send(dialog)}>Make it</button>`,
   });
 }
