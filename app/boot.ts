@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { join, resolve } from 'node:path';
 import { CodeRoot } from './ota/CodeRoot.ts';
 import { messageOf } from './ota/log.ts';
-import { startUpdaters, type Updaters } from './ota/start-updaters.ts';
+import type { Updaters } from './ota/start-updaters.ts';
 import type { UpdateHost } from './ota/UpdateHost.ts';
 import { settings } from './settings.ts';
 import { claimProfile, type Launch } from './shell/single-instance.ts';
@@ -11,7 +11,7 @@ import { claimProfile, type Launch } from './shell/single-instance.ts';
 export interface Boot {
   launch: Launch;
   code: CodeRoot;
-  startUpdaters(host: UpdateHost): Updaters;
+  startUpdaters(host: UpdateHost): Promise<Updaters>;
   /** Has the application start anew when this process ends. */
   relaunchAtExit(files?: string[]): void;
 }
@@ -27,8 +27,8 @@ try {
   else console.log('Quazel is running already: its window comes to the front.');
 } catch (error) {
   console.error(messageOf(error));
-  // A missing display is not the pack's fault; a mistake in its code is.
-  if (code.isPack && (error instanceof TypeError || error instanceof ReferenceError)) {
+  // A missing display is not the pack's fault.
+  if (code.isPack && isMistake(error)) {
     code.revertToFallback(`module main: ${error.message}`);
     relaunchAtExit(launch.files);
   }
@@ -42,13 +42,24 @@ try {
 async function run(): Promise<void> {
   code.prepare();
   main = await code.requireModule<typeof import('./main.ts')>('main');
-  await main.start({ launch, code, relaunchAtExit, startUpdaters: (host) => startUpdaters(code, host, settings) });
+  await main.start({ launch, code, relaunchAtExit, startUpdaters });
+}
+
+async function startUpdaters(host: UpdateHost): Promise<Updaters> {
+  const updaters = await import('./ota/start-updaters.ts');
+  return updaters.startUpdaters(code, host, settings);
+}
+
+/** Of the code, most of which `main.ts` loads only when it has started. */
+function isMistake(error: unknown): error is Error {
+  if (!(error instanceof Error)) return false;
+  return /^(Type|Reference|Syntax)Error$/.test(error.name) || ('code' in error && error.code === 'ERR_MODULE_NOT_FOUND');
 }
 
 function receive(later: Launch): boolean {
-  if (main) return main.open(later);
-  launch.files.push(...later.files);
-  return true;
+  const isTaken = main?.open(later);
+  if (isTaken === undefined) launch.files.push(...later.files);
+  return isTaken ?? true;
 }
 
 function relaunchAtExit(files: string[] = []): void {

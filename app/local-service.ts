@@ -18,6 +18,8 @@ export class LocalService {
     private readonly announce: (url: string) => void,
     /** Takes what the user should know: why there is no service, or what has happened to its data. */
     private readonly tell: (sentence: string) => void,
+    /** Until then it only takes its place: what it loads would compete with the first window for the processor. */
+    private readonly isNeeded: Promise<unknown>,
   ) {}
 
   /**
@@ -53,6 +55,9 @@ export class LocalService {
       stdio: ['pipe', 'pipe', 'inherit', ...handles, ...handles],
     });
     this.process = service;
+    // It may have ended before.
+    service.stdin?.on('error', () => {});
+    void this.isNeeded.then(() => service.stdin?.write('\n'));
     const lines = createInterface(service.stdout as Readable);
     let stands = false;
     let notice = 'The local service has ended.';

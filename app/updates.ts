@@ -7,8 +7,11 @@ import type { PageLoad } from './shell/page-loads.ts';
 import type { Shell } from './shell/shell.ts';
 
 /** Joins the shell's updaters to the windows. */
-export function connectUpdates(shell: Shell, { code, startUpdaters, relaunchAtExit }: Boot, quit: () => void): void {
-  const updaters = startUpdaters({
+export async function connectUpdates(shell: Shell, { code, startUpdaters, relaunchAtExit }: Boot, quit: () => void): Promise<void> {
+  shell.server.useRoot(code.root);
+  code.on('reverted', () => shell.server.useRoot(code.root));
+  if (code.isPack) watchPages(shell, code);
+  const updaters = await startUpdaters({
     share: (name, value) => shell.bridge.share(name, value),
     tell: (name, value) => shell.bridge.tell(name, value),
     // The workspace window has saved before it asks; with it the application would end before the installation.
@@ -20,9 +23,6 @@ export function connectUpdates(shell: Shell, { code, startUpdaters, relaunchAtEx
     },
   });
   offerUpdaters(updaters);
-  shell.server.useRoot(code.root);
-  code.on('reverted', () => shell.server.useRoot(code.root));
-  if (code.isPack) watchPages(shell, code);
 }
 
 /** A page that cannot load gives its pack up, and comes again from the code that takes the pack's place. */

@@ -1,36 +1,39 @@
-import { spawnSync } from 'node:child_process';
-import { createHash } from 'node:crypto';
+import { execFile } from 'node:child_process';
 import { existsSync, readdirSync, renameSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { join } from 'node:path';
 
 const root = join(import.meta.dirname, '..');
 const out = join(root, 'out');
+/** In groups that are looked through side by side; most files are pages. */
 const sources = [
-  'app',
-  'bridge',
-  'contract',
-  'pages',
-  'service',
-  'package.json',
-  'package-lock.json',
-  'node_modules/.package-lock.json',
-  'vite.config.ts',
-  'vite.node.config.ts',
-  'scripts/start-chunks.mjs',
+  ['pages'],
+  [
+    ...['app', 'bridge', 'contract', 'service'],
+    ...['package.json', 'package-lock.json', 'node_modules/.package-lock.json'],
+    ...['vite.config.ts', 'vite.node.config.ts', 'scripts/start-chunks.mjs'],
+  ],
 ];
 
 /**
  * The build of the sources as they are now. Each state of them has a folder of its own: a running application keeps its files,
  * and programs that build at the same time do not disturb each other.
  */
-export function findBuild() {
-  const folder = join(out, fingerprint());
+export async function findBuild() {
+  const folder = join(out, await fingerprint());
   const isFinished = existsSync(folder);
   if (isFinished) utimesSync(folder, new Date(), new Date());
   return { folder, isFinished, workFolder: `${folder}-${process.pid}` };
 }
 
-/** @param {ReturnType<typeof findBuild>} build */
+/** The one that ran last, nearly always the right one for the next start too; undefined before the first. */
+export function findLastBuild() {
+  const folders = existsSync(out) ? readdirSync(out).map((name) => join(out, name)) : [];
+  return folders
+    .map((folder) => ({ folder, time: statSync(folder, { throwIfNoEntry: false })?.mtimeMs ?? 0 }))
+    .sort((one, other) => other.time - one.time)[0]?.folder;
+}
+
+/** @param {Awaited<ReturnType<typeof findBuild>>} build */
 export function finishBuild({ folder, workFolder }) {
   // Somebody else may have finished the same build a moment ago.
   if (existsSync(folder)) rmSync(workFolder, { recursive: true });
@@ -39,21 +42,30 @@ export function finishBuild({ folder, workFolder }) {
 }
 
 /** Names the sources' state by their sizes and times: reading them all would slow every start down. */
-function fingerprint() {
+async function fingerprint() {
+  const lists = Promise.all(sources.map(listFiles));
   // These settings are built in.
   const given = Object.entries(process.env).flatMap(([name, value]) => (name.startsWith('VITE_') ? `${name}=${value}` : []));
-  const files = listByProgram() ?? sources.flatMap(list);
-  return createHash('sha256')
-    .update([...given, ...files].sort().join('\n'))
-    .digest('hex')
-    .slice(0, 16);
+  // Loads meanwhile.
+  const { createHash } = await import('node:crypto');
+  const hash = createHash('sha256').update(given.sort().join('\n'));
+  // A folder whose files stay the same names them in the same order.
+  for (const list of await lists) hash.update(list);
+  return hash.digest('hex').slice(0, 16);
 }
 
-/** The same list in half the time, where the system has the program for it and no source is missing. */
-function listByProgram() {
+/**
+ * By the system's own program, where it has one and no source is missing: that takes half the time, and runs beside our other work.
+ * @param {string[]} paths
+ * @returns {Promise<Buffer | string>}
+ */
+function listFiles(paths) {
   const options = ['-type', 'f', '-not', '-name', '*.test.ts', '-printf', '%p %s %T@\\n'];
-  const { status, stdout } = spawnSync('find', [...sources, ...options], { cwd: root, encoding: 'utf8', maxBuffer: 2 ** 26 });
-  return status === 0 ? stdout.split('\n') : undefined;
+  return new Promise((resolve) => {
+    execFile('find', [...paths, ...options], { cwd: root, encoding: 'buffer', maxBuffer: 2 ** 26 }, (error, files) =>
+      resolve(error ? paths.flatMap(list).join('\n') : files),
+    );
+  });
 }
 
 /** @param {string} path @returns {string[]} */
@@ -62,6 +74,11 @@ function list(path) {
   if (file?.isDirectory())
     return readdirSync(join(root, path)).flatMap((name) => (name.endsWith('.test.ts') ? [] : list(`${path}/${name}`)));
   return [`${path} ${file?.size} ${file?.mtimeMs}`];
+}
+
+/** Only the store build brings its icons, shapes and illustrations along. @param {string} folder */
+export function lacksLibrary(folder) {
+  return !!(process.env.QZ_ISMAS || process.env.VITE_ISMAS) && !existsSync(join(folder, 'images', 'library'));
 }
 
 function removeOldBuilds() {

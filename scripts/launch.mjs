@@ -1,12 +1,24 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { findLastBuild } from './builds.mjs';
 import { setUp } from './setup.mjs';
 
-/** Runs a built program in this very process: a second one would cost a moment at each start. @param {string} program */
-export async function launch(program) {
+/**
+ * Runs a built program in this very process: a second one would cost a moment at each start.
+ * @param {string} program
+ * @param {string} [module] what the program needs first and what does nothing by itself: it loads while the sources are compared
+ */
+export async function launch(program, module) {
   if (process.env.npm_lifecycle_event) endWithParent();
-  await import(pathToFileURL(join(await setUp(), 'node', program)).href);
+  const build = setUp();
+  const lastBuild = module && findLastBuild();
+  // The program itself tells what is wrong.
+  if (lastBuild) load(lastBuild, module).catch(() => {});
+  await load(await build, program);
 }
+
+/** @param {string} build @param {string} program */
+const load = (build, program) => import(pathToFileURL(join(build, 'node', program)).href);
 
 /** npm passes a signal on only to the shell that it runs a script in, and that one ends alone. */
 function endWithParent() {

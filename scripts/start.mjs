@@ -1,3 +1,3 @@
 import { launch } from './launch.mjs';
 
-await launch('boot.js');
+await launch('boot.js', 'main.js');

@@ -1,3 +1,4 @@
+import { readSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
@@ -31,9 +32,15 @@ function openQueue(sockets: readonly number[]): number {
   return ports[0] ?? 0;
 }
 
+/** Blocks until the program that started the service leaves it the processor; false when that has ended instead. */
+const mayGoOn = () => readSync(0, Buffer.alloc(1)) > 0;
+
 try {
   const queue = readDescriptors(QZ_SERVICE_QUEUE);
-  if (queue.length > 0) answer({ url: `http://localhost:${openQueue(queue)}/`, isStarting: true });
+  if (queue.length > 0) {
+    answer({ url: `http://localhost:${openQueue(queue)}/`, isStarting: true });
+    if (!mayGoOn()) process.exit();
+  }
   // Half a second's work, for which the application need not wait.
   const { startService } = await import('./server.ts');
   const sockets = QZ_SERVICE_SOCKETS ? readDescriptors(QZ_SERVICE_SOCKETS) : undefined;

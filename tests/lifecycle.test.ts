@@ -110,6 +110,8 @@ test('a file that does not exist is named in a message box', async () => {
 test('what happened to a damaged database is told in a window', async () => {
   const app = await startApplication();
   const folder = join(app.profileFolder, 'service');
+  // It has made its files by the time that it answers.
+  await fetch(await app.serviceUrl());
   const { service } = await processesOf(app.profileFolder);
   await new Promise((resolve) => setTimeout(resolve, 1000));
   process.kill(service as number, 'SIGSTOP');

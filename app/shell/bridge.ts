@@ -22,8 +22,9 @@ export class Bridge {
     private readonly findWindow: (key: string) => string | undefined,
   ) {}
 
-  /** Takes the sockets that pages open on this server. */
+  /** Gives the pages of this server the shared values, and takes the sockets that they open. */
   attachTo(server: PageServer): void {
+    server.snapshot = () => ({ values: this.values });
     server.http.on('upgrade', (request: IncomingMessage, socket, head) => {
       socket.on('error', ignoreHangUp);
       const [path, query] = (request.url ?? '').split('?');

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { access, mkdir, readFile, readlink, writeFile } from 'node:fs/promises';
+import { existsSync, mkdirSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -19,13 +19,16 @@ export interface BrowserSettings {
 
 export interface RunningBrowser {
   process: ChildProcess;
+  /** Commands wait until the browser listens. */
   protocol: BrowserProtocol;
+  /** Rejects with the reason when the browser ends at once. */
+  listens: Promise<void>;
 }
 
-/** Starts a Chromium that shows one window with `address`, and finds our pages on `port`. Rejects when it ends at once. */
+/** Starts a Chromium that shows one window with `address`, and finds our pages on `port`. */
 export async function startBrowser(settings: BrowserSettings, port: number, address: string): Promise<RunningBrowser> {
   await waitForFormerBrowser(settings.profileFolder);
-  await writeFirstPreferences(settings.profileFolder);
+  writeFirstPreferences(settings.profileFolder);
   const browser = spawn(settings.program, [...flags(settings, port), `--app=${address}`], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // Ctrl+C in a terminal goes to the main process, which then closes the windows in order.
@@ -41,8 +44,12 @@ export async function startBrowser(settings: BrowserSettings, port: number, addr
     browser.once('exit', () => reject(new Error(whyItEnded(complaints))));
   });
   ended.catch(() => {});
-  await Promise.race([protocol.browser.send('Browser.getVersion'), ended]).catch(() => ended);
-  return { process: browser, protocol };
+  const listens = protocol.browser.send('Browser.getVersion').then(
+    () => {},
+    () => ended,
+  );
+  listens.catch(() => {});
+  return { process: browser, protocol, listens };
 }
 
 /** Hands a further window over to the running browser of the same profile. */
@@ -114,24 +121,28 @@ function whyItEnded(complaints: string): string {
 /** After a crash of the main process its browser may still be closing; a new one would hand its window over to it and vanish. */
 async function waitForFormerBrowser(profileFolder: string): Promise<void> {
   for (let attempt = 0; attempt < 100; attempt++) {
-    const owner = await readlink(join(profileFolder, 'SingletonLock')).catch(() => '');
-    const command = await readFile(`/proc/${owner.split('-').pop()}/cmdline`, 'utf8').catch(() => '');
-    // Chromium may write its own command anew, with spaces.
-    if (!command.replaceAll('\0', ' ').includes(`--user-data-dir=${profileFolder} `)) return;
+    if (!isInUse(profileFolder)) return;
     await wait(50);
   }
   throw new Error(`The profile ${profileFolder} is in use by another browser. QZ_PROFILE names another one.`);
 }
 
-async function writeFirstPreferences(profileFolder: string): Promise<void> {
+function isInUse(profileFolder: string): boolean {
+  try {
+    const owner = readlinkSync(join(profileFolder, 'SingletonLock')).split('-').pop();
+    // Chromium may write its own command anew, with spaces.
+    const command = readFileSync(`/proc/${owner}/cmdline`, 'utf8').replaceAll('\0', ' ');
+    return command.includes(`--user-data-dir=${profileFolder} `);
+  } catch {
+    return false;
+  }
+}
+
+function writeFirstPreferences(profileFolder: string): void {
   const file = join(profileFolder, 'Default', 'Preferences');
-  const exists = await access(file).then(
-    () => true,
-    () => false,
-  );
-  if (exists) return;
-  await mkdir(join(profileFolder, 'Default'), { recursive: true });
-  await writeFile(file, JSON.stringify(firstPreferences));
+  if (existsSync(file)) return;
+  mkdirSync(join(profileFolder, 'Default'), { recursive: true });
+  writeFileSync(file, JSON.stringify(firstPreferences));
 }
 
 const firstPreferences = {

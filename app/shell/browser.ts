@@ -3,7 +3,8 @@ import { EventEmitter, once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { WindowOptions } from '../../contract/main/windows.ts';
 import { AppWindow } from './app-window.ts';
-import { type BrowserSettings, handOverWindow, type RunningBrowser, startBrowser } from './browser-process.ts';
+import { type BrowserSettings, handOverWindow, type RunningBrowser } from './browser-process.ts';
+import { firstTicket } from './first-browser.ts';
 import { cookieName, pageOrigin } from './guard.ts';
 import { hideBrowser } from './hide-browser.ts';
 import { watchPageLoads } from './page-loads.ts';
@@ -19,24 +20,16 @@ export class Browser extends EventEmitter {
   private readonly awaited = new Map<string, (window: AppWindow) => void>();
   readonly firstWindow = this.windowOf(firstTicket);
 
-  private constructor(
+  constructor(
     private readonly settings: BrowserSettings,
     private readonly server: PageServer,
     private readonly running: RunningBrowser,
   ) {
     super();
-  }
-
-  /** The first window waits at the server's gate until that is opened; a hidden browser starts with an empty one. */
-  static async start(settings: BrowserSettings, server: PageServer, port: number, isHidden: boolean): Promise<Browser> {
-    const running = await startBrowser(settings, port, isHidden ? 'about:blank' : server.gateAddress(firstTicket));
-    const browser = new Browser(settings, server, running);
     running.process.once('exit', (code) => {
-      browser.emit('exit', code);
-      for (const id of browser.windows.keys()) browser.forget(id);
+      this.emit('exit', code);
+      for (const id of this.windows.keys()) this.forget(id);
     });
-    await browser.prepare();
-    return browser;
   }
 
   /** Everything that the browser tells and needs, for downloads and the like. */
@@ -65,7 +58,8 @@ export class Browser extends EventEmitter {
     await exited;
   }
 
-  private async prepare(): Promise<void> {
+  /** Does what its pages rely on, before any of them may load. */
+  async prepare(): Promise<void> {
     const { session } = this;
     session.on('Target.attachedToTarget', (event) => this.take(event).catch(ignoreClosed));
     session.on('Target.targetInfoChanged', ({ targetInfo }) => this.windows.get(targetInfo.targetId)?.showsAddress(targetInfo.url));
@@ -140,8 +134,6 @@ export class Browser extends EventEmitter {
 /** Runs in frames too: those of another origin learn nothing. */
 const introduction = ({ id, key }: AppWindow) =>
   `if (origin === '${pageOrigin}') Object.assign(globalThis, { shellWindowId: '${id}', shellWindowKey: '${key}' })`;
-
-const firstTicket = 'first';
 
 const permissions = ['notifications', 'clipboard-read', 'clipboard-write', 'microphone', 'camera', 'local-fonts'];
 

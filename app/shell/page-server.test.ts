@@ -20,9 +20,10 @@ beforeAll(async () => {
     async (_window, operation) => `${operation} is done`,
     (key) => (key === 'known' ? 'first' : undefined),
   );
-  server = new PageServer(folder, () => ({ values: bridge.values }));
+  server = new PageServer(folder);
   bridge.attachTo(server);
-  port = await server.listen();
+  await server.listen();
+  port = server.port;
 });
 
 afterAll(async () => {

@@ -7,6 +7,7 @@ import { extname, join, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { readRange } from '../../contract/byte-range.ts';
 import type { BridgeSnapshot } from '../../contract/main/bridge.ts';
+import { initialSharedValues } from '../../contract/main/shared-values.ts';
 import { pagePolicy } from '../../contract/page-policy.ts';
 import { pageOrigin, refusal } from './guard.ts';
 
@@ -23,20 +24,23 @@ export class PageServer {
   private readonly folders = new Map<string, string>();
   /** Open pages go on asking for the scripts of the root that they came from. */
   private readonly assetFolders: string[] = [];
+  /** What each page is given. */
+  snapshot = (): BridgeSnapshot => ({ values: initialSharedValues });
   /** Lets the first window load this page: until then the browser lacks its cookie and its permissions. */
   openGate = (_firstPage: string): void => {};
   private readonly gate = new Promise<string>((resolve) => {
     this.openGate = resolve;
   });
 
-  constructor(
-    private pagesFolder: string,
-    private readonly snapshot: () => BridgeSnapshot,
-  ) {}
+  constructor(private pagesFolder: string) {}
 
-  async listen(): Promise<number> {
-    await new Promise<void>((resolve, reject) => this.http.once('error', reject).listen(0, '127.0.0.1', resolve));
+  /** Known once it listens. */
+  get port(): number {
     return (this.http.address() as AddressInfo).port;
+  }
+
+  async listen(): Promise<void> {
+    await new Promise<void>((resolve, reject) => this.http.once('error', reject).listen(0, '127.0.0.1', resolve));
   }
 
   /** Where a window waits until it is prepared, before it goes on to `page`, or to the first page of all. */

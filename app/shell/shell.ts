@@ -1,20 +1,16 @@
 import { EventEmitter } from 'node:events';
-import { join } from 'node:path';
+import type { MainMessages } from '../../contract/main/main-messages.ts';
 import type { WindowOptions } from '../../contract/main/windows.ts';
 import type { AppWindow } from './app-window.ts';
 import { Bridge, type Operate } from './bridge.ts';
 import { Browser } from './browser.ts';
-import type { BrowserSettings } from './browser-process.ts';
+import { type RunningBrowser, startBrowser } from './browser-process.ts';
 import { Dialogs } from './dialogs.ts';
 import { receiveDownloads } from './downloads.ts';
+import { type FirstBrowser, inFolder, type ShellSettings } from './first-browser.ts';
 import { HiddenBrowser } from './HiddenBrowser.ts';
 import { openInSystemBrowser } from './open-in-system-browser.ts';
-import { PageServer } from './page-server.ts';
-
-export interface ShellSettings extends BrowserSettings {
-  pagesFolder: string;
-  downloadsFolder: string;
-}
+import type { PageServer } from './page-server.ts';
 
 /**
  * The windows of the application and what they share. Emits `closed` when the last window that a user can see has gone,
@@ -26,15 +22,13 @@ export class Shell extends EventEmitter {
   readonly dialogs: Dialogs;
   /** The first window, later the dashboard that took its place; undefined while there is none. */
   mainWindow: AppWindow | undefined;
+  private readonly settings: ShellSettings;
   private readonly browsers: Browser[] = [];
   /** A window that paints without being seen needs a headless browser: a visible one shows it or never paints. */
-  private readonly hiddenBrowser = new HiddenBrowser(() =>
-    this.startBrowser('hidden-browser', { ...this.settings, isHeadless: true, debuggingPort: undefined }, true),
-  );
-  private port = 0;
+  private readonly hiddenBrowser = new HiddenBrowser(() => this.startHiddenBrowser());
 
   constructor(
-    private readonly settings: ShellSettings,
+    private readonly first: FirstBrowser,
     operate: (shell: Shell, ...asked: Parameters<Operate>) => ReturnType<Operate>,
   ) {
     super();
@@ -43,13 +37,13 @@ export class Shell extends EventEmitter {
       (...asked) => operate(this, ...asked),
       (key) => this.windows.find((window) => window.key === key)?.id,
     );
-    this.server = new PageServer(settings.pagesFolder, () => ({ values: this.bridge.values }));
+    this.settings = first.settings;
+    this.server = first.server;
     this.bridge.attachTo(this.server);
   }
 
   async start(): Promise<void> {
-    this.port = await this.server.listen();
-    const browser = await this.startBrowser('browser', this.settings);
+    const browser = await this.prepare(inFolder(this.settings, 'browser'), await this.first.running);
     browser.on('exit', (code) => {
       if (code !== 0) console.error('The browser has ended unexpectedly.');
       this.emit('closed', code === 0 ? 0 : 1);
@@ -116,15 +110,25 @@ export class Shell extends EventEmitter {
     this.server.close();
   }
 
-  private async startBrowser(folder: string, settings: BrowserSettings, isHidden = false): Promise<Browser> {
-    const profileFolder = join(settings.profileFolder, folder);
-    const browser = await Browser.start({ ...settings, profileFolder }, this.server, this.port, isHidden);
-    this.browsers.push(browser);
-    if (isHidden) browser.once('exit', () => this.browsers.splice(this.browsers.indexOf(browser), 1));
+  private async startHiddenBrowser(): Promise<Browser> {
+    const settings = { ...inFolder(this.settings, 'hidden-browser'), isHeadless: true, debuggingPort: undefined };
+    const browser = await this.prepare(settings, await startBrowser(settings, this.server.port, 'about:blank'));
+    browser.once('exit', () => this.browsers.splice(this.browsers.indexOf(browser), 1));
+    return browser;
+  }
+
+  private async prepare(settings: ShellSettings, running: RunningBrowser): Promise<Browser> {
+    const browser = new Browser(settings, this.server, running);
     browser.on('close-requested', (window: AppWindow) => this.bridge.tell('close-requested', null, window.id));
     browser.on('page-loaded', (window, load) => this.emit('page-loaded', window, load));
     browser.on('foreign-address', openInSystemBrowser);
-    await receiveDownloads(browser.session, this.settings.downloadsFolder, (ended) => this.bridge.tell('download-finished', ended));
+    const tell = (ended: MainMessages['download-finished']) => this.bridge.tell('download-finished', ended);
+    const prepared = Promise.all([browser.prepare(), receiveDownloads(browser.session, settings.downloadsFolder, tell)]);
+    // Where it fails, the browser itself knows the reason.
+    prepared.catch(() => {});
+    await running.listens;
+    await prepared;
+    this.browsers.push(browser);
     return browser;
   }
 }

@@ -1,4 +1,4 @@
-import { link, mkdir, rename, rm } from 'node:fs/promises';
+import { linkSync, mkdirSync, renameSync, rmSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { join } from 'node:path';
 
@@ -14,32 +14,24 @@ export interface Launch {
  * the later start waits for that and takes its place.
  */
 export async function claimProfile(profileFolder: string, launch: Launch, receive: (launch: Launch) => boolean): Promise<boolean> {
-  await mkdir(profileFolder, { recursive: true, mode: 0o700 }).catch(({ code }) => {
-    throw new Error(`The profile folder ${profileFolder} cannot be made (${code}). QZ_PROFILE names another one.`);
-  });
+  makeFolder(profileFolder);
   const path = (name: string) => join(profileFolder, name);
   const own = path(`instance-${process.pid}`);
   if (Buffer.byteLength(own) > longestSocketPath)
     throw new Error(`The path ${profileFolder} is too long for a profile. QZ_PROFILE names another one.`);
   const server = listenFor(receive);
-  await rm(own, { force: true });
+  rmSync(own, { force: true });
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(own, resolve));
   server.unref();
   for (;;) {
-    if (await isFree(own, path('instance'))) return true;
+    if (giveName(own, path('instance'))) return true;
     if (await handOver(path('instance'), launch)) break;
     // Nobody listens: a crash left it behind. Another start may have replaced it meanwhile, so it is moved away and asked again.
     const former = path(`former-${process.pid}`);
-    if (
-      !(await rename(path('instance'), former).then(
-        () => true,
-        () => false,
-      ))
-    )
-      continue;
+    if (!move(path('instance'), former)) continue;
     const isTaken = await handOver(former, launch);
-    if (isTaken) await link(former, path('instance')).catch(() => {});
-    await rm(former, { force: true });
+    if (isTaken) giveName(former, path('instance'));
+    rmSync(former, { force: true });
     if (isTaken) break;
   }
   server.close();
@@ -75,10 +67,29 @@ function readLaunch(text: string): Launch | undefined {
   }
 }
 
-/** A second name for the same socket can be given only once: that decides between several starts. */
-async function isFree(own: string, name: string): Promise<boolean> {
+function makeFolder(folder: string): void {
   try {
-    await link(own, name);
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    throw new Error(`The profile folder ${folder} cannot be made (${code}). QZ_PROFILE names another one.`);
+  }
+}
+
+/** False when somebody else has moved it. */
+function move(path: string, target: string): boolean {
+  try {
+    renameSync(path, target);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** A second name for the same socket can be given only once: that decides between several starts. */
+function giveName(socket: string, name: string): boolean {
+  try {
+    linkSync(socket, name);
     return true;
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;

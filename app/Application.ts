@@ -1,0 +1,110 @@
+import { once } from 'node:events';
+import { setTimeout as wait } from 'node:timers/promises';
+import { startAgents } from './agents/start-agents.ts';
+import type { Boot } from './boot.ts';
+import { findLeftDrafts } from './files/left-drafts.ts';
+import { closeProjectFolders, removeOldProjectFolders } from './files/project-folders.ts';
+import { openLaunchFile } from './launch-files.ts';
+import { LocalService } from './local-service.ts';
+import { findStartPage } from './login/login.ts';
+import { readStoredLogin } from './login/stored-login.ts';
+import { operate } from './operations/operations.ts';
+import { finishPictures } from './operations/pictures.ts';
+import { settings } from './settings.ts';
+import type { FirstBrowser } from './shell/first-browser.ts';
+import { receiveScriptedAnswers } from './shell/scripted-answers.ts';
+import { Shell } from './shell/shell.ts';
+import type { Launch } from './shell/single-instance.ts';
+import { connectUpdates } from './updates.ts';
+
+/** The windows, the local service, and what joins them to the machine. */
+export class Application {
+  private readonly shell: Shell;
+  private readonly service: LocalService;
+  private isEnding = false;
+  private showNotices = () => {};
+  private readonly windowsShown = new Promise<void>((resolve) => {
+    this.showNotices = resolve;
+  });
+
+  constructor(
+    private readonly boot: Boot,
+    browser: FirstBrowser,
+  ) {
+    this.shell = new Shell(browser, operate);
+    const announce = (url: string) => this.shell.bridge.share('service', { url });
+    this.service = new LocalService(settings.profileFolder, announce, (sentence) => this.tellUser(sentence), this.needsService());
+  }
+
+  async start(): Promise<void> {
+    const { shell, boot } = this;
+    const serviceFound = this.findService();
+    const startPage = serviceFound.then(() => findStartPage(shell));
+    const updatesConnected = connectUpdates(shell, boot, () => this.end(0));
+    void removeOldProjectFolders();
+    void findLeftDrafts();
+    receiveScriptedAnswers();
+    shell.bridge.share('flavour', { QZ_ISMAS: settings.isStoreBuild, QZ_ISWAS: settings.isSecondStore, QZ_MODE: settings.storeMode });
+    if (settings.bridgePort) shell.bridge.share('bridgePort', settings.bridgePort);
+    shell.once('closed', (code) => this.end(code));
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => this.end(0));
+    // The windows hold unsaved work: a background task that fails must not close them.
+    for (const failure of ['unhandledRejection', 'uncaughtException']) process.on(failure, (error) => console.error(error));
+    await Promise.all([shell.start(), serviceFound, updatesConnected]);
+    // The login was checked while the browser started. Where that takes much longer, the launch page waits for it.
+    shell.openPages(await Promise.race([startPage, wait(500, 'launch.html')]));
+    shell.bridge.share('appopen', { prop: true });
+    if (!settings.isStoreBuild && settings.agentPort) startAgents(shell, settings.agentPort);
+    this.showNotices();
+    this.open(boot.launch);
+  }
+
+  /** Takes over a launch; false while the application ends. */
+  open({ files }: Launch): boolean {
+    if (this.isEnding) return false;
+    for (const file of files) void openLaunchFile(this.shell, file);
+    if (!files.length) void this.shell.showMainWindow();
+    return true;
+  }
+
+  async end(code: number): Promise<void> {
+    if (this.isEnding) return;
+    this.isEnding = true;
+    await finishPictures();
+    await Promise.all([this.shell.quit(), this.service.end()]);
+    await closeProjectFolders();
+    process.exit(code);
+  }
+
+  /** Resolves when the first page is there. One that shows what a user has needs it from the start. */
+  private async needsService(): Promise<void> {
+    const firstPage = once(this.shell, 'page-loaded');
+    const { uname } = await readStoredLogin();
+    if (!uname) await firstPage;
+  }
+
+  private async findService(): Promise<void> {
+    const { bridge } = this.shell;
+    try {
+      if (settings.serviceUrl) bridge.share('service', { url: readServiceUrl(settings.serviceUrl), hosts: settings.serviceHosts });
+      else if (!settings.isStoreBuild) await this.service.startAtKeptPort(this.boot.code.appDir);
+    } catch (error) {
+      // Local files and the last login work without it.
+      console.error((error as Error).message);
+    }
+  }
+
+  /** Once there is a window to tell it in. */
+  private async tellUser(sentence: string): Promise<void> {
+    console.error(sentence);
+    await this.windowsShown;
+    const [message = '', detail] = sentence.split(/(?<=\.) (.*)/s);
+    await this.shell.dialogs.showMessageBox(this.shell.mainWindow, { type: 'warning', message, detail });
+  }
+}
+
+/** Ends with a slash, as pages expect it. */
+function readServiceUrl(text: string): string {
+  if (!URL.canParse(text) || !/^https?:/.test(text)) throw new Error(`QZ_SERVICE_URL is not the address of a service: ${text}`);
+  return new URL(text).href.replace(/\/?$/, '/');
+}

@@ -1,0 +1,86 @@
+// Runs before any package is installed: only Node's own modules here.
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { findBrowser } from './browser.mjs';
+import { findBuild, finishBuild, lacksLibrary } from './builds.mjs';
+import { run, step } from './progress.mjs';
+import { installSystemPackages } from './system-packages.mjs';
+
+const root = join(import.meta.dirname, '..');
+
+/** Does what is still missing before the application can run; answers the folder of the built pages and programs. */
+export async function install() {
+  let build = await findBuild();
+  const missing = [
+    // A finished build was made of the very packages that are here.
+    ...(build.isFinished || hasPackages() ? [] : [{ what: 'Installing packages', work: installPackages }]),
+    ...(findBrowser() ? [] : [{ what: 'Installing Chromium', work: installBrowser }]),
+  ];
+  try {
+    for (const [index, { what, work }] of missing.entries()) await step(`${what} (${index + 1} of ${missing.length + 1})`, work);
+    process.env.QZ_BROWSER = findBrowser();
+    if (missing.length > 0) build = await findBuild();
+    if (build.isFinished) return await withLibrary(build.folder);
+    const count = missing.length > 0 ? ` (${missing.length + 1} of ${missing.length + 1})` : '';
+    const warnings = await step(`Building the application${count}`, () =>
+      Promise.all([
+        bundle('vite.config.ts', join(build.workFolder, 'pages')),
+        bundle('vite.node.config.ts', join(build.workFolder, 'node')),
+      ]),
+    );
+    process.stderr.write(warnings.join(''));
+    arrange(build.workFolder);
+    finishBuild(build);
+    return await withLibrary(build.folder);
+  } catch (error) {
+    console.error(error instanceof Error ? error.message : error);
+    process.exit(1);
+  }
+}
+
+/** @param {string} folder */
+async function withLibrary(folder) {
+  if (lacksLibrary(folder)) {
+    const library = join(folder, 'images', 'library');
+    await step('Writing the libraries', () => run(process.execPath, [join(folder, 'node', 'write-library.js'), library]));
+  }
+  return folder;
+}
+
+/** A build names its version, and keeps its images beside the pages: they are updated apart from the code. @param {string} folder */
+function arrange(folder) {
+  const { name, version, type } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+  writeFileSync(join(folder, 'package.json'), JSON.stringify({ name, version, type }));
+  mkdirSync(join(folder, 'pages', 'images'), { recursive: true });
+  renameSync(join(folder, 'pages', 'images'), join(folder, 'images'));
+}
+
+/** True when the installed packages are those of the lock file; ones for other systems may be missing. */
+function hasPackages() {
+  const installed = join(root, 'node_modules', '.package-lock.json');
+  if (!existsSync(installed)) return false;
+  const { packages } = JSON.parse(readFileSync(installed, 'utf8'));
+  const wanted = Object.entries(JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8')).packages);
+  return wanted.every(([path, { version, optional }]) => !path || (packages[path]?.version ?? (optional && version)) === version);
+}
+
+async function installPackages() {
+  // On Windows npm is a script, which only a shell can start.
+  await run('npm', ['install', '--no-audit', '--no-fund', '--loglevel=error'], { cwd: root, shell: process.platform === 'win32' });
+}
+
+function installBrowser() {
+  return installSystemPackages(
+    ['chromium'],
+    (command) => `There is no Chromium here. Install one, on Debian with "${command}", or name it in QZ_BROWSER.`,
+  );
+}
+
+/** Answers its warnings. @param {string} config @param {string} folder */
+function bundle(config, folder) {
+  const vite = join(root, 'node_modules', 'vite', 'bin', 'vite.js');
+  // Each build has a folder of its own, so that several may run at once.
+  const options = ['build', '--config', config, '--outDir', folder, '--emptyOutDir', '--logLevel', 'warn', '--bypass-lock'];
+  // A build that a test starts is the one that the user runs.
+  return run(process.execPath, [vite, ...options], { cwd: root, env: { ...process.env, NODE_ENV: 'production' } });
+}
