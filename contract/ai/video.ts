@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { sceneLayouts } from '../powerups/video.ts';
 import { name } from './limits.ts';
+import { videoThings } from './video-things.ts';
 
 /** A ground and what stands out on it. A small model finds the name that suits, and no good numbers. */
 export const videoColours = {
@@ -12,28 +13,28 @@ export const videoColours = {
   'deep red and gold': ['#5c1021', '#ffd166'],
   'sunny yellow and orange': ['#ffe27a', '#c2410c'],
   'warm paper and red': ['#fff4e0', '#c2253c'],
-  'mint and teal': ['#dff7e8', '#0f766e'],
+  'mint green and teal': ['#dff7e8', '#0f766e'],
   'sky and blue': ['#dcefff', '#1c5fd0'],
   'rose and berry': ['#ffe4ec', '#be185d'],
-  'white and black': ['#ffffff', '#111827'],
 } as const satisfies Readonly<Record<string, readonly [ground: string, accent: string]>>;
 
-/** Whoever says first what one hears finds the few words that one reads. */
-const said = { say: z.string().min(1).max(240), heading: name };
+const say = z.string().min(1).max(240);
 const line = z.string().max(80);
-/** What a photo shows, and one thing that could stand for it. Both are empty for none. */
-const shown = { photo: z.string().max(80), thing: z.string().max(24) };
+const thing = z.enum(Object.keys(videoThings) as [keyof typeof videoThings]).meta({ id: 'thing' });
+/** What a photo would show; empty for none. */
+const photo = line;
 
 /**
  * A video as a model writes it: where all of it stands and how it moves follows from the layouts. Told how it begins and ends, a small model
- * finds an end.
+ * finds an end. Whoever says first what one hears finds the few words that one reads, and who names the language keeps to it.
  */
 export const video = z.object({
+  language: z.string().max(20),
   title: name,
   colours: z.enum(Object.keys(videoColours) as [keyof typeof videoColours]),
   /** What its music is like. */
   music: line,
-  opening: z.object({ ...said, line, ...shown }),
-  scenes: z.array(z.object({ ...said, layout: z.enum(sceneLayouts), lines: z.array(name).max(4), ...shown })).max(8),
-  end: z.object({ ...said, line }),
+  opening: z.object({ say, line, photo, thing }),
+  scenes: z.array(z.object({ say, heading: name, layout: z.enum(sceneLayouts), lines: z.array(name).max(4), photo, thing })).max(8),
+  end: z.object({ say, heading: name, line }),
 });

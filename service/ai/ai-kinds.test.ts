@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { changes } from '../../contract/ai/changes.ts';
+import type { DescribedScene } from '../../contract/powerups/video.ts';
 import type { Line } from './kind.ts';
 import { contentOf, instructionsOf, kinds, writeKind } from './kinds.ts';
+import { changeLines } from './lines.ts';
 import { Model } from './Model.ts';
 import { layOutPoster } from './poster.ts';
 
@@ -369,6 +371,54 @@ test('a shape of a plan that is changed stays where it is, unless it is to lie e
     { ...named, places: ['Oslo', 'Paris'] },
     { type: 'circle', label: 'Harbour', radiusKm: 60, places: ['Rotterdam, Netherlands'] },
   ]);
+});
+
+const lineOfVideo = { say: 'Come!', photo: '', thing: 'cake' };
+
+test('of what a small model writes for a video stays what somebody can read, and each picture shows once', async () => {
+  const scene = (heading: string, layout: string, ...lines: string[]) => ({ ...lineOfVideo, heading, layout, lines });
+  const answer = {
+    ...{ language: 'English', title: 'Fair', colours: 'plum and pink', music: 'Piano' },
+    opening: { ...lineOfVideo, line: 'The fair' },
+    scenes: [
+      scene('Dig a hole', 'number', 'Hole'),
+      scene('Games', 'picture', 'Chess', 'Go', `There is so much that nobody ${'ever '.repeat(6)}saw`),
+      scene('Fair', 'picture'),
+    ],
+    end: { say: 'Bye', heading: 'Bye', line: 'Write to us today. We look forward to you all!' },
+  };
+  const video = kinds.get('video');
+  const { generateddesign } = (await video?.finish?.(video.reply(answer, { asked: '', data: {} }))) ?? {};
+  const { scenes } = JSON.parse(String(generateddesign));
+  expect(scenes.map(({ layout, lines, picture }: DescribedScene) => [layout, lines, picture !== undefined])).toEqual([
+    ['title', ['The fair'], true],
+    ['picture', [], false],
+    ['points', ['Chess', 'Go'], false],
+    ['end', ['Write to us today.'], false],
+  ]);
+});
+
+test('a change of a video reaches the colours by their name, and leaves a scene whose line is written for another', () => {
+  const { changes } = kinds.get('video') ?? {};
+  if (changes?.as !== 'lines') throw new Error('Its changes are lines');
+  const page = (id: string) => ({ id, w: 100, h: 100, bg: '#ffe27a', els: [{ id: `${id}t`, type: 'text', text: id, size: 20 }] });
+  const present = { title: 'Fair', pages: [page('One'), page('Two')] };
+  const before = changes.read(present);
+  const changed = changeLines(before, {
+    title: null,
+    changes: [
+      { do: 'write', id: 2, text: 'Colours: green' },
+      { do: 'write', id: 1, text: 'Two' },
+      { do: 'add', after: 2, text: 'Cake | There is cake.' },
+    ],
+  });
+  const { pages, repaint } = JSON.parse(String(changes.write(changed, present).generateddesign));
+  expect(pages.map((each: { els?: { text: string }[]; heading?: string }) => each.heading ?? each.els?.[0]?.text)).toEqual([
+    'One',
+    'Two',
+    'Cake',
+  ]);
+  expect(repaint.ground).toBe('#dff7e8');
 });
 
 const isAsked = process.env.QZ_AI?.startsWith('http');

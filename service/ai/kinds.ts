@@ -65,7 +65,11 @@ async function replyOf(model: Model, name: string, kind: Kind, request: KindRequ
   const changing = present === undefined || present === null ? undefined : kind.changes;
   if (changing?.as === 'lines') {
     const lines = changing.read(present);
-    const { answer } = await model.fill(changes, await wordsFor('changes', request, numbered(lines)));
+    const shape = changes.refine(
+      (given) => !isDeepStrictEqual(changeLines(lines, given), lines),
+      'This changes nothing. Do what was asked.',
+    );
+    const { answer } = await model.fill(shape, await wordsFor('changes', request, numbered(lines)));
     return changing.write(changeLines(lines, answer), present);
   }
   const { answer } = changing

@@ -78,7 +78,7 @@ export function changeLines({ title, lines }: Lines, { title: newTitle, changes:
 
 /** A colour stands behind its name: a small model says that right, and the number of the line wrong. */
 function colourMeant(lines: readonly Line[], ids: readonly number[], change: LineChanges['changes'][number]): typeof change {
-  const [name] = change.do === 'write' || change.do === 'add' ? (/^\w+ colour: (?=#)/i.exec(change.text) ?? []) : [];
+  const [name] = change.do === 'write' || change.do === 'add' ? (/^(\w+ colour: (?=#)|Colours: )/i.exec(change.text) ?? []) : [];
   const id = ids[lines.findIndex(({ text }) => name && text.startsWith(name))];
   return id && 'text' in change ? { do: 'write', id, text: change.text } : change;
 }

@@ -1,9 +1,11 @@
 import { video, videoColours } from '../../../contract/ai/video.ts';
+import { videoThings } from '../../../contract/ai/video-things.ts';
+import { assetPath } from '../../../contract/artwork.ts';
+import { matchArtwork } from '../../../contract/match-artwork.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
 import { type DesignPage, fillColor, hex6, luminanceOf } from '../../../contract/powerups/design.ts';
 import { type DescribedScene, readVideo, sceneDur, secondsToSay, type VideoLook } from '../../../contract/powerups/video.ts';
 import { type Brand, logoOn, pageColors } from '../brand.ts';
-import { emojiFor } from '../emoji-for.ts';
 import { kind, type Line, type Lines } from '../kind.ts';
 import { addText, isText, type Text } from '../page-texts.ts';
 
@@ -14,38 +16,62 @@ export default kind({
   asked: ['QZ_VideoMaker_ID'],
   answers: video,
   reply({ title, colours, music, opening, scenes, end }, { data, brand }) {
-    const seen = new Set([opening.heading]);
+    // The name of something, and what it does.
+    const [heading = title, ...more] = title.length > 30 ? title.split(': ') : [title];
+    const seen = new Set([title]);
     // A small model that knows no end tells the same again.
     const isNew = ({ heading }: { heading: string }) => seen.size < seen.add(heading).size;
-    const only = (line: string) => (line.trim() ? [line] : []);
     const all: Described[] = [
-      { ...opening, layout: 'title', lines: only(opening.line) },
-      ...scenes.filter(isNew).map((scene) => ({ ...scene, lines: [...new Set(scene.lines)].filter((line) => line !== scene.heading) })),
-      { ...end, layout: 'end', lines: only(end.line) },
+      { ...opening, heading, layout: 'title', lines: more.length > 0 ? more : [opening.line] },
+      ...scenes.filter(isNew),
+      { ...end, layout: 'end', lines: [end.line] },
     ];
-    const described = all.map(({ layout, heading, lines, say, photo, thing }) => ({ layout, heading, lines, say, photo, thing }));
     const [background, accent] = videoColours[colours];
     const isHeard = data.enableSound !== false;
     const { w, h } = Object(data.page);
     const look = lookOf({ background, accent }, brand);
-    return answer({ title, w, h, look, scenes: described, ...(isHeard && { music }) }, isHeard);
+    return answer({ title, w, h, look, scenes: all.map(tidied), ...(isHeard && { music }) }, isHeard);
   },
-  async finish({ generateddesign, ...reply }) {
+  finish({ generateddesign, ...reply }) {
     const made = JSON.parse(String(generateddesign));
-    for (const scene of [made.scenes ?? made.pages].flat()) {
-      if (!scene.layout || scene.picture) continue;
-      const { thing, ...described } = scene;
-      const src = await emojiFor(String(thing ?? ''));
-      for (const name of Object.keys(scene)) delete scene[name];
-      Object.assign(scene, described, src && { picture: { src, isDrawing: true } });
-    }
-    return { ...reply, generateddesign: JSON.stringify(made) };
+    const shown = new Set<string>();
+    const illustrated = ({ thing = '', ...described }: Described) => {
+      const name = matchArtwork(thing, things)?.n;
+      // The same again says nothing new.
+      return name && shown.size < shown.add(name).size
+        ? { ...described, picture: { src: assetPath('illustrations', 'emoji', `${name}.svg`), isDrawing: true } }
+        : described;
+    };
+    const list = made.scenes ? 'scenes' : 'pages';
+    made[list] = made[list].map((scene: Described) => (scene.layout ? illustrated(scene) : scene));
+    return Promise.resolve({ ...reply, generateddesign: JSON.stringify(made) });
   },
   changes: { as: 'lines', read, write },
 });
 
 /** `thing` is what an illustration is looked for by. */
 type Described = DescribedScene & { readonly thing?: string };
+
+const things = Object.entries(videoThings).map(([l, n]) => ({ l, n }));
+
+/** In letters: more than that nobody reads while they listen, and the last line is a button. */
+const mostRead = ({ layout }: Described) => (layout === 'end' ? 28 : 48);
+
+/** Without what a small model writes because there was room for it. */
+function tidied(scene: Described): Described {
+  const { layout, heading, lines, say, photo, thing } = scene;
+  const most = mostRead(scene);
+  const told = new Set([heading.toLowerCase()]);
+  const read = lines.flatMap((line) => {
+    const short = (line.length > most ? (/^.+?[.!?](?= )/.exec(line)?.[0] ?? '') : line).trim();
+    const isKnown = [...told].some((each) => each.includes(short.toLowerCase()));
+    told.add(short.toLowerCase());
+    return isKnown || short.length > most ? [] : [short];
+  });
+  const isList = read.length > 1;
+  const fits = { number: /\d/.test(heading), quote: / .* /.test(heading), points: isList, picture: !isList, title: true, end: true }[layout];
+  return { ...{ heading, lines: read, say, photo, thing }, layout: fits ? layout : isList ? 'points' : 'picture' };
+}
 
 const answer = (made: object, isHeard = true) => ({ generateddesign: JSON.stringify(made), ...(!isHeard && { isSilent: true }) });
 
@@ -96,10 +122,11 @@ function write({ title, lines }: Lines, present: unknown): Record<string, unknow
   const old = new Map(before.map((page, index) => [page.id, lineOf(page, index)]));
   const named = lines.findLast(({ text }) => text.startsWith(colours))?.text.slice(colours.length);
   const [first] = before;
-  const repaint = first && named && named !== colourName(first) && coloursFor(named, first);
+  const repaint = first && named && coloursFor(named, first);
   const pages = lines.flatMap(({ text, of }) => {
     const page = before.find(({ id }) => id === of);
-    if (page && text !== old.get(page.id)) changeScene(page, readLine(text));
+    // What stands in another scene was meant for that one.
+    if (page && ![...old.values()].includes(text)) changeScene(page, readLine(text));
     return page ?? (of === 'colours' || text.startsWith(colours) ? [] : newScene(readLine(text)));
   });
   return { ...answer({ ...video, title, pages, ...(repaint && { repaint }) }), modify: true };
@@ -119,16 +146,14 @@ function colourName({ bg }: DesignPage): string {
   )[0];
 }
 
-/** Those whose name has most in common with what a model says, and of these the ones that are about as bright as before. */
-function coloursFor(name: string, page: DesignPage): Pick<VideoLook, 'ground' | 'accent'> {
-  const wanted = name.toLowerCase().match(/\p{L}{3,}/gu) ?? [];
-  const rank = ([known, [ground]]: (typeof palettes)[0]) =>
-    wanted.filter((word) => word !== 'and' && known.includes(word)).length * 2 - Math.abs(luminanceOf(ground) - brightness(page));
-  const [, [ground, accent]] = palettes.reduce(
-    (best, next) => (rank(next) > rank(best) ? next : best),
-    palettes[0] as (typeof palettes)[0],
-  );
-  return { ground, accent };
+/** Those whose name has most in common with what a model says anew, and of these the ones that are about as bright as before. */
+function coloursFor(name: string, page: DesignPage): Pick<VideoLook, 'ground' | 'accent'> | undefined {
+  const present = colourName(page);
+  const wanted = (name.toLowerCase().match(/\p{L}{3,}/gu) ?? []).filter((word) => !present.includes(word));
+  const shared = ([known]: (typeof palettes)[0]) => wanted.filter((word) => known.includes(word)).length;
+  const rank = (each: (typeof palettes)[0]) => shared(each) * 2 - Math.abs(luminanceOf(each[1][0]) - brightness(page));
+  const [best] = palettes.filter(shared).sort((one, other) => rank(other) - rank(one));
+  return best && { ground: best[1][0], accent: best[1][1] };
 }
 
 interface SceneWords {

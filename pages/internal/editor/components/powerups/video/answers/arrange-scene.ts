@@ -26,17 +26,18 @@ interface Sheet extends Size {
   readonly soft: string;
   readonly accent: string;
   readonly look: VideoLook;
+  readonly isOdd: boolean;
 }
 
 type Layout = (scene: DescribedScene, sheet: Sheet) => readonly Draft[];
 
-/** Sets the words and the picture of a scene, each where its layout has it. */
-export function arrangeScene(scene: DescribedScene, { w, h }: Size, look: VideoLook): ArrangedScene {
-  // A number has a ground of its own, which gives a video its rhythm.
-  const isLoud = scene.layout === 'number' || scene.layout === 'end';
+/** Sets the words and the picture of a scene, each where its layout has it. Every other scene is the other way round, which gives a video its rhythm. */
+export function arrangeScene(scene: DescribedScene, { w, h }: Size, look: VideoLook, index = 0): ArrangedScene {
+  const isOdd = index % 2 === 1;
+  const isLoud = scene.layout === 'number' || scene.layout === 'end' || (isOdd && !scene.picture && scene.layout !== 'title');
   const [ground, accent] = isLoud ? [look.accent, look.ground] : [look.ground, look.accent];
   const ink = inkOn(ground);
-  const sheet = { w, h, u: Math.min(w, h) / 1000, ground, accent, ink, soft: mixHex(ink, ground, 0.25), look };
+  const sheet = { w, h, u: Math.min(w, h) / 1000, ground, accent, ink, soft: mixHex(ink, ground, 0.25), look, isOdd };
   return {
     ...{ w, h, say: scene.say, dur: timeFor(scene), trans: { fx: ways[scene.layout], dur: 0.6 } },
     bg: LINEAR(135, ground, mixHex(ground, isLoud ? ink : accent, 0.14)),
@@ -75,27 +76,31 @@ const layouts: Readonly<Record<DescribedScene['layout'], Layout>> = {
   picture: (scene, sheet) => {
     const { text, els, isCentred } = beside(scene, sheet);
     const rows = [
-      { ...headline(scene.heading, sheet, 124), ...MASK(0.3, 0.7) },
+      { ...headline(scene.heading, sheet, 140), ...MASK(0.3, 0.7) },
       ...scene.lines.map((line, index) => ({ ...plain(line, sheet, 54), ...IN('rise', 0.7 + 0.2 * index, 0.6) })),
     ];
     return [...els, ...stack(rows, text, isCentred)];
   },
 
   points: (scene, sheet) => {
-    const { text, els } = beside(scene, sheet);
+    const { text, els, isCentred } = beside(scene, sheet);
     const { u, accent } = sheet;
     const side = 72 * u;
     const rows = [
-      { ...headline(scene.heading, sheet, 104), gap: 56 * u, ...MASK(0.15, 0.7) },
+      { ...headline(scene.heading, sheet, isCentred ? 132 : 112), gap: 56 * u, ...MASK(0.15, 0.7) },
       ...scene.lines.map((line, index) => ({
         ...{ ...plain(line, sheet, 58), weight: 600, indent: side + 30 * u, gap: 34 * u, least: side },
         ...IN('rise', 0.5 + 0.35 * index, 0.5),
       })),
     ];
-    const words = stack(rows, text, false);
+    const stacked = stack(rows, text, false);
+    // The lines begin below each other, and all of them stand in the middle.
+    const right = Math.max(...stacked.map((line) => line.x + Math.min(line.w, lengthOf(line))));
+    const inwards = isCentred ? Math.max(0, text.x + text.w - right) / 2 : 0;
+    const words = stacked.map((line) => ({ ...line, x: line.x + inwards, w: line.w - inwards }));
     const signs = words.slice(1).map((line, index) => {
       const middle = (line.y ?? 0) + heightOf(line) / 2;
-      return I('check', text.x, middle - side / 2, side, inkOn(accent), { ...ON('circle', accent), ...POP(0.45 + 0.35 * index) });
+      return I('check', text.x + inwards, middle - side / 2, side, inkOn(accent), { ...ON('circle', accent), ...POP(0.45 + 0.35 * index) });
     });
     return [...els, ...words, ...signs];
   },
@@ -140,29 +145,33 @@ const within = ({ w, h, u }: Sheet): Area => ({ x: 90 * u, y: 90 * u, w: w - 180
 
 /** The picture at the side of a wide scene or at the top of a high one, and what is left for the words. */
 function beside({ picture, photo }: DescribedScene, sheet: Sheet): { text: Area; els: Draft[]; isCentred: boolean } {
-  const { w, h, u, accent } = sheet;
+  const { w, h, u, accent, isOdd } = sheet;
   const all = within(sheet);
   if (!picture) return { text: all, els: [], isCentred: true };
   const isWide = w > 1.2 * h;
-  const half = isWide ? { x: 0.54 * w, y: 0, w: 0.46 * w, h } : { x: 0, y: 0, w, h: 0.46 * h };
-  const text = isWide ? { ...all, w: half.x - 150 * u } : { ...all, y: half.h + 60 * u, h: h - half.h - 150 * u };
+  const half = isWide ? { x: isOdd ? 0 : 0.54 * w, y: 0, w: 0.46 * w, h } : { x: 0, y: 0, w, h: 0.46 * h };
+  const text = isWide
+    ? { ...all, x: isOdd ? half.w + 70 * u : all.x, w: w - half.w - 160 * u }
+    : { ...all, y: half.h + 60 * u, h: h - half.h - 150 * u };
   const { isDrawing, imageID, src = lastingAddress(imageID ?? ''), ...size } = picture;
   const image = { type: 'image', src, ...size, ...(photo && { prompt: photo }) } as const;
-  if (!isDrawing) return { text, els: [{ ...image, ...half, ...IN('fade', 0, 0.6) }], isCentred: false };
-  const side = 0.74 * Math.min(half.w, half.h);
-  const middle = { x: half.x + half.w / 2 - (isWide ? 40 * u : 0), y: half.y + half.h / 2 + (isWide ? 0 : 40 * u) };
+  if (!isDrawing) return { text, els: [{ ...image, ...half, ...IN('fade', 0, 0.6) }], isCentred: !isWide };
+  const side = 0.78 * Math.min(half.w, half.h);
+  const inwards = isWide ? (isOdd ? 40 : -40) * u : 0;
+  const middle = { x: half.x + half.w / 2 + inwards, y: half.y + half.h / 2 + (isWide ? 0 : 40 * u) };
   const disc = { x: middle.x - side / 2, y: middle.y - side / 2 };
   const inner = 0.6 * side;
   return {
     text,
     els: [
-      S('ellipse', disc.x, disc.y, side, side, accent, { op: 0.9, ...IN('iris', 0.05, 0.7, 'snappy') }),
+      // Whatever its colours are, they are seen on white.
+      S('ellipse', disc.x, disc.y, side, side, '#ffffff', { stroke: accent, sw: 16 * u, ...IN('iris', 0.05, 0.7, 'snappy') }),
       {
         ...{ ...image, fit: 'contain', x: middle.x - inner / 2, y: middle.y - inner / 2, w: inner, h: inner },
         ...IN('pop', 0.35, 0.6, 'smooth', LOOP('float', 2.4)),
       },
     ],
-    isCentred: false,
+    isCentred: !isWide,
   };
 }
 
@@ -202,6 +211,7 @@ function stacked(rows: readonly Row[], area: Area, isCentred: boolean, share: nu
     if (widest > room) text.size = Math.floor((text.size * room) / widest) - 1;
     const own = heightOf(text);
     text.y = y + Math.max(0, least - own) / 2;
+    text.h = own;
     height = y + Math.max(own, least);
     y = height + gap * share;
     if (!row.bg) return isCentred ? { ...text, align: 'center' } : text;

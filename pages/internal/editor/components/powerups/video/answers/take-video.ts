@@ -70,7 +70,8 @@ export async function readAnswer(
   const { repaint } = given;
   const shown = lookOf(given.look, listed);
   const look = isLook(repaint) ? { ...shown, ...repaint } : shown;
-  const arranged = () => listed.map((scene) => (isDescribed(scene) ? { id: guid(), ...arrangeScene(scene, size, look) } : scene));
+  const arranged = () =>
+    listed.map((scene, index) => (isDescribed(scene) ? { id: guid(), ...arrangeScene(scene, size, look, index) } : scene));
   // How wide the letters are says how large they can be.
   if (listed.some(isDescribed)) await whenFonts(fontSpecs(cleanPage({ els: arranged().flatMap(({ els }) => els ?? []) })), fontPatience);
   const made = fromScenes(

@@ -98,10 +98,11 @@ function breakLines(runs: readonly Run[], element: TextElement, room: number): L
   const [lines, line]: [Line[], { from: number; to: number; w: number }] = [[], { from: 0, to: 0, w: 0 }];
   const finish = () => lines.push(lineOf(line.from, line.to));
   const widthTo = (from: number, to: number) => widthOf(slice(runs, from, to), element);
+  // The space after a word may stand out.
+  const wordTo = (from: number, to: number) => widthTo(from, from + text.slice(from, to).trimEnd().length);
   const add = (from: number, to: number) => {
     const [whole, free] = [widthTo(from, to), room + 0.01 - line.w];
-    // The space after a word may stand out.
-    if (line.to > line.from && whole > free && widthTo(from, from + text.slice(from, to).trimEnd().length) > free) {
+    if (line.to > line.from && whole > free && wordTo(from, to) > free) {
       finish();
       Object.assign(line, { from, w: 0 });
     }
@@ -109,7 +110,7 @@ function breakLines(runs: readonly Run[], element: TextElement, room: number): L
   };
   for (const [from, to] of piecesOf(text)) {
     // A word that is wider than the whole box is broken anywhere.
-    const letters = widthTo(from, to) > room ? graphemes(text.slice(from, to)) : [text.slice(from, to)];
+    const letters = wordTo(from, to) > room ? graphemes(text.slice(from, to)) : [text.slice(from, to)];
     letters.reduce((at, { length }) => {
       add(at, at + length);
       return at + length;

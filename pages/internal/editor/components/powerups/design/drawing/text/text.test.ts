@@ -31,6 +31,7 @@ test.each([
 test.each([
   ['lines end where words do', 'aaaa bbbb  cccc dddd', 'aaaa bbbb', ['aaaa bbbb', 'cccc dddd']],
   ['not within "and/or"', 'aaaaa and/or', 'aaaaa and/', ['aaaaa', 'and/or']],
+  ['nor a word that has room without the space after it', 'mmmmmmmm a', 'mmmmmmmm', ['mmmmmmmm', 'a']],
   ['a word without room is broken', 'mmmmmmmm', 'mmmm', ['mmmm', 'mmmm']],
   ['marks take no room', '**aaaa** **bbbb**', 'aaaa bbbb', ['aaaa bbbb']],
   ['an empty line stays', 'a\n\nb', 'aaaa', ['a', '', 'b']],
