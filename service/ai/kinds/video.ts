@@ -69,8 +69,9 @@ function tidied(scene: Described): Described {
     return isKnown || short.length > most ? [] : [short];
   });
   const isList = read.length > 1;
-  const fits = { number: /\d/.test(heading), quote: / .* /.test(heading), points: isList, picture: !isList, title: true, end: true }[layout];
-  return { ...{ heading, lines: read, say, photo, thing }, layout: fits ? layout : isList ? 'points' : 'picture' };
+  const fits = { number: /\d/.test(heading), quote: / .* /.test(heading), title: true, end: true };
+  const suits = layout !== 'points' && layout !== 'picture' && fits[layout];
+  return { ...{ heading, lines: read, say, photo, thing }, layout: suits ? layout : isList ? 'points' : 'picture' };
 }
 
 const answer = (made: object, isHeard = true) => ({ generateddesign: JSON.stringify(made), ...(!isHeard && { isSilent: true }) });
