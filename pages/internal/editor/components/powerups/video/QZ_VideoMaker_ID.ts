@@ -373,9 +373,8 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
     if (!this.presence.isInUse) closeToolbarOf(this);
     this.player.leave();
     this.stage?.writing.end();
-    const shownTitle = this.getFrameTitle();
     this.changeVideo('useVideoTemplate', { doc: document, isChange });
-    if (!this.text && title && title !== shownTitle) this.text = title;
+    if (title && title !== this.kindTitle) this.text = title;
     this.standAt(this.document?.page);
     // What is read, played and fetched joins the step that this is a part of.
     queueMicrotask(() => {
