@@ -36,7 +36,7 @@ export const isWritten = ({ type, anim }: DesignElement): boolean =>
   (type === 'text' && ['type', 'letters', 'words', 'track', 'count'].includes(anim?.in?.fx ?? '')) ||
   (type === 'chart' && anim?.in?.fx === 'count');
 
-/** The first number of a text on its way, written as it is in the end. */
+/** The first number of a text on its way, written as it is in the end. Each one on the way shows for as long as any other. */
 export function countedText(text: string, from: number, frac: number): string {
   return text.replace(/-?\d[\d,]*(?:\.\d+)?/, (written) => {
     const isGrouped = /\d,\d{3}/.test(written);
@@ -44,7 +44,10 @@ export function countedText(text: string, from: number, frac: number): string {
     const isComma = !isGrouped && /^-?\d+,\d+$/.test(written);
     const plain = isComma ? written.replace(',', '.') : written.replaceAll(',', '');
     const digits = plain.split('.')[1]?.length ?? 0;
-    const value = from + (Number(plain) - from) * frac;
+    const [end, unit] = [Number(plain), 10 ** digits];
+    const steps = Math.round(Math.abs(end - from) * unit);
+    const step = Math.floor(frac * (steps + 1));
+    const value = step < steps ? from + (Math.sign(end - from) * step) / unit : end;
     const [whole = '', decimals] = Math.abs(value).toFixed(digits).split('.');
     const grouped = isGrouped ? whole.replace(/\B(?=(\d{3})+$)/g, ',') : whole;
     const sign = value < 0 && /[1-9]/.test(`${whole}${decimals}`) ? '-' : '';
