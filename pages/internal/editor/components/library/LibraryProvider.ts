@@ -101,6 +101,8 @@ export interface LibraryProvider<Frame extends QZ_Component = QZ_Component, Payl
   config(comp: Frame): LibraryConfig | Promise<LibraryConfig>;
   /** What the leading pack has besides what is used often. */
   commonItems?(comp: Frame): readonly LibraryItem<Payload>[] | Promise<readonly LibraryItem<Payload>[]>;
+  /** What is used often, as it looks now. What this does not answer shows the picture that was kept of it. */
+  usedItems?(payloads: readonly Payload[]): Promise<readonly LibraryItem<Payload>[]>;
   list(comp: Frame, request: LibraryRequest): LibraryPage<Payload> | Promise<LibraryPage<Payload>>;
   /** Draws what has no `thumb`. */
   face?(payload: Payload): unknown;

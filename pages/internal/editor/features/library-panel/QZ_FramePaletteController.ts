@@ -24,7 +24,7 @@ import { carryItem } from './carry-item.ts';
 import { LibraryView } from './LibraryView.ts';
 import { uncover } from './place-panel.ts';
 import { isTemplate, listTemplates, templatesTab, templatesTabId } from './templates-tab.ts';
-import { recordUse, withUsed } from './usage.ts';
+import { recordUse, usedItems, withUsed } from './usage.ts';
 
 /** In pixels, with the gaps beside it. */
 const ownWidth = 286;
@@ -197,7 +197,8 @@ export class QZ_FramePaletteController implements Shop {
     if (!isLeading && (query || pack !== config.usedPack)) return provider.list(comp, request);
     const common = (await provider.commonItems?.(comp)) ?? [];
     if (isLeading && config.usedPack) return { items: common };
-    return { items: withUsed(palette.provider, common, { isAlone: !isLeading }) };
+    const drawn = await provider.usedItems?.(usedItems(palette.provider).map(({ payload }) => payload));
+    return { items: withUsed(palette.provider, common, { isAlone: !isLeading, ...(drawn && { drawn }) }) };
   }
 
   /** Puts an item into the frame: at a point of the page, or where the user sees it. */

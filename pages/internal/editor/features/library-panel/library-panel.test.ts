@@ -112,7 +112,9 @@ test('what is used most comes first, as its provider draws it now', () => {
   expect(withUsed('wireframe', common).map(({ label, thumb, group }) => `${label} ${thumb}${group}`)).toEqual([
     ...[expect.stringContaining('Card data:'), 'Text ', 'List new.png', 'Box '],
   ]);
-  expect(withUsed('wireframe', common, { isAlone: true })).toHaveLength(3);
+  expect(withUsed('wireframe', common, { isAlone: true, drawn: [item('Card', '', 'now.png')] }).map(({ thumb }) => thumb)).toEqual([
+    ...['now.png', '', 'new.png'],
+  ]);
 });
 
 test('the panel follows its frame: it closes when a co-editor deletes it, and a late provider opens nothing', async () => {

@@ -44,10 +44,22 @@ export function recordUse(provider: string, { payload, label, thumb }: Partial<L
   writeStored(usageKey(provider), sorted.slice(0, USAGE_KEPT));
 }
 
+interface UsedOptions {
+  /** Leaves out what is not used. */
+  readonly isAlone?: boolean;
+  /** Items as they look now. */
+  readonly drawn?: readonly LibraryItem[];
+}
+
 /** What is used often, as the provider draws it now where it has it. */
-export function withUsed(provider: string, common: readonly LibraryItem[], { isAlone = false } = {}): readonly LibraryItem[] {
-  const own = new Map(common.map((item) => [itemId(item.payload), item]));
-  const used = usedItems(provider).map((record): [string, LibraryItem] => [record.id, own.get(record.id) ?? record]);
+export function withUsed(
+  provider: string,
+  common: readonly LibraryItem[],
+  { isAlone, drawn = [] }: UsedOptions = {},
+): readonly LibraryItem[] {
+  const byId = (items: readonly LibraryItem[]) => new Map(items.map((item) => [itemId(item.payload), item]));
+  const [own, known] = [byId(common), byId([...drawn, ...common])];
+  const used = usedItems(provider).map((record): [string, LibraryItem] => [record.id, known.get(record.id) ?? record]);
   return [...new Map([...used, ...(isAlone ? [] : own)]).values()].map((item) => ungrouped(item));
 }
 

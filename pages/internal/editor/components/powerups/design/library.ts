@@ -18,7 +18,7 @@ const tiles = new Map<string, string>();
 const common = ['text-heading', 'text-subheading', 'text-body', 'shape:rect', 'shape:ellipse', 'line-arrow', 'line-connected'];
 
 /** All of these packs can go onto a page, and the colours that it can have. */
-export const libraryOf = (packs: readonly Pack[]): LibraryProvider<Design, Payload> => ({
+export const libraryOf = (packs: readonly Pack[], find = libraryItem): LibraryProvider<Design, Payload> => ({
   config: () => ({
     tabs: [
       {
@@ -37,6 +37,11 @@ export const libraryOf = (packs: readonly Pack[]): LibraryProvider<Design, Paylo
     ...{ templates: 'design', templatesAlways: true, enterAddsFirst: true, leadingPack: 'common', dropHint: 'Drop me on the design' },
   }),
   commonItems: () => listed(common.flatMap((key) => libraryItem(key) ?? [])),
+  usedItems(payloads) {
+    const keys = payloads.map((payload) => String(Object(payload).key));
+    // The kept picture of an icon has no letters to lose.
+    return listed(keys.flatMap((key) => (key.startsWith('icon:') ? [] : (find(key) ?? []))));
+  },
   async list(_comp, { tab, pack, query, allPacks }) {
     if (tab === 'colours') return { items: cards };
     if (allPacks || pack === 'icons') await getIcons();

@@ -4,13 +4,16 @@ import { libraryOf } from '../design/library.ts';
 import { MOTION, motionPiece } from './library/packs.ts';
 import { movingTile, stillTile } from './moving-tile.ts';
 
-const { config, commonItems, list, ...others } = libraryOf([...MOTION, ...LIBRARY]) as LibraryProvider;
+const pieceOf = (key: string) => motionPiece(key) ?? libraryItem(key);
+
+const { config, commonItems, usedItems, list, ...others } = libraryOf([...MOTION, ...LIBRARY], pieceOf) as LibraryProvider;
 
 /** What can go onto the scenes of a video: pieces made to move, all that designs have, and how it moves. Its templates are whole videos. */
 export const library: LibraryProvider = {
   ...others,
   config: (comp) => ({ ...config(comp), templates: 'videomaker', dropHint: 'Drop me on the video' }),
   commonItems: async (comp) => ((await commonItems?.(comp)) ?? []).map(moving),
+  usedItems: async (payloads) => ((await usedItems?.(payloads)) ?? []).map(moving),
   async list(comp, request) {
     const page = await list(comp, request);
     return { ...page, items: page.items.map(moving) };
