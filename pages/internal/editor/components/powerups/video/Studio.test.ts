@@ -23,7 +23,8 @@ test('two lines are read at a time, in their order, and one that cannot be read 
   ];
   const stored = storedPowerUp('QZ_VideoMaker_ID', 'videoData', designForm.write({ pages }), { w: 640, h: 388 });
   const { editor, powerUp: video } = await openPowerUp<QZ_VideoMaker_ID>(stored);
-  Object.assign(qz_main, { rtc: { askAI, socket: { connected: true }, checkCredits() {}, imageSync() {}, changeSync() {} } });
+  const room = { isKept: () => false, checkCredits() {}, imageSync() {}, changeSync() {} };
+  Object.assign(qz_main, { rtc: { ...room, askAI, socket: { connected: true } } });
   Object.assign(editor, { use: async () => ({ mayUpload: () => true }) });
   const asked = () => waiting.map(({ words }) => words);
   const all = video.studio.readAll();
