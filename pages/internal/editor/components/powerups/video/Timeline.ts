@@ -3,7 +3,7 @@ import { html, nothing, render, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { clamp } from '../../../../../../contract/clamp.ts';
 import { type DesignDocument, type DesignPage, pageOf, pageRoom } from '../../../../../../contract/powerups/design.ts';
-import { MAX_TOTAL, sceneDur } from '../../../../../../contract/powerups/video.ts';
+import { hasRecording, MAX_TOTAL, sceneDur } from '../../../../../../contract/powerups/video.ts';
 import { icon } from '../../../../common/icons.ts';
 import { formatMediaTime } from '../../../../common/utils/amounts.ts';
 import { toolButton } from '../../../../common/widgets/controls.ts';
@@ -254,16 +254,16 @@ export class Timeline {
   }
 
   private lanes(document: DesignDocument, scene: PlayedScene | undefined): TemplateResult {
-    const moving = pageOf(document)?.els.filter(({ anim, hidden }) => anim && !hidden) ?? [];
+    const page = pageOf(document) ?? { els: [] };
+    const moving = page.els.filter(({ anim, hidden }) => anim && !hidden);
     const length = scene?.dur || 1;
     const rows = repeat(
       moving.toReversed(),
       ({ id }) => id,
       (element) => laneOf(this, element, length),
     );
-    const hint = this.canEdit
-      ? 'Nothing moves in this scene yet. Select something, and choose how it comes in.'
-      : 'Nothing moves in this scene.';
+    const still = `Nothing ${hasRecording(page) ? 'but the recording ' : ''}moves in this scene`;
+    const hint = this.canEdit ? `${still} yet. Select something, and choose how it comes in.` : `${still}.`;
     return html`<div class="video-lanes">
       ${moving.length > 0 ? [rows, html`<i class="video-lane-head"></i>`] : html`<p class="qz-quiet">${hint}</p>`}
     </div>`;
