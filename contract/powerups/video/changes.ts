@@ -95,7 +95,7 @@ export const changes = {
     if (!shown) scene.dur = lengthOfScene({ vdur }, sceneDur(scene));
     const isApart = hasRecording(scene);
     if (isApart || scene.els.length === 0) {
-      const clip = clipOf(recorded, { x: 0, y: 0, w: scene.w, h: scene.h }, '#111418');
+      const clip = clipOf(recorded, { x: 0, y: 0, w: scene.w, h: scene.h });
       if (isApart) return addScenesFor(document, [clip])[0];
       if (clip) scene.els.push(clip);
       return clip?.id;

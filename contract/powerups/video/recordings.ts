@@ -74,10 +74,10 @@ export function keepZooms(before: DesignElement | undefined, clip: DesignElement
   if (clip.zooms.length === 0) delete clip.zooms;
 }
 
-/** As it comes into a video. What a browser has told of the pointer shows. */
-export function clipOf(recorded: Recorded, box: object, ground?: string): Clip | undefined {
+/** As it comes into a video, on a dark ground, which shows beside what comes nearer. What a browser has told of the pointer shows. */
+export function clipOf(recorded: Recorded, box: object): Clip | undefined {
   const { src, poster, w = 0, h = 0, dur, eventsUrl: events, title: name, zooms } = recorded;
-  const screen = { chrome: 'none', ...(ground && { bg: ground }), ...(events && { zoom: true, ripple: true }), ...recorded.screen };
+  const screen = { chrome: 'none', bg: '#111418', ...(events && { zoom: true, ripple: true }), ...recorded.screen };
   const size = w > 0 && h > 0 ? { vw: w, vh: h } : {};
   return cleanEl({ type: 'clip', src, poster, ...box, ...size, vdur: dur || undefined, events, name, zooms, screen }) as Clip | undefined;
 }

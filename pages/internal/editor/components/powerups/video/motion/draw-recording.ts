@@ -28,10 +28,11 @@ export function drawRecording(clip: Clip, drawing: Drawing, pen: Pen<SceneMoment
     return pen.written(`${id}-p`, draw, draw);
   };
   const live = join([plays ? videoOf(clip, drawing, hasVideos === 'empty') : none, track ? pointer(track) : none]);
+  const turn = rot && `rotate(${rot} ${(x + w / 2).toFixed(2)} ${(y + h / 2).toFixed(2)})`;
   const content = join([
     // A sign to play it would show until the video is there.
     elSvg(clip, plays ? { ...drawing, placeholders: false } : drawing),
-    live && tag('g', { transform: rot && `rotate(${rot} ${(x + w / 2).toFixed(2)} ${(y + h / 2).toFixed(2)})`, opacity: op }, live),
+    live && tag('g', { transform: turn, opacity: op }, live),
   ]);
   if (!screen?.zoom || !zooms) return content;
   const box = idOf(drawing, clip, 'zb');
@@ -40,7 +41,10 @@ export function drawRecording(clip: Clip, drawing: Drawing, pen: Pen<SceneMoment
     const { k, tx, ty } = cameraMatrix(clip, clipLayout(clip), camera(clip, clipTime(clip, lt) - (clip.trim?.[0] ?? 0)));
     return { transform: `${moved(tx, ty)} ${scaled(k)}` };
   };
-  return tag('g', { 'clip-path': `url(#${box})` }, pen.group(`${id}-n`, near, content));
+  // The ground stays, and shows where the recording has gone aside.
+  const { bg } = screen;
+  const ground = bg && bg !== 'none' ? tag('rect', { x, y, width: w, height: h, fill: bg, transform: turn, opacity: op }) : none;
+  return tag('g', { 'clip-path': `url(#${box})` }, ground, pen.group(`${id}-n`, near, content));
 }
 
 /** The recording itself, which somebody has to move to a time. */
