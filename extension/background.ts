@@ -11,33 +11,43 @@ const [green, red] = ['#006a4d', '#ba242b'];
 export interface ExtensionState {
   readonly box: BoxState | undefined;
   readonly isRecording: boolean;
+  /** The clip that has just been recorded. */
+  readonly recorded?: string | undefined;
 }
 
 answering<Request>('take', async (request): Promise<ExtensionState | undefined> => {
   if (request.take === 'page') await takePage(request.tabId, request.words);
   if (request.take === 'part') await takePart(request.tabId, request.words);
   if (request.take === 'recording') await startRecording(request.tabId, request.words);
-  if (request.take === 'end-recording') await endRecording();
-  return { box: await readState(), isRecording: await chrome.offscreen.hasDocument() };
+  const recorded = request.take === 'end-recording' ? await endRecording() : undefined;
+  return { box: await readState(), isRecording: await chrome.offscreen.hasDocument(), recorded };
 });
 
-let hearEnd: ((problem: string) => void) | undefined;
+interface Ended {
+  /** The problem, if there was one. */
+  readonly ended: string;
+  readonly clip: string;
+}
+
+let hearEnd: ((end: Ended) => void) | undefined;
 
 /** The recorder has sent its clip, or could not. Its tab may have been closed. */
-answering<{ ended: string }>('ended', async ({ ended: problem }) => {
+answering<Ended>('ended', async (end) => {
+  const { ended: problem } = end;
   await chrome.offscreen.closeDocument();
   await showBadge(problem ? '!' : '✓', problem ? red : green);
-  hearEnd?.(problem);
+  hearEnd?.(end);
 });
 
-async function endRecording(): Promise<void> {
-  if (!(await chrome.offscreen.hasDocument())) return;
-  const ended = new Promise<string>((resolve) => {
+async function endRecording(): Promise<string | undefined> {
+  if (!(await chrome.offscreen.hasDocument())) return undefined;
+  const end = new Promise<Ended>((resolve) => {
     hearEnd = resolve;
   });
   await ask({ record: 'end' });
-  const problem = await ended;
+  const { ended: problem, clip } = await end;
   if (problem) throw new Error(problem);
+  return clip;
 }
 
 async function takePage(tabId: number, words: string): Promise<void> {

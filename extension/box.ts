@@ -28,10 +28,10 @@ export async function readState(): Promise<BoxState | undefined> {
   return connection && askState(connection);
 }
 
-/** Brings the board to the front that the user had open last. */
-export async function openBoard(): Promise<void> {
+/** Brings the board to the front that the user had open last. A recording that is named becomes a video there. */
+export async function openBoard(clip?: string): Promise<void> {
   const connection = await findConnection();
-  if (connection) await post(connection, clipPaths.open, JSON.stringify({ key: connection.key }));
+  if (connection) await post(connection, clipPaths.open, JSON.stringify({ key: connection.key, clip }));
 }
 
 /** Its contents go first: a clip shows once it is whole. */

@@ -73,7 +73,7 @@ function show(change: Partial<typeof state>): void {
   );
 }
 
-function tools({ box, isRecording }: ExtensionState): unknown {
+function tools({ box, isRecording, recorded }: ExtensionState): unknown {
   const write = ({ currentTarget }: Event) => Object.assign(state, { words: (currentTarget as HTMLTextAreaElement).value });
   const end = html`<button class="qz-btn is-main" @click=${() => work('Sending the recording', { take: 'end-recording' })}>Stop and keep the recording</button>`;
   const entry = (what: 'page' | 'part' | 'recording', name: 'file-text' | 'crop' | 'video', label: string, hint: string) =>
@@ -87,7 +87,8 @@ function tools({ box, isRecording }: ExtensionState): unknown {
   const { count = 0, board } = box ?? {};
   return html`${isRecording ? end : takes}
     <p class="qz-quiet" role="status">${count === 1 ? '1 clip waits' : `${count} clips wait`} in Quazel.</p>
-    ${board?.title && count > 0 ? html`<button class="qz-btn" @click=${openBoard}><span class="qz-clip">Take to “${board.title}”</span></button>` : nothing}
+    ${board?.title && recorded ? html`<button class="qz-btn" @click=${() => openBoard(recorded)}><span class="qz-clip">Edit the recording in “${board.title}”</span></button>` : nothing}
+    ${board?.title && count > 0 ? html`<button class="qz-btn" @click=${() => openBoard()}><span class="qz-clip">Take to “${board.title}”</span></button>` : nothing}
     <button class="qz-btn is-plain" @click=${leave}>Disconnect</button>`;
 }
 

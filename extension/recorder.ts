@@ -65,7 +65,7 @@ async function start(recording: Recording): Promise<MediaRecorder> {
       await sendClip(clip, { video: new Blob(pieces, { type: 'video/webm' }), events }, recording.connection);
       return '';
     };
-    await chrome.runtime.sendMessage({ ended: await send().catch(({ message }: Error) => message) });
+    await chrome.runtime.sendMessage({ ended: await send().catch(({ message }: Error) => message), clip: recording.clip.uid });
   });
   hasBegun = new Promise<void>((resolve) => {
     // At first only an empty cluster comes.

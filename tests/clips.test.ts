@@ -53,8 +53,9 @@ test('a page and its logo go from the browser onto a board', async () => {
       ?.animate({ translate: ['0', '40px'] }, { duration: 300, iterations: 5 })
       .finished.then(() => true);
   expect(await page.evaluate(move)).toBe(true);
-  const stopped = popup.evaluate(() => Reflect.get(globalThis, 'chrome').runtime.sendMessage({ take: 'end-recording' }));
-  expect(await stopped).toMatchObject({ result: { isRecording: false, box: { count: 3 } } });
+  await popup.reload();
+  await popup.getByRole('button', { name: 'Stop and keep the recording' }).click();
+  await popup.getByText('3 clips wait').waitFor();
 
   await editor.getByRole('button', { name: '3 clips' }).click();
   await editor.getByRole('checkbox', { name: 'Import Fern & Co' }).first().uncheck();
@@ -76,10 +77,7 @@ test('a page and its logo go from the browser onto a board', async () => {
   await editor.keyboard.press('Control+z');
   await expect.poll(kinds).toEqual([]);
 
-  await editor.getByRole('button', { name: '1 clip', exact: true }).click();
-  await editor.getByRole('checkbox', { name: 'Import Fern & Co' }).check();
-  await editor.getByRole('combobox', { name: 'Becomes' }).selectOption('Video to edit');
-  await editor.getByRole('button', { name: 'Import 1 clip into this board' }).click();
+  await popup.getByRole('button', { name: 'Edit the recording in “Checkout redesign”' }).click();
   await expect.poll(kinds).toEqual(['QZ_VideoMaker_ID']);
   const video = () => {
     const [made] = qz_main.editorController?.page?.childComponents.data ?? [];

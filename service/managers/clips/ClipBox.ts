@@ -153,10 +153,11 @@ export class ClipBox {
     return board && { title: board.title };
   }
 
-  /** Its window comes to the front, with the clips. */
-  openBoard(owner: UserRow): void {
-    const { address } = this.boardOf(owner) ?? {};
-    if (address) this.service.notices.tell(owner.username, () => ({ cmd: 'clips_open', sessionID: '', address }));
+  /** Its window comes to the front, with the clips, or with a video of one. */
+  openBoard(owner: UserRow, clip?: string): void {
+    const { address: board } = this.boardOf(owner) ?? {};
+    const address = clip ? `${board}#clipbox&videomaker=${clip}` : board;
+    if (board) this.service.notices.tell(owner.username, () => ({ cmd: 'clips_open', sessionID: '', address }));
   }
 
   private boardOf({ username }: UserRow): Board | null {

@@ -85,10 +85,10 @@ export default {
       }),
     ),
     [`POST /${clipPaths.open}` as const]: form(
-      { key },
-      anybody((service, { key }) => {
+      { key, clip: id.optional() },
+      anybody((service, { key, clip }) => {
         const box = service.use(ClipBox);
-        box.openBoard(box.ownerOf(key));
+        box.openBoard(box.ownerOf(key), clip);
         return 'success';
       }),
     ),

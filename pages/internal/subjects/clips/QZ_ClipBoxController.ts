@@ -157,8 +157,15 @@ export class QZ_ClipBoxController {
     return length === 0 ? 'Import' : `Import ${length} ${length === 1 ? 'clip' : 'clips'} into this board`;
   }
 
-  async importSelected(): Promise<void> {
-    const { selectedRows: rows, source } = this;
+  /** A recording becomes a video at once, where there are videos. */
+  async openInVideoMaker(uid: string): Promise<void> {
+    await this.refresh();
+    const row = this.rows.find(({ id, targets }) => id === uid && targets.includes('videomaker'));
+    if (row) await this.importSelected([{ clip: row.clip, target: 'videomaker' }]);
+  }
+
+  async importSelected(rows = this.selectedRows): Promise<void> {
+    const { source } = this;
     if (this.busy || rows.length === 0 || !source) return;
     this.busy = true;
     this.close();

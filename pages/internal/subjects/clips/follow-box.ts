@@ -17,23 +17,27 @@ export async function followBox(channel: NoticeChannel, check: () => unknown): P
   if (found?.installed) check();
 }
 
-/** Has the tray of a board open, whether its window is there or still to come. */
-export const takeClipsTo = (projectId: string): void => writeStored(followKey, projectId);
+/** The recording that an address wants to have as a video, as "…#clipbox&videomaker=4f2a"; empty for none. */
+export const clipIn = (address: string): string => /#(?:.*&)?videomaker=([\w-]{1,100})(?=&|$)/.exec(address)?.[1] ?? '';
+
+/** Has the tray of a board open, or one recording there as a video, whether its window is there or still to come. */
+export const takeClipsTo = (projectId: string, clip = ''): void => writeStored(followKey, `${projectId} ${clip}`.trim());
 
 /** Opens the board of this address for the clips. */
 export async function followTo(address: string, open: (board: QZ_Project) => unknown): Promise<void> {
   const id = URL.parse(address)?.searchParams.get('project') ?? '';
   const board = await QZ_ProjectManager.getProjectInfoData(QZ_UserSession.getUser().company, id).catch(() => null);
   if (!board || board.isdeleted) return notice('The board for your clips is gone.');
-  takeClipsTo(id);
+  takeClipsTo(id, clipIn(address));
   await open(new QZ_Project().cast(board));
 }
 
-/** Whether the user has come to this board for the clips. Says so once. */
-export function arrivedForBox(projectId: string | undefined): boolean {
-  if (!projectId || readStored(followKey) !== projectId) return false;
+/** Whether the user has come to this board for the clips, and for which recording. Says so once. */
+export function arrivedForBox(projectId: string | undefined): { readonly clip: string } | undefined {
+  const [board, clip = ''] = String(readStored(followKey) ?? '').split(' ');
+  if (!projectId || board !== projectId) return undefined;
   writeStored(followKey, null);
-  return true;
+  return { clip };
 }
 
 /** The user takes clips to a board whose window is open already. */

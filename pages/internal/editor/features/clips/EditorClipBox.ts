@@ -23,7 +23,9 @@ export class EditorClipBox extends QZ_ClipBoxController {
 
   override async check(): Promise<void> {
     await super.check();
-    if (this.rows.length === 0 || !arrivedForBox(this.editor.projectObj?.id)) return;
+    const arrival = this.rows.length > 0 ? arrivedForBox(this.editor.projectObj?.id) : undefined;
+    if (!arrival) return;
+    if (arrival.clip) return this.openInVideoMaker(arrival.clip);
     // The launcher is drawn first.
     requestAnimationFrame(() => requestAnimationFrame(() => this.open()));
   }

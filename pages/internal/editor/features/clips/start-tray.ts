@@ -1,5 +1,5 @@
 import { shell } from '../../../common/shell.ts';
-import { followBox, followTo, onFollowed } from '../../../subjects/clips/follow-box.ts';
+import { clipIn, followBox, followTo, onFollowed } from '../../../subjects/clips/follow-box.ts';
 import { EditorNotices } from '../../../subjects/notices/EditorNotices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
@@ -11,9 +11,12 @@ export async function startTray(editor: EditorController, check: () => unknown):
   // The extension leads to the board that it names. One without a window is opened by the dashboard, or by what stands in its place.
   channel.follow({
     async clips_open({ address }) {
-      if (address === location.href.replace(/#.*/, '')) {
+      const [board, clip] = [String(address).replace(/#.*/, ''), clipIn(String(address))];
+      if (board === location.href.replace(/#.*/, '')) {
         await shell.focusWindow();
-        (await editor.use('clipBox'))?.open();
+        const tray = await editor.use('clipBox');
+        if (clip) await tray?.openInVideoMaker(clip);
+        else tray?.open();
       } else if (qz_main.WORKSPACE_WINDOW) {
         const bar = await editor.use('derezBarController');
         await followTo(String(address), async (board) => bar?.openInNewWindow(board));
