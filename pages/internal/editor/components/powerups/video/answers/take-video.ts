@@ -70,8 +70,10 @@ export async function readAnswer(
   const { repaint } = given;
   const shown = lookOf(given.look, listed);
   const look = isLook(repaint) ? { ...shown, ...repaint } : shown;
+  const own = new Map(listed.filter(isDescribed).map((scene) => [scene, guid()]));
   const arranged = () =>
-    listed.map((scene, index) => (isDescribed(scene) ? { id: guid(), ...arrangeScene(scene, size, look, index) } : scene));
+    listed.map((scene, index) => (isDescribed(scene) ? { id: own.get(scene), ...arrangeScene(scene, size, look, index) } : scene));
+  const isOwn = ({ id }: DesignPage) => [...own.values()].includes(id);
   // How wide the letters are says how large they can be.
   if (listed.some(isDescribed)) await whenFonts(fontSpecs(cleanPage({ els: arranged().flatMap(({ els }) => els ?? []) })), fontPatience);
   const made = fromScenes(
@@ -80,15 +82,13 @@ export async function readAnswer(
   const document = readVideo(made);
   if (document.pages.length === 0) throw new Error("Couldn't make the video. Please try again.");
   await whenFonts(fontSpecs({ els: document.pages.flatMap(({ els }) => els) }), fontPatience);
-  if (look !== shown)
-    document.pages = document.pages.map((page, index) => (isDescribed(listed[index]) ? page : repainted(page, look, shown)));
+  if (look !== shown) document.pages = document.pages.map((page) => (isOwn(page) ? page : repainted(page, look, shown)));
   // What was only changed stays as its people have made it.
-  const fresh = document.pages.filter((_, index) => !Array.isArray(given.pages) || isDescribed(listed[index]));
-  const sent = new Set(listed.filter((scene) => !isDescribed(scene)).map((scene) => Object(scene).id));
+  const fresh = Array.isArray(given.pages) ? document.pages.filter(isOwn) : document.pages;
   for (const page of fresh) {
     const heights = new Map(page.els.map(({ id, h }) => [id, h]));
     fitText(page, ({ id }) => heights.get(id) ?? 0);
-    if (sent.has(page.id)) unstack(page);
+    if (!isOwn(page)) unstack(page);
   }
   tidyGen(fresh, cleanCam);
   if (before) {
