@@ -68,6 +68,18 @@ test('a video of the web that cannot be fetched leaves no empty place, and one u
   expect(types()).toEqual([]);
 });
 
+test('texts that an agent has set on one another move apart', async () => {
+  const { editor, powerUp } = await open();
+  const line = (text: string, y: number) => ({ type: 'text', text, size: 40, x: 100, y, w: 400, h: 50, lh: 1.25 });
+  await fillComponent(
+    editor,
+    powerUp,
+    editor.page,
+    answer({ scenes: [{ els: [line('One', 100), line('Two', 140), line('Three', 400)] }] }),
+  );
+  expect(powerUp.document?.pages[0]?.els.map(({ y }) => y)).toEqual([100, 162, 400]);
+});
+
 test('an answer without a video changes nothing, and says so', async () => {
   const { editor, powerUp } = await open({ pages: [{ w: 1920, h: 1080, els: [] }] });
   const before = powerUp.videoData;
