@@ -65,12 +65,15 @@ async function replyOf(model: Model, name: string, kind: Kind, request: KindRequ
   const changing = present === undefined || present === null ? undefined : kind.changes;
   if (changing?.as === 'lines') {
     const lines = changing.read(present);
-    const shape = changes.refine(
-      (given) => !isDeepStrictEqual(changeLines(lines, given), lines),
-      'This changes nothing. Do what was asked.',
-    );
-    const { answer } = await model.fill(shape, await wordsFor('changes', request, numbered(lines)));
-    return changing.write(changeLines(lines, answer), present);
+    const asked = await wordsFor('changes', request, numbered(lines));
+    const ask = async (more = '') => {
+      const { answer } = await model.fill(changes, { ...asked, instructions: asked.instructions + more });
+      return changeLines(lines, answer);
+    };
+    const changed = await ask();
+    // A small model may write again what is there. Asked once more, it mostly finds what was meant.
+    const isIdle = isDeepStrictEqual(changed, { title: lines.title, lines: lines.lines });
+    return changing.write(isIdle ? await ask(' Answer at least one change that does what the user asks.') : changed, present);
   }
   const { answer } = changing
     ? await changeWhole(model, name, request, { whole: changing.read(present, request), without: changing.without })
