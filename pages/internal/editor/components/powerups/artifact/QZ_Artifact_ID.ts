@@ -345,10 +345,11 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
 
   // The AI
   openAIMenu(): void {
-    askingToolbar(this.editor, [this])?.openAIMenu?.();
+    if (!this.isReadonly) askingToolbar(this.editor, [this])?.openAIMenu?.();
   }
 
   openGeneratePrompt(text = ''): void {
+    if (this.isReadonly) return;
     // There is nothing to work in yet, or it is about to change.
     this.presence.leave();
     this.editor.selectItems([this]);
@@ -400,7 +401,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
 
   get canRevert(): boolean {
     const { source, version, entry } = this.getDataObj().pointer;
-    return entry !== '' && !source && !version && !this.isGenerating;
+    return entry !== '' && !source && !version && !this.isGenerating && !this.isReadonly;
   }
 
   /** Goes back to what the AI had made before. */
