@@ -110,8 +110,9 @@ export interface ToApplication {
     /** What added to the clock of this machine gives the time that all windows share, in milliseconds. */
     readonly clock: number;
     readonly ice: readonly object[];
-    readonly font: string;
   };
+  /** That of the tile, before "start" and when it changes. */
+  font: { readonly font: string };
   state: { readonly state: SharedState; readonly readonly: boolean };
   people: People;
   clock: Pick<ToApplication['start'], 'clock' | 'ice'>;

@@ -1,3 +1,6 @@
+import { once } from 'node:events';
+import { get } from 'node:http';
+import { text } from 'node:stream/consumers';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import type { QZ_PackManager } from '../../../contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
@@ -8,6 +11,7 @@ import type { UserRecord } from '../../../contract/records/UserRecord.ts';
 import { proofOf } from '../../../contract/remote-call.ts';
 import { Model } from '../../ai/Model.ts';
 import { startTestModel } from '../../ai/startTestModel.ts';
+import { embedHostOf } from '../../base/embed-hosts.ts';
 import { startTestService } from '../../startTestService.ts';
 import { Artifacts } from './Artifacts.ts';
 import { faultIn } from './faults.ts';
@@ -92,6 +96,23 @@ test('whoever writes an application hears of the brand that the user has applied
   for (const words of ['Plum #7a1f5c', 'Inter', 'Be warm.', 'A lottery']) expect(asked[0]).toContain(words);
   // A small model copies what it is shown.
   expect(asked[1]).toContain('background: #7a1f5c');
+  expect(asked[1]).toContain("h1 { font-family: 'Inter'");
+});
+
+test('the fonts that an application names lie beside it', async () => {
+  const styled = `<style>h1 { font: 20px 'Work Sans' } p { content: 'Lato' }</style>${page}`;
+  const { answer } = await store({ cid: 'fonts', files: { 'index.html': styled } });
+  const read = async (file: string): Promise<string> => {
+    const address = new URL(`artifact/fonts/${file}${file.includes('?') ? '&' : '?'}t=${answer.artifactToken}&r=1`, service.url);
+    const [reply] = await once(get(address, { headers: { host: `${embedHostOf('fonts')}:${address.port}` } }), 'response');
+    return text(reply);
+  };
+  const [, address = ''] = /<link rel="stylesheet" href=".\/([^"]+)/.exec(await read('index.html')) ?? [];
+  const styles = await read(address);
+  expect(styles).toMatch(/font-family: "Work Sans"/);
+  expect(styles).not.toMatch(/Lato/);
+  const [, file = ''] = /url\("\.\/([^"]+)/.exec(styles) ?? [];
+  expect((await read(file)).slice(0, 4)).toBe('wOF2');
 });
 
 test('a page in which a small model repeats itself is not waited for, but written anew', async () => {

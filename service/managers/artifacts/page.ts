@@ -1,12 +1,18 @@
+import { familiesIn } from '../fonts/shelf.ts';
 import { runtime } from './runtime.ts';
 
 /** The library for drawing in space, at the application's own host. */
 export const threeFiles: readonly string[] = ['three.module.min.js', 'three.core.min.js'];
 
+/** The styles of the fonts that are named in its address. */
+export const fontStyles = 'fonts.css';
+
 /** Puts what every application has in front of the page that the model has written. */
 export function withRuntime(page: string, { uses3d }: { readonly uses3d: boolean }): string {
+  const families = familiesIn(page).map((family) => ['family', family]);
+  const fonts = families.length > 0 ? `<link rel="stylesheet" href="./${fontStyles}?${new URLSearchParams(families)}">` : '';
   const imports = uses3d ? `<script type="importmap">{"imports":{"three":"./${threeFiles[0]}"}}</script>` : '';
-  const front = `<meta charset="utf-8">${imports}<script>(${runtime})()</script>`;
+  const front = `<meta charset="utf-8">${fonts}${imports}<script>(${runtime})()</script>`;
   const [head] = /<head\b[^>]*>/i.exec(page) ?? [];
   if (head) return page.replace(head, () => head + front);
   const [start] = /^\s*(?:<!doctype[^>]*>)?\s*(?:<html\b[^>]*>)?/i.exec(page) ?? [''];

@@ -15,6 +15,7 @@ export function runtime(): void {
   let start: ({ cmd: 'start' } & ToApplication['start']) | undefined;
   let state: SharedState = {};
   let clock = 0;
+  const fontStyle = document.createElement('style');
   /** Whether anybody can see it; told to those that draw in space. */
   let visible = true;
 
@@ -59,9 +60,6 @@ export function runtime(): void {
     start(message) {
       start = message;
       ({ state, clock } = message);
-      // That of the tile, unless the application has one of its own.
-      const style = Object.assign(document.createElement('style'), { textContent: `html { font: ${message.font} }` });
-      document.head.prepend(style);
       // It was written without a look at what is there: it fills what nobody has written yet, and is no step of the user's.
       const missing = Object.entries(early).filter(([key]) => !Object.hasOwn({ ...message.data, ...state }, key));
       const first = Object.fromEntries(missing);
@@ -72,6 +70,12 @@ export function runtime(): void {
       } else start = { ...message, data: { ...first, ...message.data } };
       tell('state', all());
       tell('people', message.users);
+    },
+    /** For all to which the application gives none of its own. */
+    font({ font }) {
+      const [, family = ''] = /px "?([^",]+)/.exec(font) ?? [];
+      fontStyle.textContent = `@import url("./fonts.css?family=${encodeURIComponent(family)}"); html { font: ${font} }`;
+      document.head.prepend(fontStyle);
     },
     state(message) {
       state = message.state;

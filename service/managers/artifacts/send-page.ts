@@ -1,13 +1,15 @@
 import { readFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { FastifyReply } from 'fastify';
 import { embedHostOf } from '../../base/embed-hosts.ts';
 import { inTime } from '../../base/in-time.ts';
 import { packageFile } from '../../base/packages.ts';
+import { sendPublic } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
+import { fontOf, readShelfFile, ruleOf, shelfFaces } from '../fonts/shelf.ts';
 import type { WrittenArtifact } from './Artifacts.ts';
-import { threeFiles, withRuntime } from './page.ts';
+import { fontStyles, threeFiles, withRuntime } from './page.ts';
 
 /** Also for one that is opened by itself: it never runs as a page of the service. */
 const policy = 'sandbox allow-scripts';
@@ -30,10 +32,21 @@ export async function sendPage(
   }
   reply.headers({ 'Content-Security-Policy': policy, 'Access-Control-Allow-Origin': '*' });
   if (threeFiles.includes(file)) return reply.type('text/javascript').send(await readFile(join(dirname(packageFile('three')), file)));
+  if (file === fontStyles) return reply.type('text/css').send(await stylesOf(new URL(url, service.url).searchParams.getAll('family')));
+  if (file.endsWith('.woff2')) return sendPublic(reply, 'font/woff2', await readShelfFile(fontOf(file), file));
   if (!version) throw new Refusal('This artifact is not there any more.', 404);
   // As it was written, for whoever changes it.
   if (file === 'source.txt') return reply.type('text/plain; charset=utf-8').send(version.page);
   if (file.endsWith('.html')) return reply.type('text/html; charset=utf-8').send(inTime(() => withRuntime(version.page, version)));
   if (!pictures) throw new Refusal('There is no such file.', 404);
   return pictures();
+}
+
+/** Its fonts lie beside the application, as no other host gives it any. */
+async function stylesOf(families: readonly string[]): Promise<string> {
+  const rules = families.map(async (family) => {
+    const faces = (await shelfFaces(family, '')) ?? [];
+    return faces.map((face) => ruleOf(family, { ...face, url: `./${basename(face.url)}` }));
+  });
+  return (await Promise.all(rules)).flat().join('\n');
 }

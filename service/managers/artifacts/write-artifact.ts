@@ -108,16 +108,17 @@ function wordsOf({ data: { userPrompt, prompt, instructions } }: Writing, brand?
 /** The accent of the pages that the model is shown, and the ground of what somebody has chosen there. */
 const shownAccent = '#00795a';
 const shownGround = '#e6f4ef';
+const shownFont = 'font-size: 16px;';
 
 /** A small model copies the look of what it is shown. */
-function inBrand(page: string, brand: Brand | undefined): string {
-  const color = brand && mainColorOf(brand);
-  if (!color) return page;
-  const family = brand.bodyFont && `${JSON.stringify(brand.bodyFont)}, `;
+function inBrand(page: string, brand: Brand): string {
+  const color = mainColorOf(brand) ?? shownAccent;
+  const { headingFont, bodyFont } = brand;
   return page
     .replaceAll(shownAccent, color)
     .replaceAll(shownGround, mixHex(color, '#ffffff', 0.88))
-    .replaceAll('system-ui', `${family}system-ui`);
+    .replaceAll(shownFont, bodyFont ? `font: 16px '${bodyFont}', sans-serif;` : shownFont)
+    .replaceAll('h1 {', headingFont ? `h1 { font-family: '${headingFont}', sans-serif;` : 'h1 {');
 }
 
 async function writePage(asking: Writing, before?: WrittenArtifact): Promise<WrittenArtifact> {
@@ -128,7 +129,7 @@ async function writePage(asking: Writing, before?: WrittenArtifact): Promise<Wri
   // A page that is there already shows how one is written.
   const earlier = (before ? [] : examples).flatMap(({ words, answer }) => [
     { role: 'user', content: words } as const,
-    { role: 'assistant', content: inBrand(String(answer), brand) } as const,
+    { role: 'assistant', content: brand ? inBrand(String(answer), brand) : String(answer) } as const,
   ]);
   const history = [...earlier, { role: 'user', content: withContent({ content, words: wordsOf(asking, brand) }) } as const];
   const request = { model: data.modeltype, signal };

@@ -8,7 +8,7 @@ import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
 import { OutsideDirectory } from './OutsideDirectory.ts';
-import { listShelf, readShelfFile, shelfFaces } from './shelf.ts';
+import { listShelf, readShelfFile, ruleOf, shelfFaces } from './shelf.ts';
 
 /** The directory of web fonts, and the fonts that users upload to a project. */
 export default {
@@ -60,6 +60,3 @@ export default {
 
 const facesOf = async (service: Service, family: string): Promise<WebFace[]> =>
   (await shelfFaces(family, `${service.url}webfonts/files/`)) ?? service.use(OutsideDirectory).faces(family);
-
-const ruleOf = (family: string, { url, weight, style, unicodeRange }: WebFace) =>
-  `@font-face { font-family: ${JSON.stringify(family)}; font-weight: ${weight}; font-style: ${style}; font-display: swap; src: url(${JSON.stringify(url)});${unicodeRange ? ` unicode-range: ${unicodeRange};` : ''} }`;

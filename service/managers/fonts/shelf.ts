@@ -34,6 +34,13 @@ export async function shelfFaces(family: string, address: string): Promise<WebFa
   return (await Promise.all(faces)).flat();
 }
 
+/** Those of the families here that these styles name. */
+export const familiesIn = (page: string): string[] =>
+  [...fonts.keys()].filter((family) => new RegExp(`\\bfont(?:-family)?\\s*:[^;}]*\\b${family}\\b`).test(page));
+
+/** The font to which a file belongs. */
+export const fontOf = (file: string): string => [...fonts.values()].find((font) => file.startsWith(`${font}-`)) ?? '';
+
 export async function readShelfFile(font: string, file: string): Promise<Uint8Array | undefined> {
   if (![...fonts.values()].includes(font) || !/^[\w-]+\.woff2$/.test(file)) return undefined;
   try {
@@ -44,3 +51,7 @@ export async function readShelfFile(font: string, file: string): Promise<Uint8Ar
 }
 
 const describe = once((font) => readJSON<{ weights: number[]; styles: string[] }>(packageFile(`@fontsource/${font}/metadata.json`)));
+
+/** What a style sheet says of a face. */
+export const ruleOf = (family: string, { url, weight, style, unicodeRange }: WebFace) =>
+  `@font-face { font-family: ${JSON.stringify(family)}; font-weight: ${weight}; font-style: ${style}; font-display: swap; src: url(${JSON.stringify(url)});${unicodeRange ? ` unicode-range: ${unicodeRange};` : ''} }`;

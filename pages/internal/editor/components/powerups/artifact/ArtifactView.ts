@@ -87,6 +87,7 @@ export class ArtifactView {
   firstValues: SharedState = {};
   private loading: Promise<SharedState> = Promise.resolve({});
   private toldPeople = '';
+  private toldFont = '';
   private telling: Promise<unknown> = Promise.resolve();
   private end = new AbortController();
   /** Who waits for how high the application is, or for its picture. */
@@ -136,6 +137,7 @@ export class ArtifactView {
       this.say('state', { state: this.live.state, readonly: owner.isReadonly });
     }
     this.updatePeople();
+    this.updateFont();
     const isOther = this.shown.code !== owner.getArtifactURL() || this.shown.data !== owner.getDataURL();
     if (this.isOpen && isOther) this.open();
   }
@@ -196,6 +198,7 @@ export class ArtifactView {
     this.frame = undefined;
     this.isReady = false;
     this.toldPeople = '';
+    this.toldFont = '';
     this.shown = { code: '', data: '' };
     this.placeholder.hide(true);
   }
@@ -212,6 +215,13 @@ export class ArtifactView {
     if (told === this.toldPeople) return;
     this.toldPeople = told;
     this.say('people', people);
+  }
+
+  private updateFont(): void {
+    const { font } = this.owner;
+    if (!this.isReady || font === this.toldFont) return;
+    this.toldFont = font;
+    this.say('font', { font });
   }
 
   /** What happens on the board, in its order. */
@@ -302,9 +312,10 @@ export class ArtifactView {
     if (signal.aborted) return;
     this.isReady = true;
     this.firstValues = data;
-    const { people, isReadonly, clock, ice, font } = this.owner;
+    const { people, isReadonly, clock, ice } = this.owner;
     this.toldPeople = JSON.stringify(people);
-    this.say('start', { ...people, state: this.live.state, data, readonly: isReadonly, clock, ice, font });
+    this.updateFont();
+    this.say('start', { ...people, state: this.live.state, data, readonly: isReadonly, clock, ice });
     this.owner.hasStarted();
   }
 }
