@@ -59,9 +59,11 @@ export function brandInstructions(
   { name, colors, headingFont, bodyFont, notes }: Pick<BrandKit, 'name' | 'colors' | 'headingFont' | 'bodyFont' | 'notes'>,
   parts: readonly BrandPart[] = brandParts,
 ): string {
+  // Told of a logo that it does not get, a model makes one up.
+  const look = parts.length > 0 && !parts.includes('logo') ? 'colours and fonts' : 'colours, fonts and logo';
   const [hasColors, hasFonts] = [parts.includes('colours') && colors.length > 0, parts.includes('fonts')];
   return [
-    `Use the brand ${name}. Its colours, fonts and logo take priority over any other visual direction; other instructions decide the content and structure.`,
+    `Use the brand ${name}. Its ${look} take priority over any other visual direction; other instructions decide the content and structure.`,
     hasColors &&
       `Brand colours, most important first: ${colors.map((color) => (color.name ? `${color.name} ${color.hex}` : color.hex)).join(', ')}.`,
     hasFonts && headingFont && `Heading font: ${headingFont}.`,
