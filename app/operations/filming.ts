@@ -8,6 +8,8 @@ import type { Implementation } from './asker.ts';
 const rest = 1200;
 /** Between two pictures, at least. */
 const pause = 60;
+/** A first screen may be empty for good. */
+const longestBlank = 5000;
 /** A recording that takes longer hangs, or nobody would watch it. */
 const longest = 120_000;
 
@@ -23,7 +25,12 @@ async function film(shell: Shell, order: FilmOrder): Promise<Film> {
   const ending = setTimeout(() => void window.destroy().catch(console.error), longest);
   try {
     await window.whenTrue(`document.readyState === 'complete'`);
+    await window.evaluate(`document.body.replaceChildren(); document.documentElement.style.background = 'white'`);
+    const empty = await takePicture(window, order);
     await window.evaluate(`(${show})(${JSON.stringify(order)})`);
+    // It answers before it is painted, and the video would show its first picture while it rests.
+    const end = performance.now() + longestBlank;
+    while (performance.now() < end && (await takePicture(window, order)) === empty) await wait(pause);
     return await record(window, order);
   } finally {
     clearTimeout(ending);
@@ -48,16 +55,21 @@ function show({ url, width, height, start }: FilmOrder): Promise<void> {
   });
 }
 
-async function record(window: AppWindow, { width, height, taps, scale }: FilmOrder): Promise<Film> {
+async function takePicture(window: AppWindow, { width, height, scale }: FilmOrder): Promise<string> {
+  const clip = { x: 0, y: 0, width, height, scale };
+  const { data } = await window.session.send('Page.captureScreenshot', { format: 'jpeg', quality: 90, clip, captureBeyondViewport: true });
+  return data;
+}
+
+async function record(window: AppWindow, order: FilmOrder): Promise<Film> {
   const begin = performance.now();
   const now = () => (performance.now() - begin) / 1000;
   const pictures: { at: number; jpeg: string }[] = [];
   const pressed: number[] = [];
-  const clip = { x: 0, y: 0, width, height, scale };
   let isOver = false;
   const press = async () => {
     await wait(rest);
-    for (const { x, y, after } of taps) {
+    for (const { x, y, after } of order.taps) {
       await wait(after);
       pressed.push(now());
       const at = { x, y, button: 'left', clickCount: 1 };
@@ -72,13 +84,8 @@ async function record(window: AppWindow, { width, height, taps, scale }: FilmOrd
   });
   while (!isOver) {
     const at = now();
-    const { data } = await window.session.send('Page.captureScreenshot', {
-      format: 'jpeg',
-      quality: 90,
-      clip,
-      captureBeyondViewport: true,
-    });
-    if (data !== pictures.at(-1)?.jpeg) pictures.push({ at, jpeg: data });
+    const jpeg = await takePicture(window, order);
+    if (jpeg !== pictures.at(-1)?.jpeg) pictures.push({ at, jpeg });
     await wait(pause);
   }
   await pressing;

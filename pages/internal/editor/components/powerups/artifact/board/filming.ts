@@ -3,6 +3,7 @@ import type { Film } from '../../../../../../../contract/main/filming.ts';
 import { isRecord } from '../../../../../../../contract/plain-data.ts';
 import { isInApplication, shell } from '../../../../../common/shell.ts';
 import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
+import { writtenText } from '../../../base/layers.ts';
 import type { EventTrack } from '../../video/motion/recordings.ts';
 import type { QZ_VideoMaker_ID } from '../../video/QZ_VideoMaker_ID.ts';
 import { readRecording, storeTrack } from '../../video/recording-of.ts';
@@ -69,7 +70,7 @@ export const video: Operation<'video'> = async (board, given, gesture) => {
     const content = await encode(film, look);
     board.mustWrite();
     const track = args.zoom || args.pointer !== 'none' ? trackOf(film, look) : undefined;
-    return await show(board, content, { ...args, title: args.title || board.labelOf(item), track });
+    return await show(board, content, { ...args, title: args.title || writtenText(item).trim() || board.labelOf(item), track });
   } finally {
     board.filming = false;
   }
