@@ -168,6 +168,7 @@ async function show(board: QZ_ArtifactBoard, content: Blob, { title, track, zoom
   if (!made || !editor.EDITOR || comp.onPage !== editor.page) throw new Refused('failed');
   const at = { x: Math.round(comp.x + comp.width + 40), y: Math.round(comp.y) };
   QZ_ChangeManager.edit([made], () => {
+    made.text = title;
     editor.loadNewComponent(made, at.x + made.width / 2, at.y + made.height / 2);
     made.seedFromClip({ ...recorded, ...(zoom && { zooms }), screen: { zoom, ripple: pointer !== 'none' } });
     // Its shape follows from the film.
