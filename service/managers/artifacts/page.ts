@@ -1,4 +1,3 @@
-import { familiesIn } from '../fonts/shelf.ts';
 import { runtime } from './runtime.ts';
 
 /** The library for drawing in space, at the application's own host. */
@@ -8,11 +7,11 @@ export const threeFiles: readonly string[] = ['three.module.min.js', 'three.core
 export const fontStyles = 'fonts.css';
 
 /** Puts what every application has in front of the page that the model has written. */
-export function withRuntime(page: string, { uses3d }: { readonly uses3d: boolean }): string {
-  const families = familiesIn(page).map((family) => ['family', family]);
-  const fonts = families.length > 0 ? `<link rel="stylesheet" href="./${fontStyles}?${new URLSearchParams(families)}">` : '';
+export function withRuntime(page: string, { uses3d }: { readonly uses3d: boolean }, families: readonly string[] = []): string {
+  const named = new URLSearchParams(families.map((family) => ['family', family]));
+  const fonts = families.length > 0 ? `<link rel="stylesheet" href="./${fontStyles}?${named}">` : '';
   const imports = uses3d ? `<script type="importmap">{"imports":{"three":"./${threeFiles[0]}"}}</script>` : '';
-  const front = `<meta charset="utf-8">${fonts}${imports}<script>(${runtime})()</script>`;
+  const front = `<meta charset="utf-8">${imports}<script>(${runtime})()</script>${fonts}`;
   const [head] = /<head\b[^>]*>/i.exec(page) ?? [];
   if (head) return page.replace(head, () => head + front);
   const [start] = /^\s*(?:<!doctype[^>]*>)?\s*(?:<html\b[^>]*>)?/i.exec(page) ?? [''];

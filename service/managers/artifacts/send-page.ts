@@ -7,7 +7,7 @@ import { packageFile } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
-import { fontOf, readShelfFile, ruleOf, shelfFaces } from '../fonts/shelf.ts';
+import { familiesIn, fontOf, readShelfFile, ruleOf, shelfFaces } from '../fonts/shelf.ts';
 import type { WrittenArtifact } from './Artifacts.ts';
 import { fontStyles, threeFiles, withRuntime } from './page.ts';
 
@@ -37,7 +37,10 @@ export async function sendPage(
   if (!version) throw new Refusal('This artifact is not there any more.', 404);
   // As it was written, for whoever changes it.
   if (file === 'source.txt') return reply.type('text/plain; charset=utf-8').send(version.page);
-  if (file.endsWith('.html')) return reply.type('text/html; charset=utf-8').send(inTime(() => withRuntime(version.page, version)));
+  if (file.endsWith('.html')) {
+    const { page } = version;
+    return reply.type('text/html; charset=utf-8').send(inTime(() => withRuntime(page, version, familiesIn(page))));
+  }
   if (!pictures) throw new Refusal('There is no such file.', 404);
   return pictures();
 }

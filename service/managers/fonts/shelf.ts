@@ -36,7 +36,7 @@ export async function shelfFaces(family: string, address: string): Promise<WebFa
 
 /** Those of the families here that these styles name. */
 export const familiesIn = (page: string): string[] =>
-  [...fonts.keys()].filter((family) => new RegExp(`\\bfont(?:-family)?\\s*:[^;}]*\\b${family}\\b`).test(page));
+  [...fonts.keys()].filter((family) => new RegExp(`\\bfont(?:-family)?\\s*:[^;}]{0,200}\\b${family}\\b`).test(page));
 
 /** The font to which a file belongs. */
 export const fontOf = (file: string): string => [...fonts.values()].find((font) => file.startsWith(`${font}-`)) ?? '';
