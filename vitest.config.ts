@@ -89,7 +89,7 @@ export default defineConfig({
           include: ['tests/**/*.test.ts'],
           globalSetup: 'tests/harness/build.ts',
           // Only what never comes is waited for so long: a busy machine takes its time for every step.
-          testTimeout: 600_000,
+          testTimeout: 900_000,
           hookTimeout: 120_000,
           expect: { poll: { timeout: 120_000 } },
           // Each of these tests starts programs of its own: they wait for the others, and a few run at once.

@@ -1,7 +1,7 @@
-import { chromium, type Page } from 'playwright';
-import { expect, onTestFinished, test } from 'vitest';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
 import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
-import { findBrowser } from '../scripts/browser.mjs';
+import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
 
 async function start() {
@@ -66,18 +66,16 @@ test('the address changes through the mailed link, and the account is deleted wi
     [app.user?.username.toUpperCase() ?? '', 'The new ID is same as the old one'],
     ['ada', 'Invalid email'],
   ] as const) {
-    await page.getByLabel('Email').fill(address);
+    await page.getByLabel('Email', { exact: true }).fill(address);
     await press('Change ID');
     await read(refusal);
   }
-  await page.getByLabel('Email').fill('ada@new.example');
+  await page.getByLabel('Email', { exact: true }).fill('ada@new.example');
   await press('Change ID');
   await page.getByLabel('Enter your password').fill('correct horse');
   await page.keyboard.press('Enter');
   await read('We sent a link to ada@new.example.');
-  const browser = await chromium.launch({ executablePath: findBrowser() });
-  onTestFinished(() => browser.close());
-  const own = await browser.newPage();
+  const own = await openStranger();
   await own.goto(/http\S+/.exec(await app.lastMail())?.[0] ?? '');
   await own.getByRole('button', { name: 'Use this address' }).click();
   await own.getByText('Your Quazel ID has been changed.').waitFor();

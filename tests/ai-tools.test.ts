@@ -72,18 +72,10 @@ test('the panels of the AI tools bring pictures, colours and pages of the web, a
   ]);
   const panel = editor.locator('.ai-tool');
   const press = (name: string) => panel.getByRole('button', { name, exact: true }).first().click();
-  const open = async (tool: string) => {
-    const entry = editor.locator(`[data-id=${tool}]`);
-    // A panel may be about to go.
-    const list = async () => {
-      if (!(await editor.locator('.ai-tools, .ai-tool').count())) await editor.getByRole('button', { name: 'AI tools' }).click();
-      if (await panel.count()) await panel.locator('.ai-tool-back').click({ timeout: 1000 });
-      return entry.count();
-    };
-    await expect.poll(() => list().catch(() => 0), { interval: 300 }).toBe(1);
-    await entry.click();
-  };
+  const open = (tool: string) => editor.locator(`[data-id=${tool}]`).click();
+  const goBack = () => panel.locator('.ai-tool-back').click();
 
+  await editor.getByRole('button', { name: 'AI tools' }).click();
   await open('generate_image');
   await press('Draw');
   await editor.getByRole('alertdialog', { name: 'Prompt cannot be empty.' }).getByRole('button').click();
@@ -95,6 +87,7 @@ test('the panels of the AI tools bring pictures, colours and pages of the web, a
   await expect.poll(async () => (await drawn(editor))[2]?.imageID).toMatch(/./);
 
   await editor.getByRole('button', { name: 'AI tools' }).click();
+  await goBack();
   await open('generate_colors');
   await panel.getByLabel('What they are for').fill('A bank');
   await press('Find colours');
@@ -116,6 +109,7 @@ test('the panels of the AI tools bring pictures, colours and pages of the web, a
     .poll(async () => (await drawn(editor)).slice(-3))
     .toMatchObject([{ text: 'Bike shop' }, { imageID: '' }, { text: 'Open today' }]);
 
+  await goBack();
   await open('generate_review');
   await press('Review the page');
   await editor.getByText('This model cannot see pictures.').first().waitFor();

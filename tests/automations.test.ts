@@ -10,9 +10,9 @@ import type { QZ_DerezManager } from '../contract/managers/QZ_DerezManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { proofOf } from '../contract/remote-call.ts';
 import { startTestModel } from '../service/ai/startTestModel.ts';
+import { killService } from './harness/kill-service.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
 import { soon } from './harness/patience.ts';
-import { processesOf } from './harness/processes.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 
 const list = JSON.stringify({ title: 'Week', items: ['Ship it', 'Rest'] });
@@ -186,11 +186,8 @@ test('however often the service is killed during a run, it ends with one board',
   const { automation } = await ask(app, 'save', { automation: record() });
   await ask(app, 'run', { id: automation.id });
   for (let kill = 0; kill < 4; kill++) {
-    await wait(300 + Math.random() * 2500);
-    process.kill((await processesOf(app.profileFolder)).service as number, 'SIGKILL');
-    // One that cannot stay up for a second would not be started again.
-    await soon(() => ask(app, 'list', {}));
-    await wait(1000);
+    await wait(Math.random() * 2000);
+    await killService(app);
   }
   expect(await ended(app, automation.id)).toMatchObject({ status: 'done' });
   const projects = (await app.service()).manager<QZ_ProjectManager>('QZ_ProjectManager', user);

@@ -150,7 +150,9 @@ test('a control has the name that the accessibility tree of the browser has for 
     for (const { ignored, role, name, backendDOMNodeId: backendNodeId } of nodes) {
       const wanted = String(name?.value ?? '').trim();
       if (ignored || !wanted || !roles.has(String(role?.value)) || !backendNodeId) continue;
-      const { object } = await client.send('DOM.resolveNode', { backendNodeId });
+      // What was about to go has no name any more.
+      const { object } = await client.send('DOM.resolveNode', { backendNodeId }).catch(() => ({ object: undefined }));
+      if (!object) continue;
       const functionDeclaration = 'function () { return qz_main.autopilotController.perception.label(this).text; }';
       const { result } = await client.send('Runtime.callFunctionOn', {
         objectId: object.objectId,
@@ -171,17 +173,18 @@ test('a control has the name that the accessibility tree of the browser has for 
     'Share',
     'Checkout redesign',
   ];
-  expect.soft(await strangers(), 'the board').toEqual([]);
+  await expect.poll(strangers, { message: 'the board' }).toEqual([]);
   for (const name of tools) {
     await editor.getByRole('button', { name, exact: true }).first().click();
+    // What it opens may still have to load.
     await editor.waitForTimeout(800);
-    expect.soft(await strangers(), name).toEqual([]);
+    await expect.poll(strangers, { message: name }).toEqual([]);
     await editor.keyboard.press('Escape');
     await editor.keyboard.press('Escape');
   }
   await editor.evaluate(() => qz_main.editorController?.selectAll());
   await editor.locator('.editor-quick-settings').waitFor();
-  expect.soft(await strangers(), 'a selection').toEqual([]);
+  await expect.poll(strangers, { message: 'a selection' }).toEqual([]);
 });
 
 test('a co-editor sees where it works, and a picture that came with the goal is uploaded', async () => {

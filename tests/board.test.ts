@@ -2,6 +2,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { boxOf } from './harness/box-of.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openProject, rectangles } from './harness/open-project.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
@@ -48,7 +49,7 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
 
   await dashboard.getByRole('main').locator('.qz-card img').waitFor();
   await show(dashboard, 'dashboard');
-  const place = await board.getByText('What we heard').boundingBox();
+  const place = await boxOf(board.getByText('What we heard'));
   await board.close();
   await dashboard.getByRole('main').getByRole('button', { name: 'Interviews', exact: true }).click();
   board = await openedBoard(app);
@@ -56,8 +57,8 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
   await expect
     .poll(() => board.getByText('What we heard').boundingBox())
     .toMatchObject({
-      x: expect.closeTo(place?.x ?? 0, -1),
-      y: expect.closeTo(place?.y ?? 0, -1),
+      x: expect.closeTo(place.x, -1),
+      y: expect.closeTo(place.y, -1),
     });
 });
 
@@ -117,8 +118,8 @@ test('copies go from a wireframe to a board and back', async () => {
   await show(board, 'table');
   await board.mouse.click(40, 300);
   await carry(board, editor, ['QZ_Rectangle2', 'QZ_Rectangle2', 'QZ_AdvancedDataGrid']);
-  const table = await editor.getByText('Ada Moreno').boundingBox();
-  expect(table?.x).toBeLessThan(await editor.evaluate(() => innerWidth));
+  const table = await boxOf(editor.getByText('Ada Moreno'));
+  expect(table.x).toBeLessThan(await editor.evaluate(() => innerWidth));
 });
 
 test('a section is added, named and themed, carries its note, and comes back in play mode', async () => {
@@ -140,7 +141,7 @@ test('a section is added, named and themed, carries its note, and comes back in 
   await write(board, 'Ideas');
   const lefts = () => board.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ x }) => x));
   const before = await lefts();
-  const { x = 0, y = 0 } = (await board.locator('.frame-chip').boundingBox()) ?? {};
+  const { x, y } = await boxOf(board.locator('.frame-chip'));
   await board.mouse.move(x + 15, y + 10);
   await board.mouse.down();
   await board.mouse.move(x + 118, y + 10, { steps: 4 });

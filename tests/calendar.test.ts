@@ -9,6 +9,7 @@ import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { type Calendar, readCalendar } from '../contract/powerups/calendar.ts';
 import { decodeDocument, encodeDocument } from '../contract/powerups/document.ts';
+import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
@@ -134,7 +135,7 @@ test('a swimlane comes from the palette, and its lanes are ordered by their labe
   await typeInField(editor, 'Customer');
   await show(editor, 'swimlane');
   await editor.keyboard.press('Enter');
-  const { x = 0, y = 0 } = (await lanes.getByRole('heading').first().boundingBox()) ?? {};
+  const { x, y } = await boxOf(lanes.getByRole('heading').first());
   await lanes.getByRole('heading', { name: 'Customer' }).hover();
   await editor.mouse.down();
   await editor.mouse.move(x + 10, y + 10, { steps: 10 });

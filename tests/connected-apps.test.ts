@@ -48,7 +48,7 @@ test('a mailbox is connected in its row, an automation that waits for it goes on
     await view.getByLabel('Outgoing server').fill(mail.signIn.smtp);
     await page.keyboard.press('Enter');
   };
-  await page.keyboard.press('Enter');
+  await view.getByLabel('Email address').press('Enter');
   await expect.poll(() => view.getByLabel('Email address').getAttribute('aria-invalid')).toBe('true');
   await fill('wrong');
   await view.getByText('Mail did not accept that. Check the key and try again.').waitFor();

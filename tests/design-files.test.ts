@@ -14,6 +14,7 @@ import type { QZ_AtelionShareManager } from '../contract/managers/QZ_AtelionShar
 import type { QZ_DesignFileManager } from '../contract/managers/QZ_DesignFileManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { startTestTools } from '../service/managers/outside-tools/startTestTools.ts';
+import { boxOf } from './harness/box-of.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -108,7 +109,7 @@ test('a picture is dropped, given versions and compared, while a reviewer commen
 
   await press(grace, 'Add Comments');
   const layer = grace.locator('.design-layer');
-  const { x = 0, y = 0, width = 0 } = (await layer.boundingBox()) ?? {};
+  const { x, y, width } = await boxOf(layer);
   await grace.mouse.click(x + width / 2, y + width / 4);
   await field(grace, 'Comment').fill('Too orange');
   await choose(page, () => press(page, 'Add version'), [await picture(400), await picture(500)]);

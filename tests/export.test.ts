@@ -8,6 +8,7 @@ import { expect, test } from 'vitest';
 import type { QZ_FeedbackManager } from '../contract/managers/QZ_FeedbackManager.ts';
 import type { QZ_PackManager } from '../contract/managers/QZ_PackManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { boxOf } from './harness/box-of.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
@@ -145,7 +146,7 @@ test('pages become pictures, an archive, office documents and HTML; the selectio
   await choose(editor, 'HTML…');
   const reader = await openStranger();
   await reader.goto(pathToFileURL(await download(app, editor, 'Shop-Home.html')).href);
-  const { x = 0, y = 0 } = (await reader.getByRole('img', { name: 'Home' }).boundingBox()) ?? {};
+  const { x, y } = await boxOf(reader.getByRole('img', { name: 'Home' }));
   await reader.mouse.click(x + 120, y + 160);
   await expect.poll(() => reader.locator('img:visible').getAttribute('alt')).toBe('../Cart');
 

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import { startTestModel } from '../service/ai/startTestModel.ts';
+import { boxOf } from './harness/box-of.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startPainter } from './harness/start-painter.ts';
 
@@ -38,8 +39,8 @@ test('a template is furnished, goes to another plan as a file, and becomes a pic
   await search.fill('queen');
   await ada.getByRole('button', { name: 'Double bed' }).hover();
   await ada.mouse.down();
-  const sheet = await plan.locator('svg.plan').boundingBox();
-  await ada.mouse.move((sheet?.x ?? 0) + 330, (sheet?.y ?? 0) + 300, { steps: 5 });
+  const sheet = await boxOf(plan.locator('svg.plan'));
+  await ada.mouse.move(sheet.x + 330, sheet.y + 300, { steps: 5 });
   await ada.mouse.up();
   await ada.getByRole('button', { name: 'Rotate 90° (R)' }).click();
   await search.fill('standing lamp');

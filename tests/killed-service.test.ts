@@ -2,10 +2,10 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { killService } from './harness/kill-service.ts';
 import { rectangles } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { soon } from './harness/patience.ts';
-import { processesOf } from './harness/processes.ts';
 import { startApplication } from './harness/start-application.ts';
 
 test('however often the service is killed, no write that it has confirmed is missing', async () => {
@@ -28,15 +28,9 @@ test('however often the service is killed, no write that it has confirmed is mis
       }
     }
   };
-  const answers = () => soon(() => fetch(url));
   const writing = writers.map(write);
-  for (let kill = 0; kill < 5; kill++) {
-    // It answers once it has started; one that cannot stay up for a second would not be started again.
-    await answers();
-    await wait(1000 + Math.random() * 500);
-    process.kill((await processesOf(app.profileFolder)).service as number, 'SIGKILL');
-  }
-  await answers();
+  for (let kill = 0; kill < 5; kill++) await killService(app);
+  await soon(() => fetch(url));
   // On a busy machine the kills alone leave little time to write.
   await expect.poll(() => Math.min(...writers.map(({ confirmed }) => confirmed))).toBeGreaterThan(5);
   isOver = true;
@@ -62,8 +56,8 @@ test('two people draw on while the service is killed, and both have all of it in
   };
   const drawing = [draw(ada, 100), draw(grace, 300)];
   for (let kill = 0; kill < 3; kill++) {
-    await wait(2500 + Math.random() * 2000);
-    process.kill((await processesOf(app.profileFolder)).service as number, 'SIGKILL');
+    await wait(1500 + Math.random() * 1500);
+    await killService(app);
   }
   isOver = true;
   await Promise.all(drawing);

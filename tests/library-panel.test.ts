@@ -2,6 +2,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { encodeDocument } from '../contract/powerups/document.ts';
+import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
@@ -53,10 +54,10 @@ test('shapes go into a diagram, and a co-editor sees each; the panel follows to 
   // Dragged to its place, which has to lie in the frame.
   await panel(ada).getByRole('searchbox').fill('');
   const drag = async (x: number, y: number) => {
-    const box = await ada.locator('#diagram').boundingBox();
+    const box = await boxOf(ada.locator('#diagram'));
     await tiles.first().hover();
     await ada.mouse.down();
-    await ada.mouse.move((box?.x ?? 0) + x, (box?.y ?? 0) + y, { steps: 4 });
+    await ada.mouse.move(box.x + x, box.y + y, { steps: 4 });
     await ada.mouse.up();
   };
   await drag(-30, 120);

@@ -8,8 +8,8 @@ import type { QZ_DerezManager } from '../contract/managers/QZ_DerezManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '../contract/records/UserRecord.ts';
 import { withFakeDevices } from './harness/fake-devices.ts';
+import { killService } from './harness/kill-service.ts';
 import { openEditor, openProject, pageXML, rectangles } from './harness/open-project.ts';
-import { processesOf } from './harness/processes.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const pictures = join(tmpdir(), 'quazel-meetings');
@@ -231,7 +231,7 @@ test('a Reviewer follows on a board, also after the service has died; who switch
   await press(ada, 'Mute Grace Hopper');
   await grace.getByRole('button', { name: 'Unmute' }).waitFor();
 
-  process.kill((await processesOf(app.profileFolder)).service as number, 'SIGKILL');
+  await killService(app);
   await grace.getByText('Reconnecting…').waitFor();
   await soon(() => heard(grace)).toBe(pitch);
   await ada.getByRole('img', { name: 'Muted' }).waitFor();

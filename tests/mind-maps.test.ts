@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { boxOf } from './harness/box-of.ts';
 import { expectSame } from './harness/expect-same.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
@@ -97,13 +98,12 @@ test('two people draw a mind map and a knowledge graph at once; a visitor sees b
 
 /** Outside, the component takes the pointer for what lies in it. */
 async function openAt(window: Page, thing: Locator): Promise<void> {
-  const { x, y, width, height } = (await thing.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  const { x, y, width, height } = await boxOf(thing);
   await window.mouse.dblclick(x + width / 2, y + height / 2);
 }
 
 async function drag(window: Page, name: string, onto: string, across = 0.5): Promise<void> {
-  const [from, to] = [await topic(window, name).boundingBox(), await topic(window, onto).boundingBox()];
-  if (!from || !to) throw new Error(`${name} or ${onto} is not to be seen`);
+  const [from, to] = [await boxOf(topic(window, name)), await boxOf(topic(window, onto))];
   await window.mouse.move(from.x + from.width / 2, from.y + from.height / 2);
   await window.mouse.down();
   await window.mouse.move(to.x + to.width * across, to.y + to.height / 2, { steps: 8 });

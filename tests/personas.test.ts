@@ -11,6 +11,7 @@ import type { QZ_AIConceptBuilder_ID } from '../pages/internal/editor/components
 import { type Scripted, startTestModel, type TestRequest } from '../service/ai/startTestModel.ts';
 import { ask } from './harness/ask.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';
+import { soon } from './harness/patience.ts';
 import { startApplication } from './harness/start-application.ts';
 import { freePort, startBridge } from './harness/start-bridge.ts';
 import { startPainter } from './harness/start-painter.ts';
@@ -173,9 +174,11 @@ const read = async (page: Page, cid: string) => {
     await persona.enterChatMode();
   }, cid);
   await page.locator('#qzVekaChatContainer', { hasText: cid }).waitFor();
-  const [board, dock] = [await textsIn(`[id="${cid}"]`), await textsIn('#qzVekaChatContainer')];
-  expect(dock).toEqual(board);
-  return board;
+  return soon(async () => {
+    const [board, dock] = [await textsIn(`[id="${cid}"]`), await textsIn('#qzVekaChatContainer')];
+    expect(dock).toEqual(board);
+    return board;
+  });
 };
 
 test('whatever three people ask at once, and whatever they stop, each reads exactly what is theirs to read, also after a restart', async () => {
@@ -215,33 +218,32 @@ test('whatever three people ask at once, and whatever they stop, each reads exac
   await Promise.all(people.map(act));
   const shown = async () =>
     Promise.all(people.map(async (page) => ({ shared: await read(page, 'shared'), apart: await read(page, 'apart') })));
-  let before = await shown();
-  /** Answers that were stopped may still be on their way. */
-  const isAtRest = async () => {
-    await setTimeout(1500);
-    const earlier = JSON.stringify(before);
-    before = await shown();
-    return JSON.stringify(before) === earlier;
-  };
-  await expect.poll(isAtRest).toBe(true);
   const questionsIn = (texts: readonly string[] = []) => texts.filter((text) => /^Q\d+$/.test(text)).sort();
-  const [first, ...others] = before;
-  for (const other of others) expect(other.shared).toEqual(first?.shared);
-  expect(questionsIn(first?.shared)).toEqual(
-    asked
-      .flat()
-      .filter((each) => each.startsWith('shared'))
-      .map((each) => each.slice(7))
-      .sort(),
-  );
-  for (const [who, { apart }] of before.entries())
-    expect(questionsIn(apart)).toEqual(asked[who]?.filter((each) => each.startsWith('apart')).map((each) => each.slice(6)));
-  // An answer stands right behind its question.
-  for (const texts of before.flatMap(({ shared, apart }) => [shared, apart]))
-    for (const [index, text] of texts.entries()) if (!text.startsWith('Q')) expect(text).toBe(`Answer to ${texts[index - 1]}.`);
+  const before = await soon(async () => {
+    // Answers that were stopped may still be on their way.
+    const earlier = await shown();
+    await setTimeout(1500);
+    const now = await shown();
+    expect(now).toEqual(earlier);
+    const [first, ...others] = now;
+    for (const other of others) expect(other.shared).toEqual(first?.shared);
+    expect(questionsIn(first?.shared)).toEqual(
+      asked
+        .flat()
+        .filter((each) => each.startsWith('shared'))
+        .map((each) => each.slice(7))
+        .sort(),
+    );
+    for (const [who, { apart }] of now.entries())
+      expect(questionsIn(apart)).toEqual(asked[who]?.filter((each) => each.startsWith('apart')).map((each) => each.slice(6)));
+    // An answer stands right behind its question.
+    for (const texts of now.flatMap(({ shared, apart }) => [shared, apart]))
+      for (const [index, text] of texts.entries()) if (!text.startsWith('Q')) expect(text).toBe(`Answer to ${texts[index - 1]}.`);
+    return now;
+  });
   await shoot(ada, 'shared');
   await shoot(reader, 'reviewer');
-  expect([await read(reader, 'shared'), await read(reader, 'apart')]).toEqual([first?.shared, []]);
+  await expect.poll(async () => [await read(reader, 'shared'), await read(reader, 'apart')]).toEqual([before[0]?.shared, []]);
   await expect.poll(() => reader.locator('.qz-composer').count()).toBe(0);
   for (const page of people) {
     await page.reload();

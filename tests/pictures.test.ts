@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
+import { boxOf } from './harness/box-of.ts';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -109,12 +110,11 @@ test('a pasted picture lands, tells its colours, is dragged from the library, an
   await editor.keyboard.press('Escape');
 
   await button(editor, 'Images').click();
-  const [from, onto] = [await button(editor, 'image.png').boundingBox(), await editor.locator('#qzEditorHolder').boundingBox()];
-  if (!from || !onto) throw new Error('The library or the page does not show');
+  const [from, onto] = [await boxOf(button(editor, 'image.png')), await boxOf(editor.locator('#qzEditorHolder'))];
   await editor.mouse.move(from.x + 20, from.y + 20);
   await editor.mouse.down();
   await editor.mouse.move(onto.x + onto.width / 2, onto.y + onto.height / 2, { steps: 8 });
-  const shown = await editor.locator('.editor-placing .qzImageCompWrapper').boundingBox();
+  const shown = await boxOf(editor.locator('.editor-placing .qzImageCompWrapper'));
   await editor.mouse.up();
   await editor.locator('.qzImageCompWrapper > img').nth(1).waitFor();
   await expect.poll(() => editor.locator('.qzImageCompWrapper').nth(1).boundingBox()).toEqual(shown);

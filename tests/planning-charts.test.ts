@@ -7,10 +7,13 @@ import { expect, test } from 'vitest';
 import { encodeDocument } from '../contract/powerups/document.ts';
 import type { Chart } from '../contract/powerups/gantt.ts';
 import type { Timeline } from '../contract/powerups/timeline.ts';
+import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
-const day = (fromToday: number) => `${new Date(Date.now() + fromToday * 86_400_000).toISOString().slice(0, 10)}T00:00:00.000Z`;
+/** That of the beginning: the test may last until after midnight. */
+const today = Date.now();
+const day = (fromToday: number) => `${new Date(today + fromToday * 86_400_000).toISOString().slice(0, 10)}T00:00:00.000Z`;
 const task = (title: string, start: number, end: number, ...names: string[]) => ({
   ...{ id: title, title, startDate: day(start), endDate: day(end), priority: 'medium' },
   assignees: names.map((name) => ({ name })),
@@ -64,12 +67,12 @@ test('two people, 20 hours apart, plan in one Gantt chart and see the same days'
   const named = (fromToday: number) =>
     new Date(day(fromToday)).toLocaleDateString('en-US', { month: 'short', day: 'numeric', timeZone: 'UTC' });
   const bar = inside(one).locator('.gantt-bar[data-id="Checkout flow"]');
-  await pull(one, bar, (2 * ((await bar.boundingBox())?.width ?? 0)) / 14, 0);
+  await pull(one, bar, (2 * (await boxOf(bar)).width) / 14, 0);
   for (const window of [one, two]) await expect.poll(() => daysOf(window)).toEqual([named(5), named(18), '']);
   await expect.poll(() => one.getByRole('dialog').count()).toBe(0);
 
   const row = inside(one).locator('.gantt-task[data-id=Prototype] > h3');
-  await pull(one, row, 0, -4.4 * ((await row.locator('..').boundingBox())?.height ?? 0));
+  await pull(one, row, 0, -4.4 * (await boxOf(row.locator('..'))).height);
   await expect.poll(() => inside(two).getByRole('region', { name: 'Research' }).locator('h3').allTextContents()).toContain('Prototype');
 
   await inside(one).getByRole('button', { name: 'Colour of Design' }).click();
@@ -123,7 +126,7 @@ test('a new event of a timeline gets a cover from the library, which the viewer 
 });
 
 async function pull({ mouse }: Page, from: Locator, dx: number, dy: number): Promise<void> {
-  const { x = 0, y = 0, width = 0, height = 0 } = (await from.boundingBox()) ?? {};
+  const { x, y, width, height } = await boxOf(from);
   await mouse.move(x + width / 2, y + height / 2);
   await mouse.down();
   await mouse.move(x + width / 2 + dx, y + height / 2 + dy, { steps: 10 });

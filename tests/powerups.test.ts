@@ -8,6 +8,7 @@ import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { encodeDocument } from '../contract/powerups/document.ts';
 import type { Board } from '../contract/powerups/kanban.ts';
+import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -180,7 +181,7 @@ async function chooseCover(window: Page): Promise<void> {
 async function drag({ mouse }: Page, from: Locator, to: Locator): Promise<void> {
   await from.hover();
   await mouse.down();
-  const { x = 0, y = 0 } = (await to.boundingBox()) ?? {};
+  const { x, y } = await boxOf(to);
   await mouse.move(x + 20, y, { steps: 10 });
   await to.locator('xpath=ancestor::*[@data-id][1]/preceding-sibling::*[@data-held]').waitFor();
   await mouse.up();

@@ -1,7 +1,6 @@
-import { chromium } from 'playwright';
-import { expect, onTestFinished, test } from 'vitest';
-import { findBrowser } from '../scripts/browser.mjs';
+import { expect, test } from 'vitest';
 import { openProject, rectangles } from './harness/open-project.ts';
+import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
@@ -18,9 +17,7 @@ test('an outside link leads to a page of the service that shows the address, has
   await editor.getByRole('button', { name: 'Open', exact: true }).click();
   const opened = new URL(await system.next());
 
-  const browser = await chromium.launch({ executablePath: findBrowser() });
-  onTestFinished(() => browser.close());
-  const page = await browser.newPage();
+  const page = await openStranger();
   await page.goto(opened.href);
   await page.getByText('has not checked').waitFor();
   await expect.poll(() => page.getByRole('link', { name: 'Continue to example.com' }).getAttribute('href')).toBe(address);

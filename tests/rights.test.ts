@@ -106,6 +106,6 @@ test.each(people)('whatever $who calls, nothing changes that is not theirs to ch
     await page.waitForFunction(() => globalThis.qz_main?.editorController?.pageloaded);
   }
   expect(await callAll(page)).toBeGreaterThan(1000);
-  if (canChangeSiteMap) expect(await state()).not.toEqual(before);
+  if (canChangeSiteMap) await expect.poll(state).not.toEqual(before);
   else expect(await state()).toEqual(before);
 });

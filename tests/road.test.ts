@@ -31,8 +31,10 @@ test('a new user draws a screen, finds it again, and edits it with a colleague',
   await expect.poll(() => shown(editor)).toHaveLength(signUpScreen.length + 2);
   // Dropped a little off the line, it comes to it.
   await hand.drag([200, 265], [593, 257]);
+  await expect
+    .poll(async () => (await shown(editor)).slice(-2))
+    .toEqual(['QZ_Rectangle2 530,240 260x40 ', 'QZ_Rectangle2 530,290 260x40 ']);
   const aligned = await shown(editor);
-  expect(aligned.slice(-2)).toEqual(['QZ_Rectangle2 530,240 260x40 ', 'QZ_Rectangle2 530,290 260x40 ']);
   await hand.press('Control+z', 'Control+z');
   await expect.poll(() => shown(editor)).toEqual(signUpScreen);
   await hand.press('Control+y', 'Control+y');

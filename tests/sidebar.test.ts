@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_DerezManager } from '../contract/managers/QZ_DerezManager.ts';
+import { boxOf } from './harness/box-of.ts';
 import { openWorkspace, row, titles } from './harness/open-workspace.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
@@ -75,7 +76,7 @@ test('rows rename, sort, move, lock and go to the trash, and the window moves of
   await expect.poll(stored).toEqual(['Schedule', 'Map', 'Themes']);
   await row(page, research, 'Schedule').hover();
   await page.mouse.down();
-  const { x, y } = (await row(page, research, 'Themes').boundingBox()) as { x: number; y: number };
+  const { x, y } = await boxOf(row(page, research, 'Themes'));
   await page.mouse.move(x + 40, y + 24, { steps: 12 });
   // While rows give way to it, the list takes no notice of the pointer, and on a busy machine that lasts: a hand waits for its row too.
   const holdStill = async () => {

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { boxOf } from './harness/box-of.ts';
 import { expectSame } from './harness/expect-same.ts';
 import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
@@ -45,7 +46,7 @@ test('two people turn knobs at once, and a visitor only for themselves; it plays
   await expect.poll(() => cardsOf(grace)).toEqual(before);
 
   // Ada holds one knob while Grace turns another.
-  const box = (await price(ada).boundingBox()) as { x: number; y: number; width: number; height: number };
+  const box = await boxOf(price(ada));
   const y = box.y + box.height / 2;
   await ada.mouse.move(box.x + box.width * 0.27, y);
   await ada.mouse.down();
@@ -64,13 +65,13 @@ test('two people turn knobs at once, and a visitor only for themselves; it plays
   await ada.keyboard.press('Control+z');
   await expect.poll(() => inside(ada).getByText('vs pinned').count()).toBeGreaterThan(0);
   await inside(ada).getByRole('button', { name: 'Play' }).click();
-  await inside(ada).getByText('Quarter 4').waitFor();
-  await inside(ada).getByRole('button', { name: 'Pause' }).click();
+  const shownQuarter = () => inside(ada).getByRole('slider', { name: 'Time' }).inputValue();
+  await expect.poll(async () => Number(await shownQuarter())).toBeGreaterThan(3);
   await show(ada, 'playing');
 
   // The map beneath the colours can be moved, and says what was pressed.
   const map = inside(ada).locator('.sim-map').first();
-  const { x, y: top, width, height } = (await map.boundingBox()) as { x: number; y: number; width: number; height: number };
+  const { x, y: top, width, height } = await boxOf(map);
   await ada.mouse.click(x + width * 0.53, top + height * 0.33);
   await map.locator('.map-card', { hasText: 'Germany' }).waitFor();
   await show(ada, 'live-map');

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -42,7 +43,7 @@ test('two people tell a story in frames: all of it stays, one undo takes back on
 
   await inside(two).getByText('Frame 3').hover();
   await two.mouse.down();
-  const { x = 0, y = 0 } = (await inside(two).getByText('A lost key').boundingBox()) ?? {};
+  const { x, y } = await boxOf(inside(two).getByText('A lost key'));
   await two.mouse.move(x, y, { steps: 10 });
   await inside(two).locator('article[data-held]:first-child').waitFor();
   await two.mouse.up();

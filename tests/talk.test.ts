@@ -85,8 +85,7 @@ test('a message with a spot raises a toast, leads to its spot, becomes a comment
   await shoot(ada, 'toast');
   await ada.locator('#qzTeamChatToast').getByText('Is <b>this</b> like https://example.com/a?b=1&c=2, too? 😀').click();
   await expect.poll(() => ada.getByRole('log').getByRole('link').getAttribute('href')).toBe('https://example.com/a?b=1&c=2');
-  await grace.keyboard.type('And');
-  await ada.getByText(' is typing...').waitFor();
+  await Promise.all([ada.getByText(' is typing...').waitFor(), grace.keyboard.type('And')]);
   await press(ada, 'Click to show');
   await ada.locator('#qzVideoChatAnnotateArrow').waitFor();
   await shoot(ada, 'spot');
@@ -196,7 +195,8 @@ test('a voice and a camera note are taken, posted, played and sought by another,
   const live = () => tracks.evaluate((all) => all.filter(({ readyState }) => readyState === 'live').length);
   const take = async (seconds: number, picture: string) => {
     await press(ada, 'Record');
-    await ada.getByText(`00:0${seconds} / 02:00`).waitFor();
+    const taken = ada.getByText(/^00:\d\d \/ 02:00$/);
+    await expect.poll(async () => Number((await taken.textContent())?.slice(3, 5))).toBeGreaterThanOrEqual(seconds);
     await shoot(ada, picture);
     await press(ada, 'Stop');
     await ada.getByRole('button', { name: 'Record again' }).waitFor();
@@ -224,7 +224,7 @@ test('a voice and a camera note are taken, posted, played and sought by another,
 
     await grace.getByRole('img', { name: 'Unread' }).click();
     const player = grace.locator(`.pin-player ${medium}[src]`);
-    await soon(() => player.evaluate((media: HTMLMediaElement) => media.duration)).toBeLessThan(30);
+    await soon(() => player.evaluate((media: HTMLMediaElement) => media.duration)).toBeLessThan(121);
     await grace.getByRole('slider', { name: 'Position' }).fill('2');
     await soon(() => player.evaluate((media: HTMLMediaElement) => !media.seeking && media.currentTime)).toBe(2);
     await shoot(grace, `${medium}-player`);

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { expectSame } from './harness/expect-same.ts';
+import { killService } from './harness/kill-service.ts';
 import { openEditor, openProject, rectangles } from './harness/open-project.ts';
-import { processesOf } from './harness/processes.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const write = (editor: Page, text: string) =>
@@ -17,7 +17,7 @@ test('what one writes shows at the other, and what both write while the service 
   await write(one, 'hello');
   await two.getByText('hello').waitFor();
 
-  process.kill((await processesOf(app.profileFolder)).service as number, 'SIGKILL');
+  await killService(app);
   await one.getByText('Connection lost').waitFor();
   await write(one, 'written in the dark');
   await two.getByText('written in the dark').waitFor();

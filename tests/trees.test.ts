@@ -1,8 +1,9 @@
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Locator, Page } from 'playwright';
+import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -103,10 +104,6 @@ test('an organisation is drawn by two people at once, from a table and from the 
   await stranger.keyboard.press('Tab');
   await expect.poll(() => written(stranger)).toBe(moved);
 });
-
-async function boxOf(locator: Locator) {
-  return (await locator.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
-}
 
 /** For those who work on the look. */
 async function show(page: Page, name: string): Promise<void> {

@@ -20,9 +20,9 @@ test('a preview has a menu of its own, which zooms', async () => {
   const zoom = async (name: string) => {
     await editor.getByRole('button', { name: 'Project', exact: true }).click();
     await editor.getByRole('menuitem', { name }).click();
-    return editor.evaluate(() => qz_main.editorController?.SCALE);
+    return expect.poll(() => editor.evaluate(() => qz_main.editorController?.SCALE));
   };
-  expect(await zoom('Zoom 100%')).toBe(1);
-  expect(await zoom('Zoom Plus')).toBeGreaterThan(1);
-  expect(await zoom('Zoom Minus')).toBe(1);
+  await (await zoom('Zoom 100%')).toBe(1);
+  await (await zoom('Zoom Plus')).toBeGreaterThan(1);
+  await (await zoom('Zoom Minus')).toBe(1);
 });

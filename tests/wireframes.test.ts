@@ -9,6 +9,7 @@ import { encodeDocument } from '../contract/powerups/document.ts';
 import { catalogText } from '../pages/internal/editor/components/powerups/wireframe/drawing/catalogue.ts';
 import { render } from '../pages/internal/editor/components/powerups/wireframe/drawing/screen.ts';
 import { startService } from '../service/server.ts';
+import { boxOf } from './harness/box-of.ts';
 import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject, pageXML } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
@@ -39,7 +40,7 @@ test('a picture is dropped on a screen also where it lines up, and new widgets s
   const picture = { project: project.id, uid: 'photo', filename: 'photo.png', mime: 'image/png' };
   await (await app.service()).upload(user, 'upload', picture, new Uint8Array(green));
   await editor.getByRole('button', { name: 'Images', exact: true }).click();
-  const { x = 0, y = 0 } = (await editor.locator('#w').boundingBox()) ?? {};
+  const { x, y } = await boxOf(editor.locator('#w'));
   await editor.getByRole('button', { name: 'photo.png', exact: true }).hover();
   await editor.mouse.down();
   // The guide through the middle of the screen comes to lie under the resting pointer.
@@ -54,9 +55,11 @@ test('a picture is dropped on a screen also where it lines up, and new widgets s
   await editor.getByRole('dialog', { name: 'Widgets' }).getByRole('button', { name: 'Toggle', exact: true }).click();
   const toggle = editor.locator('#w .wf-node', { hasText: 'Notifications' });
   await toggle.waitFor();
-  const drawer = await editor.getByRole('dialog', { name: 'Widgets' }).boundingBox();
-  const added = await toggle.boundingBox();
-  expect((added?.x ?? 0) + (added?.width ?? 0)).toBeLessThan(drawer?.x ?? 0);
+  const room = async () => {
+    const [drawer, added] = await Promise.all([editor.getByRole('dialog', { name: 'Widgets' }).boundingBox(), toggle.boundingBox()]);
+    return (drawer?.x ?? 0) - (added?.x ?? 0) - (added?.width ?? 0);
+  };
+  await expect.poll(room).toBeGreaterThan(0);
 });
 
 test('two people write in one table at one moment: every letter is there once, in its own row', async () => {

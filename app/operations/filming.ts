@@ -51,7 +51,7 @@ function show({ url, width, height, start }: FilmOrder): Promise<void> {
       if (start) frame.contentWindow?.postMessage(JSON.stringify({ id: 'qz_prototype', cmd: 'navigate', to: start }), '*');
       setTimeout(resolve, 300);
     });
-    setTimeout(() => reject(new Error('The prototype does not answer.')), 20_000);
+    setTimeout(() => reject(new Error('The prototype does not answer.')), 60_000);
   });
 }
 

@@ -3,7 +3,7 @@ import type { Shell } from '../shell/shell.ts';
 import type { Implementation } from './asker.ts';
 
 /** A page whose pictures do not come is measured without them; one that still takes longer hangs. */
-const longest = 30_000;
+const longest = 60_000;
 /** What runs on this machine is no business of a page that somebody else wrote. */
 const ownAddresses = ['*://localhost*', '*://*.localhost*', '*://127.*', '*://0.0.0.0*', '*://[*'];
 

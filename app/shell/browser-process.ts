@@ -120,7 +120,7 @@ function whyItEnded(complaints: string): string {
 
 /** After a crash of the main process its browser may still be closing; a new one would hand its window over to it and vanish. */
 async function waitForFormerBrowser(profileFolder: string): Promise<void> {
-  for (let attempt = 0; attempt < 100; attempt++) {
+  for (let attempt = 0; attempt < 200; attempt++) {
     if (!isInUse(profileFolder)) return;
     await wait(50);
   }

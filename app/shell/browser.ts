@@ -44,7 +44,7 @@ export class Browser extends EventEmitter {
     // Only a headless browser opens a window without bars by itself.
     if (this.settings.isHeadless) await this.session.send('Target.createTarget', { url: address, newWindow: true });
     else handOverWindow(this.settings, address);
-    const window = await Promise.race([opened, wait(20_000, undefined, { ref: false })]);
+    const window = await Promise.race([opened, wait(60_000, undefined, { ref: false })]);
     if (!window) throw new Error(`The window for ${page} did not open`);
     window.isHidden = !!options.hidden;
     await window.setBounds(options);

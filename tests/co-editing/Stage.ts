@@ -3,6 +3,7 @@ import { type Browser, type BrowserContext, chromium, type Page } from 'playwrig
 import { createServer, type ViteDevServer } from 'vite';
 import { findBrowser } from '../../scripts/browser.mjs';
 import { drawingData } from '../../scripts/drawing-data.mjs';
+import { patience } from '../harness/patience.ts';
 import type { Hands } from './window.ts';
 
 const root = join(import.meta.dirname, '../..');
@@ -28,9 +29,10 @@ export class Stage {
   /** An editor window without a project, which will show its page "first", in a browser profile of its own or that of an earlier window. */
   async openWindow(given: { service: string; user: string; seed: string; drawingType?: string }, profile?: BrowserContext): Promise<Page> {
     const page = await (profile ?? (await this.browser.newContext())).newPage();
+    page.context().setDefaultTimeout(patience);
     page.on('pageerror', (error) => console.error(`Window ${given.seed}:`, error));
-    await page.goto(`http://app.localhost/tests/co-editing/window.html?${new URLSearchParams(given)}#/page/first`, { timeout: 120_000 });
-    await page.waitForFunction(() => 'hands' in globalThis, null, { timeout: 120_000 });
+    await page.goto(`http://app.localhost/tests/co-editing/window.html?${new URLSearchParams(given)}#/page/first`);
+    await page.waitForFunction(() => 'hands' in globalThis, null);
     return page;
   }
 

@@ -7,6 +7,7 @@ import type { ProjectRecord, Role } from '../../contract/records/ProjectRecord.t
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
 import { connectTestClient } from '../../service/connectTestClient.ts';
 import { type RunningService, startService } from '../../service/server.ts';
+import { soon } from '../harness/patience.ts';
 import type { Stage } from './Stage.ts';
 
 /** Editor windows of one project, which a test guides by their `hands`, with a service that can end and come back. */
@@ -93,14 +94,11 @@ export class Windows {
 
   /** Until every window shows all edits. */
   async quiet(): Promise<void> {
-    const start = Date.now();
-    for (;;) {
+    await soon(async () => {
       const positions = await Promise.all(this.pages.map((page) => page.evaluate(() => hands.position())));
       const isQuiet = positions.every(({ isUnderWay, shown }) => !isUnderWay && shown === positions[0]?.shown);
-      if (isQuiet) return;
-      if (Date.now() - start > 20_000) throw new Error(`The windows do not come to rest: ${JSON.stringify(positions)}`);
-      await new Promise((resolve) => setTimeout(resolve, 50));
-    }
+      if (!isQuiet) throw new Error(`The windows do not come to rest: ${JSON.stringify(positions)}`);
+    });
   }
 
   states(): Promise<string[][]> {

@@ -5,9 +5,7 @@ import { Windows } from './Windows.ts';
 const stage = await Stage.build();
 afterAll(() => stage.close());
 
-test('three people use one artifact, undo and lose messages, and it ends with the same state in all windows and in what is stored', {
-  timeout: 400_000,
-}, async () => {
+test('three people use one artifact, undo and lose messages, and it ends with the same state in all windows and in what is stored', async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });
   onTestFinished(() => windows.end());
   await windows.openWith(['QZ_Artifact_ID']);

@@ -20,7 +20,6 @@ const disturbances: ((windows: Windows, page: Page) => unknown)[] = [
 
 test.for(['wireframe', 'mindcove'])(
   'whatever several people do at once, through outages, all windows and the saved %s project end alike',
-  { timeout: 900_000 },
   async (drawingType) => {
     const windows = await startWindows({ drawingType });
     const first = await windows.open(firstSeed);
@@ -37,15 +36,15 @@ test.for(['wireframe', 'mindcove'])(
     await first.evaluate(() => hands.main.editorController.saveProject());
     await windows.quiet();
     const eid = await first.evaluate(() => hands.main.editorController.page?.eid ?? '');
-    const [page, project] = await windows.saved(eid);
-    expect([page?.data, project.data]).toEqual((await windows.states())[0]);
-    expect([page?.unsaved?.edits, project.unsaved?.edits]).toEqual([[], []]);
+    const saved = async () => {
+      const [page, project] = await windows.saved(eid);
+      return [page?.data, project.data, page?.unsaved?.edits, project.unsaved?.edits];
+    };
+    await expect.poll(saved).toEqual([...((await windows.states())[0] ?? []), [], []]);
   },
 );
 
-test('of two who write the same at the same moment, the later one holds for both, also when edits arrive twice and in any order', {
-  timeout: 200_000,
-}, async () => {
+test('of two who write the same at the same moment, the later one holds for both, also when edits arrive twice and in any order', async () => {
   const windows = await startWindows();
   const [one, two] = [await windows.open(1), await windows.open(2)];
   await two.evaluate(() => hands.shuffleArrivals());
@@ -57,9 +56,7 @@ test('of two who write the same at the same moment, the later one holds for both
   expect(other).toEqual(shown);
 });
 
-test('of two who change a section of the project at once the later one holds, also for who comes before it is saved', {
-  timeout: 200_000,
-}, async () => {
+test('of two who change a section of the project at once the later one holds, also for who comes before it is saved', async () => {
   const windows = await startWindows();
   const both = [await windows.open(1), await windows.open(2)];
   const change = (size: number) => hands.main.editorController.changeSection('grid', `<grid size="${size}"></grid>`);
@@ -71,7 +68,7 @@ test('of two who change a section of the project at once the later one holds, al
   expect(new Set(projects).size).toBe(1);
 });
 
-test('a page that could not be fetched during an outage comes with the connection', { timeout: 200_000 }, async () => {
+test('a page that could not be fetched during an outage comes with the connection', async () => {
   const windows = await startWindows();
   const one = await windows.open(1);
   await one.route('**/remote/**', (route) => route.abort());
@@ -82,7 +79,7 @@ test('a page that could not be fetched during an outage comes with the connectio
   await expect.poll(() => one.evaluate(() => hands.position().isLoaded)).toBe(true);
 });
 
-test('where pages are locked, one edits and the other sees it when it is saved', { timeout: 200_000 }, async () => {
+test('where pages are locked, one edits and the other sees it when it is saved', async () => {
   const windows = await startWindows({ options: '{"newRealtime":false}' });
   const grace = await windows.addMember('grace@example.com', 'Editor');
   const [one, two] = [await windows.open(1), await windows.open(2, grace)];
@@ -94,7 +91,7 @@ test('where pages are locked, one edits and the other sees it when it is saved',
   await expect.poll(async () => (await windows.states())[1]?.[0]).toContain('x="123"');
 });
 
-test('a window follows what its user may do: edit, then only look, then nothing, then edit again', { timeout: 200_000 }, async () => {
+test('a window follows what its user may do: edit, then only look, then nothing, then edit again', async () => {
   const windows = await startWindows();
   const grace = await windows.addMember('grace@example.com', 'Editor');
   const [, two] = [await windows.open(1), await windows.open(2, grace)];
@@ -117,9 +114,6 @@ test('a window follows what its user may do: edit, then only look, then nothing,
 
 test.for([true, false])(
   'who has lost the right to the site map reads so, and its pages are as the others have them; alone: %s',
-  {
-    timeout: 200_000,
-  },
   async (isAlone) => {
     const windows = await startWindows();
     const grace = await windows.addMember('grace@example.com', 'Editor');
@@ -147,7 +141,7 @@ test.for([true, false])(
   },
 );
 
-test('who types in a group goes on typing when another dissolves it', { timeout: 200_000 }, async () => {
+test('who types in a group goes on typing when another dissolves it', async () => {
   const windows = await startWindows();
   const [one, two] = [await windows.open(1), await windows.open(2)];
   await one.evaluate(() => {
@@ -173,9 +167,7 @@ test('who types in a group goes on typing when another dissolves it', { timeout:
   expect(state).toEqual({ currentGroupEdit: null, isTyping: true, isSelected: true });
 });
 
-test('an added page stays open for the other while the list of pages is fetched anew, and gives way when it is deleted', {
-  timeout: 200_000,
-}, async () => {
+test('an added page stays open for the other while the list of pages is fetched anew, and gives way when it is deleted', async () => {
   const windows = await startWindows();
   const [one, two] = [await windows.open(1), await windows.open(2)];
   await one.evaluate(async () => {
@@ -201,7 +193,7 @@ test('an added page stays open for the other while the list of pages is fetched 
   expect((await windows.states())[1]).toEqual((await windows.states())[0]);
 });
 
-test('edits that cannot be applied are passed over, and a save keeps those that follow', { timeout: 200_000 }, async () => {
+test('edits that cannot be applied are passed over, and a save keeps those that follow', async () => {
   const windows = await startWindows();
   const first = await windows.open(1);
   const cid = await first.evaluate(() => hands.main.editorController.page?.childComponents.data[0]?.cid);
@@ -237,7 +229,7 @@ async function startWindows(project = {}): Promise<Windows> {
   return windows;
 }
 
-test('the title, colour, pattern and snapping of a board reach a co-editor', { timeout: 200_000 }, async () => {
+test('the title, colour, pattern and snapping of a board reach a co-editor', async () => {
   const windows = await startWindows({ drawingType: 'mindcove' });
   const [ada, grace] = [await windows.open(1), await windows.open(2)];
   await ada.evaluate(async () => {
@@ -255,5 +247,5 @@ test('the title, colour, pattern and snapping of a board reach a co-editor', { t
       document.querySelector('.board-pattern') !== null,
       qz_main.gridController?.snapPos,
     ]);
-  await expect.poll(seen, { timeout: 20_000 }).toEqual(['Quazel - Retro', '#e6f1fb', true, 20]);
+  await expect.poll(seen).toEqual(['Quazel - Retro', '#e6f1fb', true, 20]);
 });

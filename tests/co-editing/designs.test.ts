@@ -13,9 +13,7 @@ afterAll(() => stage.close());
 const rounds = Number(process.env.QZ_ROUNDS ?? 4);
 const firstSeed = Number(process.env.QZ_SEED ?? 1);
 
-test('whatever two people do to a design at once, through outages, both have the same text and see the same picture', {
-  timeout: 900_000,
-}, async () => {
+test('whatever two people do to a design at once, through outages, both have the same text and see the same picture', async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });
   onTestFinished(() => windows.end());
   await windows.openWith(['QZ_Design_ID'], { seed: firstSeed });
@@ -24,7 +22,7 @@ test('whatever two people do to a design at once, through outages, both have the
     const using = windows.pages.map((page) => page.evaluate(() => hands.actOften(40, 'designs')));
     await windows.pages[round % 2]?.evaluate(() => hands.loseConnection(200));
     await Promise.all(using);
-    await expect.poll(() => windows.differences(() => []), { timeout: 60_000, message: `round ${round}` }).toEqual([]);
+    await expect.poll(() => windows.differences(() => []), { message: `round ${round}` }).toEqual([]);
     const [first, second] = await Promise.all(windows.pages.map(painted));
     expect([second?.info.width, second?.info.height]).toEqual([first?.info.width, first?.info.height]);
     const { width = 0, height = 0 } = first?.info ?? {};

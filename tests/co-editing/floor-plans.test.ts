@@ -10,9 +10,7 @@ afterAll(() => stage.close());
 const rounds = Number(process.env.QZ_ROUNDS ?? 4);
 const firstSeed = Number(process.env.QZ_SEED ?? 1);
 
-test('whatever two people do to a floor plan at once, its frame holds all of it, and a room that nobody moves stays on the board', {
-  timeout: 900_000,
-}, async () => {
+test('whatever two people do to a floor plan at once, its frame holds all of it, and a room that nobody moves stays on the board', async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });
   onTestFinished(() => windows.end());
   const owner = await windows.openWith(['QZ_FloorPlan_ID'], { seed: firstSeed });
@@ -33,12 +31,12 @@ test('whatever two people do to a floor plan at once, its frame holds all of it,
     await Promise.all(using);
     // Each has extended the plan at a side of their own before they hear of the other.
     await Promise.all(windows.pages.map((page, window) => page.evaluate(extendFarther, [window, round] as const)));
-    await expect.poll(() => windows.differences(thingsOutside), { timeout: 60_000, message: `round ${round}` }).toEqual([]);
+    await expect.poll(() => windows.differences(thingsOutside), { message: `round ${round}` }).toEqual([]);
     expect(await Promise.all(windows.pages.map((page) => page.evaluate(placeOfAnchor)))).toEqual([place, place]);
   }
   // Who opens the board later sees the same.
   await owner.evaluate(() => hands.main.editorController.saveProject());
-  await expect.poll(() => windows.unsaved(), { timeout: 60_000 }).toEqual([]);
+  await expect.poll(() => windows.unsaved()).toEqual([]);
   const late = await windows.open(firstSeed + 9);
   expect(await late.evaluate(placeOfAnchor)).toEqual(place);
 });

@@ -9,9 +9,7 @@ afterAll(() => stage.close());
 const rounds = Number(process.env.QZ_ROUNDS ?? 3);
 const firstSeed = Number(process.env.QZ_SEED ?? 1);
 
-test('whatever the AI answers and two people do to its frames, both boards are equal; one alone can undo all of it', {
-  timeout: 900_000,
-}, async () => {
+test('whatever the AI answers and two people do to its frames, both boards are equal; one alone can undo all of it', async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });
   onTestFinished(() => windows.end());
   const owner = await windows.open(firstSeed);
@@ -24,6 +22,6 @@ test('whatever the AI answers and two people do to its frames, both boards are e
   await windows.openForEditors(['grace'], firstSeed);
   for (let round = 0; round < rounds; round++) {
     await Promise.all(windows.pages.map((page) => page.evaluate(() => hands.actOften(30, 'frames'))));
-    expect(await windows.differences(() => []), `round ${round}`).toEqual([]);
+    await expect.poll(() => windows.differences(() => []), { message: `round ${round}` }).toEqual([]);
   }
 });

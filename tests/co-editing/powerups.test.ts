@@ -16,9 +16,7 @@ const kinds = [
 const rounds = Number(process.env.QZ_ROUNDS ?? 4);
 const firstSeed = Number(process.env.QZ_SEED ?? 1);
 
-test('whatever three people do to power-ups at once, through outages, all windows and the saved board end alike', {
-  timeout: 900_000,
-}, async () => {
+test('whatever three people do to power-ups at once, through outages, all windows and the saved board end alike', async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });
   onTestFinished(() => windows.end());
   const owner = await windows.openWith(
@@ -39,7 +37,7 @@ test('whatever three people do to power-ups at once, through outages, all window
     if (round % 2) await windows.pages[round % 3]?.evaluate(() => hands.loseConnection(200));
     else await windows.pages[1]?.evaluate(() => hands.main.editorController.saveProject());
     await Promise.all(using);
-    await expect.poll(() => windows.differences(unfitPowerUps), { timeout: 60_000, message: `round ${round}` }).toEqual([]);
+    await expect.poll(() => windows.differences(unfitPowerUps), { message: `round ${round}` }).toEqual([]);
     const { strays, count } = await owner.evaluate(rowsOfWords);
     expect(strays).toEqual([]);
     words += count;
@@ -47,7 +45,7 @@ test('whatever three people do to power-ups at once, through outages, all window
   // In a single round all may have been deleted.
   expect(words).toBeGreaterThan(0);
   await owner.evaluate(() => hands.main.editorController.saveProject());
-  await expect.poll(() => windows.unsaved(), { timeout: 60_000 }).toEqual([]);
+  await expect.poll(() => windows.unsaved()).toEqual([]);
 });
 
 /** How much is written in the sheet, and what does not stand in the row that it was written into, whose name is its beginning. */

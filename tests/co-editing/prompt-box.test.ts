@@ -5,9 +5,7 @@ import { Windows } from './Windows.ts';
 const stage = await Stage.build();
 afterAll(() => stage.close());
 
-test('of what three people generate, reset and undo at once, only records that somebody took back are missing', {
-  timeout: 400_000,
-}, async () => {
+test('of what three people generate, reset and undo at once, only records that somebody took back are missing', async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });
   onTestFinished(() => windows.end());
   const owner = await windows.openWith(['QZ_AIPromptBox_ID']);
@@ -16,7 +14,7 @@ test('of what three people generate, reset and undo at once, only records that s
     const using = windows.pages.map((page) => page.evaluate(() => hands.actOften(30, 'prompt-box')));
     await windows.pages[round % 3]?.evaluate(() => hands.loseConnection(200));
     await Promise.all(using);
-    await expect.poll(() => windows.differences(() => []), { timeout: 60_000, message: `round ${round}` }).toEqual([]);
+    await expect.poll(() => windows.differences(() => []), { message: `round ${round}` }).toEqual([]);
     const known = await Promise.all(
       windows.pages.map((page) => page.evaluate(() => ({ made: [...hands.records.made], gone: [...hands.records.gone] }))),
     );

@@ -7,7 +7,6 @@ const stage = await Stage.build();
 afterAll(() => stage.close());
 
 const user = JSON.stringify({ username: 'ada@example.com', password: 'credential', firstName: 'Ada', lastName: 'Byron' });
-const patience = { timeout: 20_000 };
 
 async function openTwo(options = '', drawingType = 'wireframe') {
   const empty = await stage.openWindow({ service: '', user, seed: '0' });
@@ -28,15 +27,15 @@ async function openTwo(options = '', drawingType = 'wireframe') {
     await Promise.all([one, two].map((page) => page.context().close()));
     await relay.close();
   });
-  await expect.poll(relay.joined, patience).toBe(2);
+  await expect.poll(relay.joined).toBe(2);
   return { relay, one, two };
 }
 
 const stateOf = (page: Page) => page.evaluate(() => hands.state());
 const save = (page: Page) => page.evaluate(() => hands.main.editorController.saveProject());
-const expectAlike = async (leader: Page, follower: Page) => expect.poll(() => stateOf(follower), patience).toEqual(await stateOf(leader));
+const expectAlike = async (leader: Page, follower: Page) => expect.poll(() => stateOf(follower)).toEqual(await stateOf(leader));
 
-test('two windows edit together and save through a service that only passes messages on', { timeout: 200_000 }, async () => {
+test('two windows edit together and save through a service that only passes messages on', async () => {
   const { relay, one, two } = await openTwo();
   for (const [leader, follower] of [
     [one, two],
@@ -49,7 +48,7 @@ test('two windows edit together and save through a service that only passes mess
   await two.evaluate(() => hands.moveTo(321));
   await save(two);
   expect([relay.pages.get('first')?.data, relay.project.data]).toEqual(await stateOf(two));
-  await expect.poll(() => relay.pictures, patience).toContain('first');
+  await expect.poll(() => relay.pictures).toContain('first');
   const { changeobj: _change, ...envelope } = relay.messages.find(({ cmd }) => cmd === 'changesync') ?? {};
   expect(envelope).toEqual({
     cmd: 'changesync',
@@ -60,20 +59,20 @@ test('two windows edit together and save through a service that only passes mess
   });
 });
 
-test('after an outage a window takes what was saved meanwhile, and keeps what its user did', { timeout: 200_000 }, async () => {
+test('after an outage a window takes what was saved meanwhile, and keeps what its user did', async () => {
   const { relay, one, two } = await openTwo();
   await two.evaluate(() => void hands.main.rtc?.socket?.disconnect());
   await two.evaluate(() => hands.moveTo(222, 1));
   await one.evaluate(() => hands.moveTo(111));
   await save(one);
   await two.evaluate(() => void hands.main.rtc?.socket?.connect());
-  await expect.poll(async () => (await stateOf(one))[0], patience).toMatch(/ x="111".* x="222"/s);
+  await expect.poll(async () => (await stateOf(one))[0]).toMatch(/ x="111".* x="222"/s);
   await expectAlike(one, two);
   await save(two);
   expect(relay.pages.get('first')?.data).toMatch(/ x="111".* x="222"/s);
 });
 
-test('where pages are locked, the other sees a page when it is saved', { timeout: 200_000 }, async () => {
+test('where pages are locked, the other sees a page when it is saved', async () => {
   const { one, two } = await openTwo('{"newRealtime":false}');
   await one.evaluate(() => hands.moveTo(123));
   await two.getByText('Ada Byron is now editing this page').waitFor();
@@ -83,7 +82,7 @@ test('where pages are locked, the other sees a page when it is saved', { timeout
 
 const view = (page: Page, name: string) => page.evaluate((name) => hands.view(name), name);
 
-test('sizes, colours, the grid, fonts and the master page reach the other', { timeout: 200_000 }, async () => {
+test('sizes, colours, the grid, fonts and the master page reach the other', async () => {
   const { relay, one, two } = await openTwo();
   await one.evaluate(async () => {
     const { editorController: editor, rtc } = hands.main;
@@ -108,7 +107,7 @@ test('sizes, colours, the grid, fonts and the master page reach the other', { ti
         ...[favouriteColorController?.favouriteColors[0]?.code, fontController?.customFonts.has('Own.ttf'), editor.loadedPages[1]?.eid],
       ];
     });
-  await expect.poll(seen, patience).toEqual([900, 2400, '#123456', 'mesh', 20, '#abcdef', true, 'second']);
+  await expect.poll(seen).toEqual([900, 2400, '#123456', 'mesh', 20, '#abcdef', true, 'second']);
   expect(relay.messages).toContainEqual(
     expect.objectContaining({ cmd: 'bgsync', pageid: 'first', pageoverride: true, pagecolor: '#123456' }),
   );
@@ -116,24 +115,24 @@ test('sizes, colours, the grid, fonts and the master page reach the other', { ti
   await expectAlike(one, two);
 });
 
-test('unsaved work on a page that the user has left stays when the other changes that page', { timeout: 200_000 }, async () => {
+test('unsaved work on a page that the user has left stays when the other changes that page', async () => {
   const { relay, one, two } = await openTwo();
   const shown = (page: Page) => page.evaluate(() => hands.position().shown);
   await view(two, 'second');
   await one.evaluate(() => hands.moveTo(111));
   await view(one, 'second');
-  await expect.poll(() => shown(two), patience).toBe(await shown(one));
+  await expect.poll(() => shown(two)).toBe(await shown(one));
   await view(two, 'first');
   await two.evaluate(() => hands.moveTo(222, 1));
-  await expect.poll(() => shown(one), patience).toBe(await shown(two));
+  await expect.poll(() => shown(one)).toBe(await shown(two));
   await save(one);
   expect(relay.pages.get('first')?.data).toMatch(/ x="111".* x="222"/s);
 });
 
-test('a board tells its time zone when it joins, and lists its images anew after an outage', { timeout: 200_000 }, async () => {
+test('a board tells its time zone when it joins, and lists its images anew after an outage', async () => {
   const { relay, one } = await openTwo('', 'mindcove');
   const zone = { cmd: 'presencetz', sessionID: expect.any(String), timeZone: expect.any(String) };
-  await expect.poll(() => relay.messages, patience).toContainEqual(zone);
+  await expect.poll(() => relay.messages).toContainEqual(zone);
   const listed = () =>
     one.evaluate(async () => {
       const library = await hands.main.editorController.use('imageController');
@@ -143,5 +142,5 @@ test('a board tells its time zone when it joins, and lists its images anew after
   expect(await listed()).toEqual([]);
   relay.images.push({ id: 'logo', name: 'Logo' });
   await one.evaluate(() => hands.loseConnection(0));
-  await expect.poll(listed, patience).toEqual(['Logo']);
+  await expect.poll(listed).toEqual(['Logo']);
 });

@@ -22,7 +22,7 @@ const unfitWidgets = () =>
 const votesIn = (page: Page) =>
   page.evaluate(() => String(hands.main.editorController.page?.getComponentByCID('poll')?.e2xml.settings.properties.votesJson));
 
-test('ten votes of one instant are ten votes; a reviewer votes also alone, and only as themselves', { timeout: 400_000 }, async () => {
+test('ten votes of one instant are ten votes; a reviewer votes also alone, and only as themselves', async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });
   onTestFinished(() => windows.end());
   const owner = await windows.open(1);
@@ -37,9 +37,9 @@ test('ten votes of one instant are ten votes; a reviewer votes also alone, and o
     [...'abcdefghi'].map((name, index) => windows.addMember(`${name}@example.com`, index % 3 === 2 ? 'Editor' : 'Reviewer')),
   );
   const reviewer = await windows.open(2, members[0]);
-  await expect.poll(() => reviewer.evaluate(() => hands.main.rtc?.isInStep && hands.main.rtc.sessionCount), { timeout: 30_000 }).toBe(1);
+  await expect.poll(() => reviewer.evaluate(() => hands.main.rtc?.isInStep && hands.main.rtc.sessionCount)).toBe(1);
   await vote(reviewer, 2);
-  await expect.poll(() => reviewer.evaluate(() => hands.main.rtc?.own.size), { timeout: 30_000 }).toBe(0);
+  await expect.poll(() => reviewer.evaluate(() => hands.main.rtc?.own.size)).toBe(0);
   for (const member of [windows.user, ...members.slice(1)]) await windows.open(3, member);
   await windows.quiet();
   expect(await votesIn(windows.pages[9] as Page)).toBe('{"2":["a@example.com"]}');
@@ -80,9 +80,7 @@ test('ten votes of one instant are ten votes; a reviewer votes also alone, and o
   }
 });
 
-test('whatever an owner, an editor and a reviewer do to widgets at once, all windows and the saved board end alike', {
-  timeout: 600_000,
-}, async () => {
+test('whatever an owner, an editor and a reviewer do to widgets at once, all windows and the saved board end alike', async () => {
   const windows = await Windows.start(stage, { drawingType: 'mindcove' });
   onTestFinished(() => windows.end());
   const owner = await windows.openWith(
@@ -97,8 +95,8 @@ test('whatever an owner, an editor and a reviewer do to widgets at once, all win
     else await windows.pages[1]?.evaluate(() => hands.main.editorController.saveProject());
     await Promise.all(using);
     // Heights follow a frame later.
-    await expect.poll(() => windows.differences(unfitWidgets), { timeout: 60_000, message: `round ${round}` }).toEqual([]);
+    await expect.poll(() => windows.differences(unfitWidgets), { message: `round ${round}` }).toEqual([]);
   }
   await owner.evaluate(() => hands.main.editorController.saveProject());
-  await expect.poll(() => windows.unsaved(), { timeout: 60_000 }).toEqual([]);
+  await expect.poll(() => windows.unsaved()).toEqual([]);
 });

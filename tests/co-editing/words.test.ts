@@ -144,41 +144,31 @@ async function expectAllWords(windows: Windows, writers: readonly Writer[]): Pro
   expect(questions.flat()).toEqual([]);
 }
 
-test.for(['wireframe', 'mindcove'])(
-  'two who write into one note of a %s keep all their words',
-  { timeout: 200_000 },
-  async (drawingType) => {
-    const { windows, writers } = await start(drawingType);
-    await Promise.all(writers.map((writer) => writer.write(25)));
-    await expectAllWords(windows, writers);
-  },
-);
+test.for(['wireframe', 'mindcove'])('two who write into one note of a %s keep all their words', async (drawingType) => {
+  const { windows, writers } = await start(drawingType);
+  await Promise.all(writers.map((writer) => writer.write(25)));
+  await expectAllWords(windows, writers);
+});
 
 test.for([
   ['wireframe', 2],
   ['mindcove', 5],
-] as const)(
-  'an outage of a %s in the middle of a word, for %i seconds, takes no word',
-  { timeout: 200_000 },
-  async ([drawingType, seconds]) => {
-    const { windows, writers } = await start(drawingType, false);
-    const writing = Promise.all(writers.map((writer) => writer.write(20 + seconds * 6)));
-    await new Promise((resolve) => setTimeout(resolve, 1500));
-    for (const { wire } of writers) wire.cut();
-    // Whoever saves meanwhile is the first to be back, and alone.
-    await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
-    writers[0].wire.mend();
-    void writers[0].page.evaluate(() => hands.main.editorController.saveProject());
-    await new Promise((resolve) => setTimeout(resolve, 1500));
-    writers[1].wire.mend();
-    await writing;
-    await expectAllWords(windows, writers);
-  },
-);
+] as const)('an outage of a %s in the middle of a word, for %i seconds, takes no word', async ([drawingType, seconds]) => {
+  const { windows, writers } = await start(drawingType, false);
+  const writing = Promise.all(writers.map((writer) => writer.write(20 + seconds * 6)));
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  for (const { wire } of writers) wire.cut();
+  // Whoever saves meanwhile is the first to be back, and alone.
+  await new Promise((resolve) => setTimeout(resolve, seconds * 1000));
+  writers[0].wire.mend();
+  void writers[0].page.evaluate(() => hands.main.editorController.saveProject());
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  writers[1].wire.mend();
+  await writing;
+  await expectAllWords(windows, writers);
+});
 
-test('what somebody deletes while another writes in it comes back with all words when the writer says so', {
-  timeout: 200_000,
-}, async () => {
+test('what somebody deletes while another writes in it comes back with all words when the writer says so', async () => {
   const { windows, writers } = await start('mindcove', false);
   const [ada, grace] = writers;
   await ada.write(4);
@@ -195,7 +185,6 @@ const rest = (time: number) => new Promise((resolve) => setTimeout(resolve, time
 
 test.for(['wireframe', 'mindcove'])(
   'no word of a %s is lost when the service restarts, the network is cut, or a window closes or crashes in the middle of it',
-  { timeout: 300_000 },
   async (drawingType) => {
     const { windows, writers } = await start(drawingType);
     const [ada, grace] = writers;
@@ -229,36 +218,32 @@ test.for([
   [2, 'markdown'],
   [3, 'rich text'],
   [4, 'rich text'],
-] as const)(
-  'two who write at random in one document keep all their words through outages (%i, %s)',
-  { timeout: 200_000 },
-  async ([seed, form]) => {
-    const { windows, writers } = await start('mindcove', false);
-    const [ada, grace] = writers;
-    await Promise.all(writers.map(({ page }) => page.evaluate(() => hands.main.editorController.stopEditingText())));
-    await ada.beginDocument(form === 'markdown' ? 'written' : 'rich');
-    await grace.beginDocument(form === 'markdown' ? 'source' : 'rich');
-    const writing = Promise.all(writers.map((writer, index) => writer.wander(20, seed + index)));
-    for (const [{ wire }, time] of [
-      [ada, 300],
-      [grace, 2000],
-      [ada, 900],
-    ] as const) {
-      await rest(1500);
-      wire.cut();
-      await rest(time);
-      wire.mend();
-    }
-    await writing;
-    await windows.quiet();
-    for (const { page } of writers) await page.waitForFunction(isAsHighAsItsText, form === 'markdown' ? 'm' : 'd');
-    for (const { page } of writers) {
-      await page.keyboard.press('Escape');
-      await page.locator('.written-view, .cm-editor').waitFor({ state: 'detached' });
-    }
-    await expectAllWords(windows, writers);
-  },
-);
+] as const)('two who write at random in one document keep all their words through outages (%i, %s)', async ([seed, form]) => {
+  const { windows, writers } = await start('mindcove', false);
+  const [ada, grace] = writers;
+  await Promise.all(writers.map(({ page }) => page.evaluate(() => hands.main.editorController.stopEditingText())));
+  await ada.beginDocument(form === 'markdown' ? 'written' : 'rich');
+  await grace.beginDocument(form === 'markdown' ? 'source' : 'rich');
+  const writing = Promise.all(writers.map((writer, index) => writer.wander(20, seed + index)));
+  for (const [{ wire }, time] of [
+    [ada, 300],
+    [grace, 2000],
+    [ada, 900],
+  ] as const) {
+    await rest(1500);
+    wire.cut();
+    await rest(time);
+    wire.mend();
+  }
+  await writing;
+  await windows.quiet();
+  for (const { page } of writers) await page.waitForFunction(isAsHighAsItsText, form === 'markdown' ? 'm' : 'd');
+  for (const { page } of writers) {
+    await page.keyboard.press('Escape');
+    await page.locator('.written-view, .cm-editor').waitFor({ state: 'detached' });
+  }
+  await expectAllWords(windows, writers);
+});
 
 function isAsHighAsItsText(id: string): boolean {
   const text = document.querySelector<HTMLElement>(`#${id} .written-body`);

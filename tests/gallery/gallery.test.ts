@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { findBrowser } from '../../scripts/browser.mjs';
 import { drawingData } from '../../scripts/drawing-data.mjs';
 import { drawArtwork } from '../../service/managers/artwork/index.ts';
+import { patience } from '../harness/patience.ts';
 import { weakTexts } from './contrast.ts';
 
 // Pictures of every section go to this folder; look at them after a change to the styles or a widget.
@@ -33,6 +34,7 @@ beforeAll(async () => {
   await server.listen();
   browser = await chromium.launch({ executablePath: findBrowser() });
   context = await browser.newContext({ viewport: { width: 1440, height: 900 } });
+  context.setDefaultTimeout(patience);
 });
 
 afterAll(async () => {
@@ -63,19 +65,18 @@ test.each(names)('%s: no error, readable texts in both themes, a name for every 
   await page.setViewportSize({ width: 1440, height: Math.max(500, height + 60) });
   const protocol = await context.newCDPSession(page);
   await forceStates(protocol);
-  const weak: string[] = [];
   for (const theme of ['light', 'dark']) {
     await page.evaluate((theme) => Object.assign(document.documentElement.dataset, { theme }), theme);
     // Pop-ups and colours fade in; text is measured once they stand.
     await page.waitForTimeout(400);
+    const find = async () => (await page.evaluate(weakTexts)).filter((text) => text !== ofStoredColours);
+    await expect.poll(find, { message: `${name}, ${theme}` }).toEqual([]);
     await page.screenshot({ path: join(pictures, `${name}-${theme}.png`) });
-    const found = (await page.evaluate(weakTexts)).filter((text) => text !== ofStoredColours);
-    weak.push(...found.map((text) => `${theme}: ${text}`));
   }
   const tree = (await protocol.send('Accessibility.getFullAXTree')).nodes;
   const nameless = tree.filter(({ ignored, role, name }) => !ignored && controls.has(role?.value) && !name?.value);
   await page.close();
-  expect({ errors, weak, nameless: nameless.map(({ role }) => role?.value) }).toEqual({ errors: [], weak: [], nameless: [] });
+  expect({ errors, nameless: nameless.map(({ role }) => role?.value) }).toEqual({ errors: [], nameless: [] });
 });
 
 /** No service runs beside the gallery: illustrations are drawn here, by the service's own code. */

@@ -1,5 +1,5 @@
 import { startTheme } from './theme.ts';
-import { startKeys } from './utils/next-frame.ts';
+import { startKeys } from './utils/keys.ts';
 import { startTextMenu } from './widgets/text-menu.ts';
 
 /** What every window that a user sees has: the chosen theme, the menu of text fields, keys that miss nothing, and words of its own that "select all" leaves alone. */

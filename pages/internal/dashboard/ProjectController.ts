@@ -3,6 +3,7 @@ import { tellProblem } from '../common/problems.ts';
 import { QZ_Permission } from '../common/QZ_Permission.ts';
 import { QZ_UserSession } from '../common/QZ_UserSession.ts';
 import type { QZ_Project } from '../common/records/QZ_Project.ts';
+import { keysWaitFor } from '../common/utils/keys.ts';
 import { type MenuItem, openMenu } from '../common/widgets/menu.ts';
 import { notice } from '../common/widgets/notice.ts';
 import { alert, confirm } from '../common/widgets/questions.ts';
@@ -23,7 +24,7 @@ export class ProjectController {
 
   /** Its code arrives when it is first used. */
   async creator(): Promise<DerezCreateController> {
-    const { DerezCreateController } = await import('../subjects/workspaces/create/DerezCreateController.ts');
+    const { DerezCreateController } = await keysWaitFor(import('../subjects/workspaces/create/DerezCreateController.ts'));
     const { atelionController: atelion } = this.main;
     this.main.derezCreateController ??= new DerezCreateController({
       spaces: () => atelion.atelionCollection,
@@ -63,7 +64,7 @@ export class ProjectController {
   }
 
   async startWithAI(): Promise<void> {
-    const { StartAIOverlayController } = await import('./start-with-ai/StartAIOverlayController.ts');
+    const { StartAIOverlayController } = await keysWaitFor(import('./start-with-ai/StartAIOverlayController.ts'));
     this.main.startAIOverlayController ??= new StartAIOverlayController(this.main);
     this.main.startAIOverlayController.open();
   }

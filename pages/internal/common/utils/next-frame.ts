@@ -1,5 +1,3 @@
-import { focusedElement } from './focus.ts';
-
 const due = new Set<() => void>();
 let frame = 0;
 
@@ -11,6 +9,11 @@ export function inNextFrame(work: () => void): void {
 
 /** For what has been done at once, or need not be done any more. */
 export const notInNextFrame = (work: () => void): boolean => due.delete(work);
+
+/** For whoever needs the next frame before it comes. What is drawn may ask for more, such as the focus for a field in it. */
+export function doAllThatIsDue(): void {
+  for (let round = 0; round < 3 && due.size > 0; round++) doWhatIsDue();
+}
 
 function doWhatIsDue(): void {
   cancelAnimationFrame(frame);
@@ -24,29 +27,4 @@ function doWhatIsDue(): void {
       reportError(error);
     }
   }
-}
-
-/**
- * A key belongs to what the click or the key before it has opened, also when no frame has shown that yet. On a busy machine both
- * arrive before it, and the first letter would go to the page behind a new field.
- */
-export function startKeys(lifetime: AbortSignal): void {
-  const options = { capture: true, signal: lifetime };
-  let before: Element | null = null;
-  const catchUp = ({ isTrusted, isComposing }: KeyboardEvent) => {
-    if (!isTrusted) return;
-    before = focusedElement();
-    // What is drawn may ask for more, such as the focus for a field in it.
-    for (let round = 0; round < 3 && due.size > 0 && !isComposing; round++) doWhatIsDue();
-  };
-  const handOver = (event: KeyboardEvent) => {
-    const focused = focusedElement();
-    if (!event.isTrusted || focused === before || !focused) return;
-    // The letter itself goes to what has the focus now; listeners hear of the key there.
-    event.stopImmediatePropagation();
-    if (!focused.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
-  };
-  // Two listeners: between them, new fields take the focus that they ask for in a microtask.
-  window.addEventListener('keydown', catchUp, options);
-  window.addEventListener('keydown', handOver, options);
 }

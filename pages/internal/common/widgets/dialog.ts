@@ -41,7 +41,7 @@ export function openDialog<Result = void>(options: DialogOptions<Result>): Promi
 
 /** Ends the open dialog; questions and dialogs that stay remain. */
 export function closeDialogs(): void {
-  for (const dialog of open) if (!dialog.isQuestion && !dialog.stays) dialog.close();
+  for (const dialog of [...open]) if (!dialog.isQuestion && !dialog.stays) dialog.close();
 }
 
 /** While one is open, the keyboard shortcuts of the page rest. */
@@ -76,7 +76,10 @@ export class Dialog<Result> {
 
   close(answer?: Result): void {
     this.#answer = answer;
+    if (!this.#element.open) return;
     this.#element.close();
+    // The browser tells of the end a frame later, and what the user does next would still meet the dialog.
+    this.#element.dispatchEvent(new Event('close'));
   }
 
   /** Draws body and footer again with the next frame. */
@@ -92,7 +95,7 @@ export class Dialog<Result> {
     if (this.isQuestion) this.#element.role = 'alertdialog';
     if (width) this.#element.style.width = `${width}px`;
     this.#element.addEventListener('close', () => this.#leave(), { signal: this.lifetime });
-    this.#element.addEventListener('cancel', (event) => this.#askToLeave(event), { signal: this.lifetime });
+    this.#element.addEventListener('cancel', (event) => this.#cancel(event), { signal: this.lifetime });
     this.#element.addEventListener('keydown', ignoreHeldEnter, { signal: this.lifetime });
     this.#element.addEventListener('keydown', (event) => this.#pressMainButton(event), { signal: this.lifetime });
     this.#draw();
@@ -107,7 +110,7 @@ export class Dialog<Result> {
     notInNextFrame(this.#drawDue);
     const { title, bar, body, footer } = this.#options;
     const hadFocus = this.#element.contains(document.activeElement);
-    const closeButton = html`<button class="qz-tool" aria-label="Close" @click=${(event: Event) => this.#askToLeave(event) || this.close()}>${icon('x')}</button>`;
+    const closeButton = html`<button class="qz-tool" aria-label="Close" @click=${() => this.#askToLeave()}>${icon('x')}</button>`;
     // The close button comes last, so that the focus starts in the content.
     render(
       html`<h2 class="qz-dialog-title">${title}</h2>
@@ -130,14 +133,18 @@ export class Dialog<Result> {
     (field ?? main ?? body?.querySelector<HTMLElement>(':is(button, textarea):enabled'))?.focus();
   }
 
-  /** False when nobody has to be asked. */
-  #askToLeave(event: Event): boolean {
-    const { mayLeave } = this.#options;
+  /** By Escape or a click beside it. */
+  #cancel(event: Event): void {
     // The choice of a file in the dialog can be cancelled too.
-    if (!mayLeave || (event.type === 'cancel' && event.target !== this.#element)) return false;
+    if (event.target !== this.#element) return;
     event.preventDefault();
-    void Promise.resolve(mayLeave(event.type === 'cancel')).then((isFree) => isFree && !this.lifetime.aborted && this.close());
-    return true;
+    this.#askToLeave(true);
+  }
+
+  #askToLeave(byEscape = false): void {
+    const { mayLeave } = this.#options;
+    if (!mayLeave) this.close();
+    else void Promise.resolve(mayLeave(byEscape)).then((isFree) => isFree && !this.lifetime.aborted && this.close());
   }
 
   /** By Enter in a field, which first reports its change, or on what is chosen in a list; the button may depend on it. */
@@ -155,7 +162,7 @@ export class Dialog<Result> {
     notInNextFrame(this.#drawDue);
     this.#element.remove();
     open.splice(open.indexOf(this), 1);
-    // The browser tells of the end a frame later: whoever has clicked into a text meanwhile goes on typing there.
+    // Whoever has clicked into a text meanwhile goes on typing there.
     const isFocusLost = () => open.length === 0 && document.activeElement === document.body;
     if (isFocusLost() && focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true });
     // What the dialog was opened from may have been deleted in it.

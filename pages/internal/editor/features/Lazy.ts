@@ -1,4 +1,5 @@
 import { nothing } from 'lit';
+import { keysWaitFor } from '../../common/utils/keys.ts';
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
 
 type Controller<Name extends keyof QZ_Main> = NonNullable<QZ_Main[Name]>;
@@ -25,13 +26,17 @@ export class Lazy<Name extends keyof QZ_Main> {
   draw(view: (controller: Controller<Name>) => unknown): () => unknown {
     return () => {
       const controller = qz_main[this.name];
-      if (!controller) void this.load();
+      if (!controller) void this.request();
       return controller ? view(controller) : nothing;
     };
   }
 
-  /** Nothing when the code cannot be loaded, which the user is told. */
-  async load(): Promise<Controller<Name> | undefined> {
+  /** Nothing when the code cannot be loaded, which the user is told. What they type meanwhile goes to what opens. */
+  load(): Promise<Controller<Name> | undefined> {
+    return keysWaitFor(this.request());
+  }
+
+  private async request(): Promise<Controller<Name> | undefined> {
     const request = this.requests.get(qz_main) ?? this.create(qz_main);
     this.requests.set(qz_main, request);
     return request;

@@ -16,8 +16,9 @@ export const lockOperations = {
   /** The user may take a page that somebody else holds. */
   async hideRTCMessage(): Promise<void> {
     if (qz_main.SUGGESTMODE) return;
+    const { page } = this.editor;
     if (!(await confirm('Un-Lock this page to make edits?', { detail: conflictAdvice, action: 'Un-Lock' }))) return;
-    this.editor.page?.closeRTCEditor();
+    page?.closeRTCEditor();
     this.editor.redraw();
   },
 

@@ -1,0 +1,103 @@
+import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { keysWaitFor, startKeys } from './keys.ts';
+import { inNextFrame } from './next-frame.ts';
+
+startKeys(new AbortController().signal);
+
+const heard: string[] = [];
+
+beforeEach(() => {
+  heard.length = 0;
+  document.body.innerHTML = '<button id="opener">Open</button><div id="place"></div>';
+});
+
+/** What a click opens is drawn with the next frame, and that does not come while the machine is busy. */
+function openWith(content: string): HTMLButtonElement {
+  const opener = document.querySelector('#opener') as HTMLButtonElement;
+  opener.addEventListener('keydown', ({ key }) => heard.push(key));
+  opener.addEventListener('click', () => {
+    inNextFrame(() => {
+      const place = document.querySelector('#place') as HTMLElement;
+      place.innerHTML = content;
+      queueMicrotask(() => place.querySelector<HTMLElement>('input, button')?.focus());
+    });
+  });
+  opener.focus();
+  return opener;
+}
+
+/** Holds back the frames until the keys have been pressed. */
+async function withoutFrames(keys: string): Promise<void> {
+  const { requestAnimationFrame: request } = window;
+  const held: FrameRequestCallback[] = [];
+  window.requestAnimationFrame = (callback) => held.push(callback);
+  document.querySelector<HTMLElement>('#opener')?.click();
+  await userEvent.keyboard(keys);
+  window.requestAnimationFrame = request;
+  for (const callback of held) callback(0);
+}
+
+test('the first letter after a click goes into the field that the click opens', async () => {
+  openWith('<input>');
+  await withoutFrames('Hello');
+  expect([document.querySelector('input')?.value, heard]).toEqual(['Hello', []]);
+});
+
+test('Enter presses the button that a click brings, and its menu hears the arrows', async () => {
+  openWith('<button id="next">Next</button>');
+  const place = document.querySelector('#place') as HTMLElement;
+  place.addEventListener('click', () => heard.push('pressed'));
+  place.addEventListener('keydown', ({ key }) => heard.push(key));
+  await withoutFrames('{ArrowDown}{Enter}');
+  expect(heard).toEqual(['ArrowDown', 'Enter', 'pressed']);
+});
+
+let load: (isThere: boolean) => void;
+let commands: string[];
+
+/** A page that takes letters for commands, with a button for something whose code has to load. */
+function openPage(): void {
+  commands = [];
+  document.body.innerHTML = '<main><button>Open</button></main>';
+  const page = document.querySelector('main') as HTMLElement;
+  page.addEventListener('keydown', ({ key }) => commands.push(key));
+  page.querySelector('button')?.addEventListener('click', async () => {
+    const code = new Promise<boolean>((resolve) => {
+      load = resolve;
+    });
+    if (!(await keysWaitFor(code))) return;
+    inNextFrame(() => {
+      document.body.insertAdjacentHTML('beforeend', '<input>');
+      queueMicrotask(() => document.querySelector('input')?.focus());
+    });
+  });
+}
+
+test('what is typed while something loads for the first time goes into it, from the first letter on', async () => {
+  openPage();
+  await userEvent.click(document.querySelector('main > button') as Element);
+  await userEvent.keyboard('Plann{Backspace}');
+  expect(document.querySelector('input')).toBeNull();
+  load(true);
+  await expect.poll(() => document.querySelector('input')?.value).toBe('Plan');
+  await userEvent.keyboard(' B');
+  expect([document.querySelector('input')?.value, commands]).toEqual(['Plan B', []]);
+});
+
+test('where nothing opens, the keys come to the page, in their order', async () => {
+  openPage();
+  await userEvent.click(document.querySelector('main > button') as Element);
+  await userEvent.keyboard('rc');
+  load(false);
+  await expect.poll(() => commands).toEqual(['r', 'c']);
+});
+
+test('code that nobody has asked for holds no keys back', async () => {
+  openPage();
+  const loading = new Promise<void>(() => {});
+  expect(keysWaitFor(loading)).toBe(loading);
+  document.querySelector<HTMLElement>('main > button')?.focus();
+  await userEvent.keyboard('r');
+  expect(commands).toEqual(['r']);
+});

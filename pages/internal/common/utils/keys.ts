@@ -1,0 +1,89 @@
+import { focusedElement, isTextField } from './focus.ts';
+import { doAllThatIsDue } from './next-frame.ts';
+
+/**
+ * A key belongs to what the click or the key before it has opened, also when no frame has shown that yet, or its code is still loading.
+ * On a busy machine both arrive before it, and the first letter would go to the page behind a new field.
+ */
+export function startKeys(lifetime: AbortSignal): void {
+  const options = { capture: true, signal: lifetime };
+  let before: Element | null = null;
+  const catchUp = (event: KeyboardEvent) => {
+    if (!event.isTrusted || keep(event)) return;
+    before = focusedElement();
+    if (!event.isComposing) doAllThatIsDue();
+  };
+  const handOver = (event: KeyboardEvent) => {
+    const focused = focusedElement();
+    if (!event.isTrusted || focused === before || !focused) return;
+    // The letter itself goes to what has the focus now; listeners hear of the key there.
+    event.stopImmediatePropagation();
+    if (!focused.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
+  };
+  // Two listeners: between them, new fields take the focus that they ask for in a microtask.
+  window.addEventListener('keydown', catchUp, options);
+  window.addEventListener('keydown', handOver, options);
+}
+
+const kept: KeyboardEvent[] = [];
+let openings = 0;
+
+/** In milliseconds. Whoever waits longer for code sees that nothing comes. */
+const longestWait = 3000;
+
+/** For code that loads because of a click or a key, and opens something: what the user types meanwhile waits, and goes there. */
+export function keysWaitFor<Code>(loading: Promise<Code>): Promise<Code> {
+  if (!window.event?.isTrusted || !/^(click|dblclick|keydown)$/.test(window.event.type)) return loading;
+  openings++;
+  let isOver = false;
+  const end = () => {
+    if (isOver) return;
+    isOver = true;
+    openings--;
+    if (openings === 0) void giveKeys();
+  };
+  // Whoever has waited for the code goes on first.
+  const endSoon = () => setTimeout(end);
+  loading.then(endSoon, endSoon);
+  setTimeout(end, longestWait);
+  return loading;
+}
+
+/** Whether a key waits. One that a field takes does not, nor what only the browser can do, such as pasting, nor what came before that. */
+function keep(event: KeyboardEvent): boolean {
+  const { key, isComposing, ctrlKey, metaKey, altKey } = event;
+  if (openings === 0 || isTextField(focusedElement())) return false;
+  if (isComposing || ctrlKey || metaKey || altKey || !/^(.|Enter|Escape|Backspace|Arrow\w+)$/u.test(key)) {
+    void giveKeys();
+    return false;
+  }
+  event.preventDefault();
+  event.stopImmediatePropagation();
+  kept.push(event);
+  return true;
+}
+
+/** One after the other, as each may open what the next is for. No other key comes between, as nothing here waits for long. */
+async function giveKeys(): Promise<void> {
+  for (const key of kept.splice(0)) {
+    doAllThatIsDue();
+    await Promise.resolve();
+    press(key);
+  }
+}
+
+/** As the browser would: what nobody takes for a command is written. */
+function press(event: KeyboardEvent): void {
+  const focused = focusedElement() ?? document.body;
+  const isFree = focused.dispatchEvent(new KeyboardEvent('keydown', event));
+  // That the key is up again was heard before.
+  focused.dispatchEvent(new KeyboardEvent('keyup', event));
+  if (!isFree) return;
+  const { key } = event;
+  const hasLines = !(focused instanceof HTMLInputElement);
+  if (key === 'Escape') [...document.querySelectorAll<HTMLDialogElement>('dialog:modal')].at(-1)?.requestClose();
+  else if ((key === 'Enter' || key === ' ') && focused instanceof HTMLButtonElement) focused.click();
+  else if (!isTextField(focused)) return;
+  else if (key === 'Backspace') document.execCommand('delete');
+  else if (key.length === 1 || (key === 'Enter' && hasLines)) document.execCommand('insertText', false, key === 'Enter' ? '\n' : key);
+}
