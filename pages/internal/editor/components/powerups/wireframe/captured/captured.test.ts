@@ -116,7 +116,9 @@ test('a form becomes fields and buttons, and what is cut off stays away', async 
   }
   expect(shown).toEqual([
     ...['box', 'box', 'image', 'heading Join us', 'input Your name', 'input', 'icon chevron-down', 'checkbox Stay'],
-    ...['text These words run over so many lines that the last of', 'button Sign up', 'chip New'],
+    // Where the lines end depends on the fonts of this machine.
+    expect.stringMatching(/^text These words run(?!.*cut off)/),
+    ...['button Sign up', 'chip New'],
   ]);
   expect(nodes[0]).toMatchObject({ locked: true, style: { surface: '#123456' } });
   expect(new Set(nodes.slice(2).map(({ parent }) => parent))).toEqual(new Set([nodes[1]?.id]));
