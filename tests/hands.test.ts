@@ -7,6 +7,7 @@ import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.t
 import { startTestModel, type TestRequest } from '../service/ai/startTestModel.ts';
 import { ask as send } from './harness/ask.ts';
 import { expectSame } from './harness/expect-same.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openEditor, openProject, pageXML } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -141,8 +142,7 @@ test('on a board a launch is asked about, planned and made, notes come together,
   await press(board, 'Create');
   await board.getByRole('checkbox', { name: 'Schedule' }).uncheck();
   await shoot(board, 'plan');
-  await press(board, 'Create 3 things');
-  await board.locator('#qzMultiBoardBanner').waitFor();
+  await Promise.all([glimpse(board, 'Making “Product launch”'), press(board, 'Create 3 things')]);
   await shoot(board, 'making');
   await board.getByText(/I have put 3 things/).waitFor();
   await expectSame(board, other, kindsOn);

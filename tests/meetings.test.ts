@@ -8,6 +8,7 @@ import type { QZ_DerezManager } from '../contract/managers/QZ_DerezManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '../contract/records/UserRecord.ts';
 import { withFakeDevices } from './harness/fake-devices.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { killService } from './harness/kill-service.ts';
 import { openEditor, openProject, pageXML, rectangles } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -231,8 +232,7 @@ test('a Reviewer follows on a board, also after the service has died; who switch
   await press(ada, 'Mute Grace Hopper');
   await grace.getByRole('button', { name: 'Unmute' }).waitFor();
 
-  await killService(app);
-  await grace.getByText('Reconnecting…').waitFor();
+  await Promise.all([glimpse(grace, 'Reconnecting…'), killService(app)]);
   await soon(() => heard(grace)).toBe(pitch);
   await ada.getByRole('img', { name: 'Muted' }).waitFor();
   await soon(() => ada.evaluate(() => qz_main.rtc?.socket?.connected)).toBe(true);

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { expectSame } from './harness/expect-same.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { killService } from './harness/kill-service.ts';
 import { openEditor, openProject, rectangles } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -17,8 +18,7 @@ test('what one writes shows at the other, and what both write while the service 
   await write(one, 'hello');
   await two.getByText('hello').waitFor();
 
-  await killService(app);
-  await one.getByText('Connection lost').waitFor();
+  await Promise.all([glimpse(one, 'Connection lost'), killService(app)]);
   await write(one, 'written in the dark');
   await two.getByText('written in the dark').waitFor();
   await one.getByText('Connection lost').waitFor({ state: 'detached' });
