@@ -200,6 +200,23 @@ test('a generated text stands as it is written', async () => {
   onTestFinished(() => editor.clearSelection());
 });
 
+test.each([
+  { kind: 'QZ_Text', words: 'Everybody is invited to the summer party on the roof', grows: 'height' },
+  { kind: 'QZ_ButtonBar', words: 'Every single day, Every single week, Every single month', grows: 'width' },
+] as const)(
+  'a text that the AI writes into a $kind gets the room that a typed one would, in the same step',
+  async ({ kind, words, grows }) => {
+    const { editor } = await open();
+    const component = await editor.createComponent(kind, 500, 10);
+    if (!component) throw new Error(`There is no ${kind}`);
+    const before = component[grows];
+    await (await aiTools(editor)).showResults({ aitype: 'gentext', data: { component: component.eid, generatedtext: words } });
+    expect(component[grows]).toBeGreaterThan(before);
+    QZ_ChangeManager.execUndo();
+    expect(component[grows]).toBe(before);
+  },
+);
+
 test('what a co-editor writes while the AI changes a list stays, and one undo takes back the change alone', async () => {
   const { editor, room, sent, answer } = await open();
   const list = (await editor.createComponent('QZ_CheckList_ID', 500, 10)) as QZ_CheckList_ID;

@@ -1,5 +1,5 @@
 import { markupOf } from '../../../../contract/markup.ts';
-import { growToText } from '../components/base/fitting-size.ts';
+import { growToText, rewrite } from '../components/base/fitting-size.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -14,14 +14,14 @@ import { roomFor } from './place-freely.ts';
  */
 export const writeText: Builder = async (tools, { data = {} }, page) => {
   const { editor } = tools;
-  if (!data.component) return writeInto(tools, data, page);
+  if (data.components || !data.component) return writeInto(tools, data, page);
   const component = page.getComponentByID(String(data.component));
   if (!component) return [];
   const present = String(Reflect.get(component, 'text'));
   const written = markupOf(String(data.generatedtext ?? ''));
   const merge = (yields: boolean) => mergeProperty(component, 'text', String(data.existingText ?? present), written, present, yields);
   const text = merge(false) === merge(true) ? merge(false) : written;
-  QZ_ChangeManager.edit([component], () => Object.assign(component, { text }), { page });
+  QZ_ChangeManager.edit([component], () => rewrite(component as Writable, text), { page });
   if (page === editor.page) editor.followWriting();
   return [component];
 };
@@ -33,11 +33,7 @@ async function writeInto(tools: AIToolsController, { components = [], generatedt
   const texts = components.flatMap((cid) => page.getComponentByCID(cid) ?? []);
   if (components.length === 0) return addText(tools, text, page);
   if (texts.some((component) => component === editor.textEditor?.component)) editor.stopEditingText();
-  const write = (component: QZ_Component) => {
-    Object.assign(component, { text });
-    growToText(component);
-  };
-  QZ_ChangeManager.edit(texts, write, { page });
+  QZ_ChangeManager.edit(texts, (component) => rewrite(component as Writable, text), { page });
   return texts;
 }
 
@@ -59,6 +55,8 @@ async function addText(tools: AIToolsController, text: string, page: QZ_Page) {
   tools.noteImportedComp(component);
   return [component];
 }
+
+type Writable = QZ_Component & { text: string };
 
 interface Written {
   readonly components?: readonly string[];

@@ -54,6 +54,10 @@ export class EditorNotices extends QZ_DashboardRTCController {
     this.sendFields('notification_sync', { ...item, ...board }, names);
   }
 
+  override spacePowerupPageSync(cmd: string, item: { collaborators: string[]; spaceId?: string }): void {
+    if (!isSilent()) super.spacePowerupPageSync(cmd, item);
+  }
+
   /** The members of the open project and of its workspace. */
   async getCollaborators(): Promise<string[]> {
     const project = qz_main.editorController?.projectObj;

@@ -19,8 +19,9 @@ export function writeAddress(changes: Readonly<Record<string, string | null>>): 
     else parts.set(name, encodeURIComponent(value));
   }
   const names = new Set(['page', 'sidebar', ...parts.keys()].filter((name) => parts.has(name)));
-  const hash = `#${[...names].map((name) => `/${name}/${parts.get(name)}`).join('')}`;
-  if (location.hash !== hash) history.replaceState(null, '', hash);
+  const hash = [...names].map((name) => `/${name}/${parts.get(name)}`).join('');
+  if (location.hash !== (hash && `#${hash}`))
+    history.replaceState(history.state, '', hash ? `#${hash}` : location.pathname + location.search);
 }
 
 function readParts(): Map<string, string> {

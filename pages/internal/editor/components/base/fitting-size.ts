@@ -46,3 +46,11 @@ export function growToText(component: QZ_Component, changed = 'fontType'): void 
     if (scrollHeight > component.height) component.height = scrollHeight;
   });
 }
+
+/** Gives a component other words, with the room and the icons that they would have if they had been typed. */
+export function rewrite(component: QZ_Component & { text: string; iconArray?: object }, text: string): void {
+  const { text: before, esize, iconArray } = component;
+  component.text = text;
+  keepingCorner(component, () => component.followText?.({ text: before, esize, ...(iconArray && { iconArray }) }));
+  growToText(component, 'text');
+}

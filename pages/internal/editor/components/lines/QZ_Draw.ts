@@ -72,7 +72,7 @@ export class QZ_Draw extends withProperties(QZ_Component, { opacity: 1, maintain
   }
 
   revertToOriginalSize(): void {
-    this.esize = { ...this.originalEsize };
+    if (!this.transformLock) this.esize = { ...this.originalEsize };
   }
 
   /** Read when they are first asked for; nothing until the picture shows. */

@@ -28,6 +28,7 @@ export abstract class Line extends withProperties(QZ_Component, { ecoordinates: 
 
   /** Stands upright or lies flat, as long as before. Its upper or left point stays; `lean` keeps an upright one off the exact vertical. */
   straighten(way: 'vertical' | 'horizontal', lean = 0): void {
+    if (this.transformLock) return;
     const place = this.ecoordinates as EndPoints;
     const { startX, startY, endX, endY } = place;
     const length = Math.hypot(endX - startX, endY - startY);

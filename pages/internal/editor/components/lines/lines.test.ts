@@ -17,6 +17,12 @@ test.each([
   expect(arrow.ecoordinates).toEqual(between([...after]).ecoordinates);
 });
 
+test('a locked line stays as it is', () => {
+  const arrow = Object.assign(new QZ_Arrow2(), between([10, 50, 40, 10]), { transformLock: true });
+  arrow.straighten('vertical');
+  expect(arrow.ecoordinates).toEqual(between([10, 50, 40, 10]).ecoordinates);
+});
+
 test('a line is taken by its stroke, and what lies beneath its box stays within reach', async () => {
   const { add, drag, editor } = await canvasAtHand();
   const rectangle = await add('QZ_Rectangle2', { x: 100, y: 100, width: 300, height: 300 });

@@ -49,9 +49,8 @@ export class QZ_AITextSettings extends SettingsPart<{ text: string }> {
     if ((kind === 'gentext' && !prompt) || !component || isPromptTooLong(prompt) || !requireAI()) return;
     const rewrite = kind === 'gentext' ? {} : { genTextType: kind, existingText: component.text };
     // A new text goes into all that are selected; each of them says something else, so only one is rewritten.
-    const isForAll = kind === 'gentext' && this.components.length > 1;
-    const target = isForAll ? { components: this.components.map(({ cid }) => cid) } : { component: component.eid };
-    const request = { prompt, aitone: 'nostyle', textLength: 100, ...target, ...rewrite };
+    const all = kind === 'gentext' && this.components.length > 1 && { components: this.components.map(({ cid }) => cid) };
+    const request = { prompt, aitone: 'nostyle', textLength: 100, component: component.eid, ...all, ...rewrite };
     const job = new AbortController();
     jobs.set(component, job);
     this.renderNow();
