@@ -201,21 +201,21 @@ test('a generated text stands as it is written', async () => {
 });
 
 test.each([
-  { kind: 'QZ_Text', words: 'Everybody is invited to the summer party on the roof', grows: 'height' },
-  { kind: 'QZ_ButtonBar', words: 'Every single day, Every single week, Every single month', grows: 'width' },
-] as const)(
-  'a text that the AI writes into a $kind gets the room that a typed one would, in the same step',
-  async ({ kind, words, grows }) => {
-    const { editor } = await open();
-    const component = await editor.createComponent(kind, 500, 10);
-    if (!component) throw new Error(`There is no ${kind}`);
-    const before = component[grows];
-    await (await aiTools(editor)).showResults({ aitype: 'gentext', data: { component: component.eid, generatedtext: words } });
-    expect(component[grows]).toBeGreaterThan(before);
-    QZ_ChangeManager.execUndo();
-    expect(component[grows]).toBe(before);
-  },
-);
+  ['gentext', 'QZ_Text', 'height', 'Everybody is invited to the summer party on the roof'],
+  ['gentext', 'QZ_ButtonBar', 'width', 'Every single day, Every single week, Every single month'],
+  ['genselection', 'QZ_Label', 'width', 'Everybody is invited to the party'],
+] as const)('what %s writes into a %s gets the room that a typed text would, in the same step', async (aitype, kind, side, words) => {
+  const { editor } = await open();
+  const component = await editor.createComponent(kind, 500, 10);
+  if (!component) throw new Error(`There is no ${kind}`);
+  const before = component[side];
+  const written = { component: component.eid, generatedtext: words };
+  const changed = { generatedui: JSON.stringify({ c: [{ id: component.cid, text: words }] }) };
+  await (await aiTools(editor)).showResults({ aitype, data: aitype === 'gentext' ? written : changed });
+  expect(component[side]).toBeGreaterThan(before);
+  QZ_ChangeManager.execUndo();
+  expect(component[side]).toBe(before);
+});
 
 test('what a co-editor writes while the AI changes a list stays, and one undo takes back the change alone', async () => {
   const { editor, room, sent, answer } = await open();

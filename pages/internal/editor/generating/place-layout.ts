@@ -1,7 +1,7 @@
 import type { Point } from '../../common/utils/geometry.ts';
 import { guidGenerator } from '../../common/utils/ids.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
-import { shrinkToBox } from '../components/base/fitting-size.ts';
+import { growToText, shrinkToBox } from '../components/base/fitting-size.ts';
 import { startByHand } from '../components/base/hand-drawn.ts';
 import { kindNames, loadedKinds, loadKind } from '../components/base/kinds.ts';
 import type { QZ_Note2 } from '../components/notes/QZ_Note2.ts';
@@ -42,7 +42,11 @@ export async function prepareLayout(editor: EditorController, layout: Layout): P
       if (component.SECTION && ground.page.frames) ground.page.place(component, ground.page.frames.levelFor(component));
     }
     // Nobody knows beforehand how much a model writes.
-    for (const { record, component } of placed) if (component.NAME === 'QZ_Note2' && record.text) shrinkToBox(component as QZ_Note2);
+    for (const { record, component } of placed) {
+      if (!record.text) continue;
+      if (component.NAME === 'QZ_Note2') shrinkToBox(component as QZ_Note2);
+      if (ground.known?.has(record.id ?? '')) growToText(component);
+    }
     group(ground.page, placed);
     return placed.map(({ component }) => component);
   };
