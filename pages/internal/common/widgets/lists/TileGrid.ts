@@ -17,6 +17,7 @@ export interface TileOptions<Item> {
   readonly label: string;
   readonly name: (item: Item) => string;
   readonly face: (item: Item) => unknown;
+  /** A double click takes it once. */
   readonly take: (item: Item) => unknown;
   /** The `pointerdown` of a tile that can be dragged elsewhere. */
   readonly press?: (event: PointerEvent, item: Item) => void;
@@ -153,7 +154,7 @@ export class TileGrid<Item> {
         aria-current=${isCurrent?.(item) || nothing}
         tabindex=${isTabStop && column === 0 ? 0 : -1}
         @pointerdown=${(event: PointerEvent) => press?.(event, item)}
-        @click=${() => take(item)}
+        @click=${({ detail }: MouseEvent) => detail < 2 && take(item)}
       >
         ${face(item)}
       </button>`;

@@ -170,7 +170,7 @@ export const viewOperations = {
     };
     const more = html`<button class="qz-tool is-small" aria-label="More for ${image.name}" @click=${showMenu}>${icon('dots')}</button>`;
     return html`<li id=${isPicker ? nothing : `qzImgItem${image.id}`} @contextmenu=${showMenu}>
-      <button class="images-thumbnail" aria-label=${image.name} draggable=${EDITOR && !isPicker ? 'true' : 'false'} @dragstart=${drag} @click=${() => choose(image)}>
+      <button class="images-thumbnail" aria-label=${image.name} draggable=${EDITOR && !isPicker ? 'true' : 'false'} @dragstart=${drag} @click=${({ detail }: MouseEvent) => detail < 2 && choose(image)}>
         ${face(image)}
       </button>
       <span class="qz-clip">${image.name}</span>${isPicker ? nothing : more}

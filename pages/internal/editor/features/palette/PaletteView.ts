@@ -103,9 +103,10 @@ export class PaletteView {
     const add = ({ currentTarget, detail }: MouseEvent) => {
       leaveControl(currentTarget);
       clearTimeout(this.adding);
-      if (!isSymbol || detail === 0) void list.addItem(item);
+      // A double click adds one, or edits a symbol.
+      if (detail === 0 || (detail === 1 && !isSymbol)) void list.addItem(item);
       else if (detail === 1) this.adding = window.setTimeout(() => list.addItem(item), doubleClickTime);
-      else void list.withPacks((packs) => packs.openSymbolEditor(item.n));
+      else if (isSymbol) void list.withPacks((packs) => packs.openSymbolEditor(item.n));
     };
     const menu = (event: MouseEvent) => {
       if (!item.pack) return;

@@ -48,10 +48,8 @@ export const titles: readonly Piece[] = [
     T('Name, Company', 40, 700, sub, 130, 376, 600, IN('rise', 0.9, 0.5)),
   ]),
   mi('title-outline', 'Outline that fills', 'to', 1000, ({ ink }) => {
-    // The letters of Inter are made of parts, which their outline shows.
-    const look = { ...centred, lh: 1, font: 'Anton', weight: 400 } as const;
     const words = (motion: ReturnType<typeof IN>, hollow?: true) =>
-      HL('AIM HIGH', 170, ink, 0, 0, 1000, { ...look, ...(hollow && { hollow }), ...motion });
+      HL('AIM HIGH', 170, ink, 0, 0, 1000, { ...centred, lh: 1, ...(hollow && { hollow }), ...motion });
     return [words(IN('fade', 0.05, 0.4), true), words(IN('wipe', 0.5, 0.9, 'snappy'))];
   }),
   mi('title-track', 'Letters that close up', 'tt', 1000, ({ ink, sub }) => [

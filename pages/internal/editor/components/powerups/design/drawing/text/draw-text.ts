@@ -26,16 +26,33 @@ export function textSvg(element: DrawnText, drawing: Drawing): Markup {
       })
     : none;
   const gradient = fill && paint(fill, idOf(drawing, element, 'tf'), element, drawing.defs);
-  const write = writerFor(element, drawing);
+  const writeAll = writerFor(element, drawing);
+  const write = isCutOut(element) ? hollowWriter(element, drawing, writeAll) : writeAll;
   const copy = echo
-    ? tag('g', { transform: `translate(${echo.x} ${echo.y})` }, write({ color: echo.color ?? element.color, isEcho: true }))
+    ? tag('g', { transform: `translate(${echo.x} ${echo.y})` }, write({ color: echo.color ?? element.color, part: 'echo' }))
     : none;
-  return join([plate, copy, write({ color: gradient ?? element.color, isEcho: false })]);
+  return join([plate, copy, write({ color: gradient ?? element.color, part: 'words' })]);
 }
 
 interface Ink {
   readonly color: string;
-  readonly isEcho: boolean;
+  /** What lies within hollow letters is written to be cut out. */
+  readonly part: 'words' | 'echo' | 'inside';
+}
+
+/** A line through the letters would be cut out with them. */
+const isCutOut = ({ hollow, deco }: DrawnText) => hollow === true && deco !== 'strike';
+
+/** Letters of many fonts are made of pieces that overlap: only what lies outside of all of them is their outline. */
+function hollowWriter(element: DrawnText, drawing: Drawing, write: (ink: Ink) => Markup): (ink: Ink) => Markup {
+  const { x, y, w, h, size, stroke } = element;
+  const id = idOf(drawing, element, 'to');
+  // Also where they are on their way.
+  const room = Math.max(w, h) + size + 2 * (stroke?.w ?? 0);
+  const around = { x: x - room, y: y - room, width: w + 2 * room, height: h + 2 * room };
+  const inside = write({ color: '#000000', part: 'inside' });
+  drawing.defs.push(tag('mask', { id, maskUnits: 'userSpaceOnUse', ...around }, tag('rect', { ...around, fill: '#ffffff' }), inside));
+  return (ink) => tag('g', { mask: `url(#${id})` }, write(ink));
 }
 
 /** Writes the words; the same ones once more for an echo. */
@@ -109,11 +126,14 @@ function lookOfRun(element: DrawnText, run: Run, ink: Ink): Attributes {
   };
 }
 
-/** Hollow letters are their outline; others have it behind them. An echo has one colour. */
-function inkOf({ stroke, hollow }: DrawnText, { color, isEcho }: Ink, accent?: string): Attributes {
-  const own = (!isEcho && accent) || color;
-  if (!stroke || (isEcho && !hollow)) return { fill: own };
-  const outline = { stroke: isEcho ? color : stroke.color, 'stroke-width': stroke.w, 'stroke-linejoin': 'round' };
+/** Hollow letters are their outline, others have it behind them. An echo has one colour. */
+function inkOf(element: DrawnText, { color, part }: Ink, accent?: string): Attributes {
+  const { stroke, hollow } = element;
+  const own = (part === 'words' && accent) || color;
+  if (!stroke || part === 'inside' || (part === 'echo' && !hollow)) return { fill: own };
+  // The inner half is cut out.
+  const width = isCutOut(element) ? 2 * stroke.w : stroke.w;
+  const outline = { stroke: part === 'echo' ? color : stroke.color, 'stroke-width': width, 'stroke-linejoin': 'round' };
   return hollow ? { fill: 'none', ...outline } : { fill: own, ...outline, 'paint-order': 'stroke' };
 }
 

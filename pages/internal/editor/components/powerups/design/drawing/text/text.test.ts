@@ -102,17 +102,36 @@ test('an outline lies behind the letters, or is all there is of them; an echo ha
   expect(inks({ fill: { stops: ['#000', '#fff'] }, echo: {} })).toEqual(['#111111  ', '#111111  ', 'url(#d-a-tf)  ', '#222222  ']);
 });
 
-test('a line below or through words has their colour', async () => {
-  const words = textOf('llll', { color: '#ff0000', deco: 'strike', size: 60, weight: 900 });
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="80">${textSvg(words, newDrawing('t'))}</svg>`;
+async function pixelsOf(text: ElementOf<'text'>): Promise<Uint8ClampedArray[]> {
+  const drawing = newDrawing('t');
+  const content = textSvg(text, drawing);
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="80"><defs>${drawing.defs.join('')}</defs>${content}</svg>`;
   const picture = Object.assign(new Image(), { src: `data:image/svg+xml,${encodeURIComponent(svg)}` });
   await picture.decode();
   const context = new OffscreenCanvas(200, 80).getContext('2d') as OffscreenCanvasRenderingContext2D;
   context.drawImage(picture, 0, 0);
   const { data } = context.getImageData(0, 0, 200, 80);
-  const solid = Array.from({ length: data.length / 4 }, (_, at) => data.slice(4 * at, 4 * at + 4)).filter(([, , , alpha]) => alpha === 255);
+  return Array.from({ length: data.length / 4 }, (_, at) => data.slice(4 * at, 4 * at + 4));
+}
+
+test('a line below or through words has their colour', async () => {
+  const pixels = await pixelsOf(textOf('llll', { color: '#ff0000', deco: 'strike', size: 60, weight: 900 }));
+  const solid = pixels.filter(([, , , alpha]) => alpha === 255);
   expect(new Set(solid.map(([red, green, blue]) => `${red},${green},${blue}`))).toEqual(new Set(['255,0,0']));
 });
+
+test.each([{}, { curve: 10 }, { deco: 'underline' }])(
+  'hollow letters have nothing within, of whatever pieces their font makes them: %j',
+  async (more) => {
+    const look = { size: 60, weight: 900, ...more };
+    const [solid, hollow] = await Promise.all([
+      pixelsOf(textOf('kite', look)),
+      pixelsOf(textOf('kite', { ...look, stroke: { color: '#111111', w: 3 }, hollow: true })),
+    ]);
+    expect(hollow.filter(([, , , alpha]) => alpha === 255).length).toBeGreaterThan(300);
+    expect(hollow.filter(([, , , alpha = 0], at) => alpha > 10 && solid[at]?.[3] === 255).length).toBe(0);
+  },
+);
 
 test('letters fall into place one after another', () => {
   const spans = (k: number) => {
