@@ -23,7 +23,7 @@ interface Rule {
   readonly declarations: readonly (readonly [property: string, value: string])[];
 }
 
-/** A page may take the service no longer, in milliseconds. */
+/** So much of the processor's time a page may take, in milliseconds. A busy machine, and others in their turn, take none of it. */
 const patience = 1500;
 const mostElements = 4000;
 
@@ -34,32 +34,37 @@ const [sheetPart, largestRule] = [2 ** 14, 2 ** 20];
 
 /** How the elements of a page look at rest on a light screen. It is near enough to count by: no layout is made. */
 export async function looksOf(document: Document): Promise<Look[]> {
-  const end = Date.now() + patience;
-  let pause = 0;
+  let [left, start, pause] = [patience, worked(), 0];
   const rest = async () => {
     if (Date.now() < pause) return;
+    left -= worked() - start;
     await letOthersIn();
-    pause = Date.now() + slice;
+    [start, pause] = [worked(), Date.now() + slice];
   };
   const sheets = DomUtils.getElementsByTagName('style', document).filter(({ attribs }) => isShown(attribs.media ?? ''));
   const rules = new Rules();
   for (const sheet of sheets) {
     for (const part of partsOf(DomUtils.textContent(sheet))) {
       await rest();
-      if (Date.now() < end) rules.add(part);
+      if (left > 0) rules.add(part);
     }
   }
   const looks: Look[] = [];
   const visit = async (element: Element, inherited: Inherited) => {
     await rest();
-    if (['head', 'script', 'template', 'noscript', 'style'].includes(element.name) || looks.length > mostElements || Date.now() > end)
-      return;
+    if (['head', 'script', 'template', 'noscript', 'style'].includes(element.name) || looks.length > mostElements || left <= 0) return;
     const look = rules.lookOf(element, inherited);
     looks.push(look);
     for (const child of element.children) if (isElement(child)) await visit(child, look);
   };
   for (const child of document.children) if (isElement(child)) await visit(child, { variables: {}, color: '', font: '' });
   return looks;
+}
+
+/** The processor's time that this program has had, in milliseconds. */
+function worked(): number {
+  const { user, system } = process.cpuUsage();
+  return (user + system) / 1000;
 }
 
 /** Whole rules, of which each part has as many as are quickly read. */
