@@ -97,6 +97,21 @@ test('whoever writes an application hears of the brand that the user has applied
   // A small model copies what it is shown.
   expect(asked[1]).toContain('background: #7a1f5c');
   expect(asked[1]).toContain("h1 { font-family: 'Inter'");
+
+  // So it does with a page that it has written itself, and with the marks around that.
+  const made = page.replace('<script>', '<style>p { color: #00795a }</style>$&');
+  const stored: object[] = [];
+  const changing = {
+    ...desk,
+    readArtifact: async () => ({ 'index.html': made }),
+    storeArtifact: async (given: object) => stored.push(given),
+  };
+  const copying = { ...model, talk: () => [{ type: 'text', text: `<content>\n${page}\n</content>` }] };
+  const change = { data: { ...data, modify: true }, signal: new AbortController().signal, desk: changing };
+  await write({ ...change, model } as never);
+  expect(asked[2]).toContain('p { color: #7a1f5c }');
+  await write({ ...change, model: copying } as never);
+  expect(stored).toMatchObject([{ files: { 'index.html': page } }, { files: { 'index.html': `${page}\n` } }]);
 });
 
 test('the fonts that an application names lie beside it', async () => {

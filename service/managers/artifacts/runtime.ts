@@ -71,10 +71,11 @@ export function runtime(): void {
       tell('state', all());
       tell('people', message.users);
     },
-    /** For all to which the application gives none of its own. */
+    /** For all to which the application gives none of its own. That of the system needs no file. */
     font({ font }) {
-      const [, family = ''] = /px "?([^",]+)/.exec(font) ?? [];
-      fontStyle.textContent = `@import url("./fonts.css?family=${encodeURIComponent(family)}"); html { font: ${font} }`;
+      const [, family] = /"([^"]+)"/.exec(font) ?? [];
+      const faces = family ? `@import url("./fonts.css?family=${encodeURIComponent(family)}");` : '';
+      fontStyle.textContent = `${faces} html { font: ${font} }`;
       document.head.prepend(fontStyle);
     },
     state(message) {

@@ -42,7 +42,7 @@ export async function writeArtifact(asking: Writing): Promise<Record<string, unk
     if (wanted.revert) {
       const previous = artifacts.previous(projectId, cid, { rev, dataRev });
       if (!previous) throw new Refusal('no-prev');
-      return { ...fieldsOf(previous), modify: true };
+      return { ...fieldsOf(previous, artifacts.version(projectId, cid, { rev, dataRev })), modify: true };
     }
     const known = wanted.modify ? artifacts.present(projectId, cid, wanted) : undefined;
     const before = known ?? (wanted.modify ? publishedAt(asking, wanted.artifactPath) : undefined);
@@ -112,20 +112,24 @@ const shownFont = 'font-size: 16px;';
 
 /** A small model copies the look of what it is shown. */
 function inBrand(page: string, brand: Brand): string {
-  const color = mainColorOf(brand) ?? shownAccent;
   const { headingFont, bodyFont } = brand;
-  return page
-    .replaceAll(shownAccent, color)
-    .replaceAll(shownGround, mixHex(color, '#ffffff', 0.88))
+  return inColors(page, brand)
     .replaceAll(shownFont, bodyFont ? `font: 16px '${bodyFont}', sans-serif;` : shownFont)
     .replaceAll('h1 {', headingFont ? `h1 { font-family: '${headingFont}', sans-serif;` : 'h1 {');
+}
+
+/** Also what it has written after such a page has their accent. */
+function inColors(page: string, brand: Brand): string {
+  const color = mainColorOf(brand);
+  return color ? page.replaceAll(shownAccent, color).replaceAll(shownGround, mixHex(color, '#ffffff', 0.88)) : page;
 }
 
 async function writePage(asking: Writing, before?: WrittenArtifact): Promise<WrittenArtifact> {
   const { model, data, signal, tellProgress } = asking;
   const brand = brandOf(asking, 'artifact');
   const { instructions, examples } = await instructionsOf('artifact');
-  const content = [before && withData(before), data.content].filter(Boolean).join('\n\n');
+  const present = before && brand ? { ...before, page: inColors(before.page, brand) } : before;
+  const content = [present && withData(present), data.content].filter(Boolean).join('\n\n');
   // A page that is there already shows how one is written.
   const earlier = (before ? [] : examples).flatMap(({ words, answer }) => [
     { role: 'user', content: words } as const,
@@ -153,7 +157,8 @@ async function writePage(asking: Writing, before?: WrittenArtifact): Promise<Wri
       if (isExact) return write(more, false);
       throw new Refusal(unusable);
     }
-    return codeIn(text);
+    // A small model may write the marks, too, that stood around the page it was shown.
+    return codeIn(text).replaceAll(/<\/?content>\n?/g, '');
   };
   const first = await write([]);
   const fault = faultIn(first);

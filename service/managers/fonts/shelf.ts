@@ -7,12 +7,15 @@ const families = `Roboto, Open Sans, Montserrat, Poppins, Lato, Oswald, Raleway,
   Merriweather, Work Sans, Lora, Manrope, Jost, Quicksand, Fira Sans, IBM Plex Sans, Bebas Neue, Space Grotesk, JetBrains Mono,
   Dancing Script, Pacifico, Caveat, Inter, Anton, Bangers, Comic Neue, Cormorant Garamond`.split(/,\s+/);
 
-const fonts = new Map(families.map((family) => [family, family.toLowerCase().replaceAll(' ', '-')]));
+/** Boards bring this one along, so nobody has to choose it here. */
+const unlisted = 'Architects Daughter';
+
+const fonts = new Map([...families, unlisted].map((family) => [family, family.toLowerCase().replaceAll(' ', '-')]));
 
 export const listShelf = (): Promise<WebFamily[]> =>
   Promise.all(
-    Array.from(fonts, async ([family, font]) => {
-      const { weights, styles } = await describe(font);
+    families.map(async (family) => {
+      const { weights, styles } = await describe(fonts.get(family) ?? '');
       const upright = weights.map((weight) => (weight === 400 ? 'regular' : String(weight)));
       const slanted = styles.includes('italic') ? upright.map((name) => `${name.replace('regular', '')}italic`) : [];
       return { family, variants: [...upright, ...slanted] };

@@ -27,5 +27,5 @@ export function artifactCompByCid(page: QZ_Page, cid: unknown): Artifact | undef
     const { pointer } = tile.getDataObj();
     return pointer.cid === cid || pointer.artifactCid === cid;
   };
-  return tiles.find((tile) => tile.cid === cid || tile.eid === cid) ?? tiles.find(isStoredAs);
+  return tiles.find((tile) => tile.cid === cid) ?? tiles.find(({ eid }) => eid === cid) ?? tiles.find(isStoredAs);
 }

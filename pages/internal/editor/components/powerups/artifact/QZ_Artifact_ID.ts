@@ -17,7 +17,7 @@ import {
 } from '../../../../../../contract/powerups/artifact/record.ts';
 import { type Delta, mergeSnapshots, type SharedState, type Snapshot } from '../../../../../../contract/powerups/artifact/state.ts';
 import { plainText } from '../../../../../../contract/powerups/document.ts';
-import { quotedFamily } from '../../../../common/fonts/local-fonts.ts';
+import { defaultFont, fontFamilyOf, quotedFamily } from '../../../../common/fonts/local-fonts.ts';
 import { QZ_Global } from '../../../../common/QZ_Global.ts';
 import { downloadWithNotice } from '../../../../common/utils/download.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
@@ -80,6 +80,8 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
     return {
       noun: 'artifact',
       hint: 'What shall it do? Such as: a lottery for our stand-up',
+      // The service stores what is written.
+      onlyConverts: qz_main.FILEMODE === true,
       ...(dataHint && { dataHint: `Change only the content: ${dataHint}` }),
     };
   }
@@ -176,8 +178,11 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
     return { users: users.some((user) => user.id === id) ? users : [me, ...users], me };
   }
 
+  /** Where nobody has chosen one, that of the system, for which no application has to load anything. */
   get font(): string {
-    return `${this.fontSize}px ${quotedFamily(this.fontType)}, system-ui, sans-serif`;
+    const family = fontFamilyOf(this);
+    const chosen = family === fontFamilyOf({ fontType: defaultFont }) ? '' : `${quotedFamily(family)}, `;
+    return `${this.fontSize}px ${chosen}system-ui, sans-serif`;
   }
 
   get clock(): number {
@@ -188,17 +193,19 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
     return QZ_ArtifactPeers.iceServers();
   }
 
-  /** What others have written is stored along with it, and is no step of this user's. */
+  /** The user may have gone to another page right after the press: the right is that of the application's own. */
   storeState(live: Snapshot, undoable: ReadonlySet<string>): void {
-    const { onPage: page } = this;
-    if (!page || this.isReadonly) return;
+    if (this.onPage) onPage(this.onPage, () => this.isReadonly || this.keepState(live, undoable));
+  }
+
+  /** What others have written is stored along with it, and is no step of this user's. */
+  private keepState(live: Snapshot, undoable: ReadonlySet<string>): void {
     const stored = this.getDataObj();
     const text = writeArtifact({ ...stored, ...mergeSnapshots(stored, withKeysOf(live, stored, undoable)) });
-    if (text !== this.artifactData)
-      onPage(page, () => {
-        this.e2xml.addPropSingle('artifactData', text, 'default', true);
-        QZ_ChangeManager.CHANGED(true);
-      });
+    if (text !== this.artifactData) {
+      this.e2xml.addPropSingle('artifactData', text, 'default', true);
+      QZ_ChangeManager.CHANGED(true);
+    }
     if (undoable.size === 0) return;
     const present = this.getDataObj();
     this.commitDataObj({ ...present, ...mergeSnapshots(present, live) }, true);
@@ -349,7 +356,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   }
 
   openGeneratePrompt(text = ''): void {
-    if (this.isReadonly) return;
+    if (this.isReadonly || qz_main.FILEMODE) return;
     // There is nothing to work in yet, or it is about to change.
     this.presence.leave();
     this.editor.selectItems([this]);
@@ -359,6 +366,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   }
 
   get moreForAI(): readonly MenuAction[] {
+    if (qz_main.FILEMODE) return [];
     const changeContent = () => askingToolbar(this.editor, [this])?.ask?.({ type: 'modifydata' });
     return [
       ...(this.view.dataHint ? [{ label: 'Change only its content', run: changeContent }] : []),
@@ -401,7 +409,7 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
 
   get canRevert(): boolean {
     const { source, version, entry } = this.getDataObj().pointer;
-    return entry !== '' && !source && !version && !this.isGenerating && !this.isReadonly;
+    return entry !== '' && !source && !version && !this.isGenerating && !this.isReadonly && !qz_main.FILEMODE;
   }
 
   /** Goes back to what the AI had made before. */

@@ -4,6 +4,8 @@ import { page } from 'vitest/browser';
 import { emptyArtifact, writeArtifact } from '../../../../../../../contract/powerups/artifact/record.ts';
 import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../../../model/QZ_Component.ts';
+import { QZ_Page } from '../../../../model/QZ_Page.ts';
+import { onPage } from '../../../../model/services.ts';
 import { mergeTexts } from '../../../../model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '../../../../testing/open-power-up.ts';
 import type { QZ_ImageComp } from '../../../pictures/QZ_ImageComp.ts';
@@ -91,6 +93,13 @@ test('an undo of what others have written again since takes nothing else back', 
   expect([artifact.getDataObj().state, note('note')?.x]).toEqual([{ winner: 'Grace' }, 30]);
   QZ_ChangeManager.execUndo();
   expect([editor.page?.undo.length, note('note')?.x]).toEqual([0, 20]);
+});
+
+test('what was written just before the user went to another page is stored', async () => {
+  const { artifact } = await open();
+  artifact.view.live.write({ winner: 'Ada' });
+  onPage(new QZ_Page(), () => artifact.view.live.store());
+  expect(artifact.getDataObj().state).toEqual({ winner: 'Ada' });
 });
 
 test('a new item does not hide one that was made in another window', async () => {
