@@ -188,8 +188,12 @@ test('what is read aloud belongs to its line, and stays beside another one that 
   const read = { src: '/a.wav', dur: 2, said: 'Hello', words: [[0, 2, 'Hello']] as [number, number, string][] };
   changes.setVoice(document, { id: 'a', ...read });
   expect(document.pages[0]?.vo).toEqual({ text: 'Hello', at: 0.3, ...read });
-  changes.setVoice(document, { id: 'a', ...read, said: 'Hi' });
-  expect(document.pages[0]?.vo).not.toHaveProperty('said');
+  const late = { id: 'a', ...read, src: '/late.wav', said: 'Hi' };
+  changes.setVoice(document, late);
+  expect(document.pages[0]?.vo?.src).toBe('/a.wav');
+  changes.setScene(document, { id: 'a', vo: { ...document.pages[0]?.vo, text: 'Good morning' } });
+  changes.setVoice(document, late);
+  expect(document.pages[0]?.vo).toEqual({ text: 'Good morning', at: 0.3, src: '/late.wav', dur: 2, words: read.words });
   changes.setVoice(document, { id: 'b', ...read });
   expect(document.pages[1]).not.toHaveProperty('vo');
 });

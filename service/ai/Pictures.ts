@@ -1,3 +1,4 @@
+import { noModelFor } from '../../contract/ai/missing-models.ts';
 import { Refusal } from '../Refusal.ts';
 import { isOfServer, sentenceForPictures } from './problems.ts';
 import { listModels, type Settings } from './servers.ts';
@@ -28,7 +29,7 @@ export class Pictures {
   /** Refuses where no server is set. */
   require(): string {
     const { QZ_AI_PICTURES: address = '' } = this.settings;
-    if (!this.isThere) throw new Refusal('No model for pictures is set up.');
+    if (!this.isThere) throw new Refusal(noModelFor('pictures'));
     return address.replace(/\/+$/, '');
   }
 

@@ -38,10 +38,14 @@ interface Made {
 
 /** What comes of a model's work, for whichever scene that was asked, as long as it is there. */
 export const madeChanges = {
-  /** What was read aloud. A line that was changed meanwhile has a voice that no longer says it; one that is gone needs none. */
+  /**
+   * What was read aloud. A line that was changed meanwhile has a voice that no longer says it, unless somebody has had that read already; one
+   * that is gone needs none.
+   */
   setVoice(document: DesignDocument, { id, ...read }: { id: string } & Pick<Voice, 'src' | 'dur' | 'said' | 'words'>): void {
     const scene = document.pages.find((each) => each.id === id);
-    const vo = scene?.vo?.text ? cleanVo({ ...scene.vo, ...read }) : undefined;
+    const { text, said } = scene?.vo ?? {};
+    const vo = text && (read.said === text || said !== text) ? cleanVo({ ...scene?.vo, ...read }) : undefined;
     if (scene && vo) scene.vo = vo;
   },
 

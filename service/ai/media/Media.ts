@@ -1,6 +1,7 @@
 import { request as askPlain } from 'node:http';
 import { request as askSecure } from 'node:https';
 import { buffer } from 'node:stream/consumers';
+import { noModelFor } from '../../../contract/ai/missing-models.ts';
 import { Refusal } from '../../Refusal.ts';
 import { unusable } from '../problems.ts';
 import { noAnswer, type Settings } from '../servers.ts';
@@ -39,7 +40,7 @@ export class Media {
   require(kind: MediaKind): { address: string; model: string } {
     const { plural, setting } = kinds[kind];
     const { QZ_AI_MEDIA: address = '', [setting]: model = '' } = this.settings;
-    if (!address || address === 'off' || !model) throw new Refusal(`No model for ${plural} is set up.`);
+    if (!address || address === 'off' || !model) throw new Refusal(noModelFor(plural));
     return { address: address.replace(/\/+$/, '').replace(/\/v1$/, ''), model };
   }
 

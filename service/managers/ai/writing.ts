@@ -70,10 +70,7 @@ export async function writeComponent(comptype: string, asking: Writing, more = '
   const picture = data.imageurl && (await readPicture(asking, data.imageurl));
   const pictures = picture ? [picture] : [];
   const request = { asked: comptype, words, present, content, instructions: told, pictures, model: modeltype, data, brand, signal };
-  const written = {
-    ...(await writeKind(model, name, request)),
-    ...(comptype === 'QZ_VideoMaker_ID' && !asking.desk && !isHeard() && { isSilent: true }),
-  };
+  const written = await writeKind(model, name, request);
   if (!illustrate) return written;
   try {
     return await illustrate(asking, written);
@@ -82,11 +79,6 @@ export async function writeComponent(comptype: string, asking: Writing, more = '
     if (signal.aborted || !(error instanceof Refusal)) throw error;
     return { ...written, problem: `The pictures are missing. ${error.message}` };
   }
-}
-
-/** Whether somebody could read the lines of a video aloud, or play to it. */
-function isHeard({ QZ_AI_MEDIA = 'off', QZ_AI_VOICE_MODEL: voice, QZ_AI_SOUND_MODEL: sound } = process.env): boolean {
-  return QZ_AI_MEDIA !== 'off' && Boolean(voice || sound);
 }
 
 /** A model that draws reads the colours too. */

@@ -18,8 +18,11 @@ const pilotPatience = 90_000;
 /** The same for the layers of a picture. */
 const splitPatience = 300_000;
 
-/** The same for taking a request on. */
+/** In milliseconds, until a request that the service has not taken on may be lost. */
 const takingPatience = 20_000;
+
+/** Several requests that go out together tell it once. */
+let isTellingOfCredits = false;
 
 /** What a window says of its request; `reqid` is added. */
 export type Asked = Partial<Omit<RequestData, 'reqid'>> & { prompt: string; charts?: boolean };
@@ -221,13 +224,18 @@ export const askingOperations = {
           sessionID,
           cmd,
         };
+        let isTaken = false;
         const giveUp = () => {
+          if (isTaken || !this.asked.has(reqid)) return;
           this.send('cancelai', { reqid });
           reject(new Error("Quazel servers didn't answer. Please try again in a moment."));
         };
+        // It is lost where the service answers what came later. One that is only slow answers in order, and one that is gone ends the connection.
+        const askLater = () => socket.emit('sendmsg', { sessionID, cmd: 'getaicredits' }, giveUp);
         // A service that only passes messages on never says that it has one.
-        if (this.isNumbered) late = setTimeout(giveUp, takingPatience);
+        if (this.isNumbered) late = setTimeout(askLater, takingPatience);
         socket.emit('sendmsg', message, (reply) => {
+          isTaken = true;
           clearTimeout(late);
           if ('refused' in reply) reject(new Error(reply.refused));
         });
@@ -282,7 +290,11 @@ export const askingOperations = {
     if (qz_main.editorController?.agentBridgeController?.isConnected()) return;
     if (!this.aiCredits || this.aiCredits.availableCredits > 0) return;
     const exhausted = 'You have exhausted your AI credits for the current period. Try again later';
-    void alert(exhausted);
+    if (!isTellingOfCredits)
+      void alert(exhausted).finally(() => {
+        isTellingOfCredits = false;
+      });
+    isTellingOfCredits = true;
     throw new DOMException(exhausted, 'AbortError');
   },
 

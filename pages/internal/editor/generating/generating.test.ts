@@ -1,5 +1,5 @@
 import '../../../styles/index.css';
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import type { DataChart } from '../components/charts/DataChart.ts';
@@ -96,6 +96,25 @@ test('a page that was forgotten meanwhile is fetched for the answer', async () =
   answer({ data: rain });
   await asking;
   expect(first.getComponentByCID('chart')).toMatchObject({ title: 'Rain' });
+});
+
+test('a request ends that the service has lost, but not one that it was slow to take on', async () => {
+  const { room } = await open();
+  const replies: ((reply: object) => void)[] = [];
+  const emit = (_event: string, _message: object, reply?: (reply: object) => void) => reply && replies.push(reply);
+  Object.assign(room, { isNumbered: true, socket: { connected: true, emit } });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const ended: string[] = [];
+  for (const name of ['slow', 'lost']) void room.askAI('aitool', { data: { prompt: '' } }, name).catch(() => ended.push(name));
+  await expect.poll(() => replies.length).toBe(2);
+  vi.runAllTimers();
+  const [slow, , ...later] = replies;
+  expect([later.length, ended]).toEqual([2, []]);
+  slow?.({});
+  for (const reply of later) reply({});
+  await expect.poll(() => ended).toEqual(['lost']);
+  expect([...room.genPending.keys()]).toEqual(['slow']);
 });
 
 test.each([

@@ -6,6 +6,11 @@ export class OneStep {
   /** Given a step, what is added joins that, as long as it is still the last one. */
   constructor(private step?: QZ_UndoDAO) {}
 
+  /** Whether nobody has taken it back. */
+  stands(undo: readonly QZ_UndoDAO[]): boolean {
+    return !this.step || undo.includes(this.step);
+  }
+
   /** `undo` are the steps of the page. */
   add(undo: QZ_UndoDAO[], edit: () => void): void {
     const last = undo.at(-1);

@@ -1,3 +1,4 @@
+import { tellsOfNoModel } from '../../../../../../contract/ai/missing-models.ts';
 import type { Narration } from '../../../../../../contract/ai/narration.ts';
 import { clamp } from '../../../../../../contract/clamp.ts';
 import { type DesignPage, VOICES } from '../../../../../../contract/powerups/design.ts';
@@ -59,7 +60,7 @@ export class Studio {
 
   /** After the AI has written the video: its lines are read, and its music made. One undo takes all of it back together. */
   async followGeneration(step: OneStep, music: string): Promise<void> {
-    await Promise.all([this.readEach(step), music && this.compose(music, step).catch(tellProblem)]);
+    await Promise.all([this.readEach(step, tellOfSilence), music && this.compose(music, step).catch(tellOfSilence)]);
   }
 
   private get unread(): readonly DesignPage[] {
@@ -67,14 +68,16 @@ export class Studio {
   }
 
   /** The same problem is told once. What the user has ended ends all of it. */
-  private async readEach(step?: OneStep): Promise<void> {
+  private async readEach(step?: OneStep, tell = tellProblem): Promise<void> {
     const left = this.unread.map(({ id }) => id);
     const told = new Set<string>();
     const reader = async () => {
       for (let id = left.shift(); id; id = left.shift()) {
+        // Somebody else may have had it read meanwhile.
+        if (!this.unread.some((scene) => scene.id === id)) continue;
         await this.read(id, step).catch((error) => {
           if (Object(error).name === 'AbortError') left.length = 0;
-          else if (!told.has(problemText(error))) tellProblem(error);
+          else if (!told.has(problemText(error))) tell(error);
           told.add(problemText(error));
         });
       }
@@ -185,6 +188,15 @@ export class Studio {
   }
 }
 
+let knowsOfServers = false;
+
+/** Why a video that the AI has written is not heard. Who has no server for that is told once in a window, and whenever they ask for it. */
+function tellOfSilence(error: unknown): void {
+  const isKnown = tellsOfNoModel(problemText(error));
+  if (!isKnown || !knowsOfServers) tellProblem(error);
+  knowsOfServers ||= isKnown;
+}
+
 /** In seconds, how long a word takes to be said. */
 const wordTime = 0.42;
 
@@ -208,10 +220,13 @@ async function writeLines(video: QZ_VideoMaker_ID, wanted: readonly DesignPage[]
   });
 }
 
-/** Changes a video when something has come for it. The user may have gone to another page of the project meanwhile. */
+/**
+ * Changes a video when something has come for it. The user may have gone to another page of the project meanwhile, or have taken back the
+ * step that it belongs to: then nobody wants it.
+ */
 export function editLater(video: QZ_VideoMaker_ID, change: () => unknown, step?: OneStep): void {
   const { onPage: page } = video;
-  if (!page) return;
+  if (!page || step?.stands(page.undo) === false) return;
   const edit = () => QZ_ChangeManager.edit([video], change, { page });
   if (step) step.add(page.undo, edit);
   else edit();

@@ -55,26 +55,34 @@ export function captionText({ pages, video }: Pick<DesignDocument, 'pages' | 'vi
 }
 
 /** Where captions stand, whatever their look. */
-export const captionBox = (W: number, H: number): Rect => ({ x: 0, y: H * 0.65, w: W, h: H * 0.35 });
+export const captionBox = (W: number, H: number): Rect => ({ x: 0, y: H * 0.58, w: W, h: H * 0.42 });
 
-/** At the foot of the frame, in the look that the video says. */
+/** At the foot of the frame, in the look that the video says. A line that is too long for one row has several. */
 export function drawCaption({ words, said }: CaptionLine, W: number, H: number, style = 'band'): Markup {
   const isBig = style === 'pop';
   const text = isBig ? words.map((word) => word.toUpperCase()) : words;
   const face = faceOf(style);
   const wanted = Math.min(W, H) * (isBig ? 0.08 : 0.052);
-  const size = wanted * Math.min(1, (W * 0.9) / measure(text.join(' '), { ...face, size: wanted }));
-  const space = measure(' ', { ...face, size });
-  const widths = text.map((word) => measure(word, { ...face, size }));
-  const width = widths.reduce((sum, each) => sum + each + space, -space);
-  const [left, baseline] = [(W - width) / 2, H * (isBig ? 0.82 : 0.9)];
-  let x = left;
-  const places = widths.map((each) => {
-    x += each + space;
-    return x - each - space;
+  const widthOf = (word: string) => measure(word, { ...face, size: wanted });
+  const rows = breakLine(text.map(widthOf), widthOf(' '), W * 0.9, W < H ? 3 : 2);
+  const scale = Math.min(1, (W * 0.9) / Math.max(...rows.map(({ width }) => width)));
+  const size = wanted * scale;
+  const [last, high] = [H * (isBig ? 0.82 : 0.9), size * 1.3];
+  const places = rows.flatMap(({ width, widths }, row) => {
+    let x = (W - width * scale) / 2;
+    return widths.map((each) => {
+      const place = { x, baseline: last - (rows.length - 1 - row) * high, across: each * scale };
+      x += (each + widthOf(' ')) * scale;
+      return place;
+    });
   });
-  const block = (from: number, across: number, pad: number, look: { fill: string; opacity?: number }) =>
-    tag('rect', { x: from - pad, y: baseline - size * 1.05, width: across + 2 * pad, height: size * 1.45, rx: size * 0.25, ...look });
+  const block = (x: number, baseline: number, across: number, pad: number, look: { fill: string; opacity?: number; height?: number }) =>
+    tag('rect', { x: x - pad, y: baseline - size * 1.05, width: across + 2 * pad, height: size * 1.45, rx: size * 0.25, ...look });
+  const band = () => {
+    const [left, top] = [Math.min(...places.map(({ x }) => x)), last - (rows.length - 1) * high];
+    return block(left, top, W - 2 * left, size * 0.5, { fill: '#0d1017', opacity: 0.78, height: last - top + size * 1.45 });
+  };
+  const spoken = style === 'highlight' ? places[said] : undefined;
   const look = {
     ...{ 'font-family': familyOf(face.font), 'font-size': size, 'font-weight': face.weight, 'text-rendering': 'geometricPrecision' },
     ...(style !== 'band' && {
@@ -85,10 +93,32 @@ export function drawCaption({ words, said }: CaptionLine, W: number, H: number, 
     }),
   };
   return join([
-    style === 'band' ? block(left, width, size * 0.5, { fill: '#0d1017', opacity: 0.78 }) : none,
-    style === 'highlight' && said >= 0 ? block(places[said] ?? 0, widths[said] ?? 0, size * 0.2, { fill: '#1c7ce2' }) : none,
-    ...text.map((word, index) => tag('text', { x: places[index], y: baseline, fill: colorOf(style, index, said), ...look }, written(word))),
+    style === 'band' ? band() : none,
+    spoken ? block(spoken.x, spoken.baseline, spoken.across, size * 0.2, { fill: '#1c7ce2' }) : none,
+    ...text.map((word, index) => {
+      const { x, baseline: y } = places[index] ?? {};
+      return tag('text', { x, y, fill: colorOf(style, index, said), ...look }, written(word));
+    }),
   ]);
+}
+
+interface Row {
+  readonly width: number;
+  /** Those of its words. */
+  readonly widths: readonly number[];
+}
+
+/** As few rows as there is room for, about as long as each other; never more than `most`. */
+function breakLine(widths: readonly number[], space: number, room: number, most: number): Row[] {
+  const rowOf = (words: readonly number[]): Row => ({ widths: words, width: words.reduce((sum, each) => sum + each + space, -space) });
+  const widest = (rows: readonly Row[]) => Math.max(...rows.map(({ width }) => width));
+  const inRows = (words: readonly number[], count: number): Row[] => {
+    const breaks = count > 1 ? words.slice(1).map((_, index) => index + 1) : [];
+    const ways = breaks.map((at) => [rowOf(words.slice(0, at)), ...inRows(words.slice(at), count - 1)]);
+    return ways.reduce((best, next) => (widest(next) < widest(best) ? next : best), [rowOf(words)]);
+  };
+  const rows = Array.from({ length: most }, (_, index) => inRows(widths, index + 1));
+  return rows.find((each) => widest(each) <= room) ?? (rows.at(-1) as Row[]);
 }
 
 /** What has not been said yet is paler in a band; the word of the moment is bright where words are big. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { DesignElement, DesignPage, ElementOf } from '../../../../../../../contract/powerups/design.ts';
 import { MAX_TOTAL, readVideo } from '../../../../../../../contract/powerups/video.ts';
 import { camAt, camFlow } from './camera.ts';
-import { captionAt } from './captions.ts';
+import { captionAt, captionBox, drawCaption } from './captions.ts';
 import { barBox, maskBox } from './element.ts';
 import { frameInner } from './frame.ts';
 import { keyFrames } from './key-frames.ts';
@@ -173,6 +173,22 @@ test('captions are read in short lines, without a gap between them', () => {
   expect([captionAt(some, 0.96)?.said, captionAt(some, 3.2)?.said]).toEqual([-1, 2]);
   expect(frameInner(some, 2)).toContain('three');
   expect(captionAt({ ...some, video: { fps: 30 } }, 2)).toBeUndefined();
+});
+
+test.each(['band', 'highlight', 'pop'])('captions can be read however long their words are, in the look "%s"', (style) => {
+  const words = ['Donaudampfschifffahrtsgesellschaftskapit', 'trifft', 'den', 'Bezirksschornsteinfegermeister', 'am', 'Hafen'];
+  for (const [w, h] of [
+    [1080, 1920],
+    [1080, 1080],
+    [1920, 1080],
+  ] as const) {
+    const drawn = new DOMParser().parseFromString(`<svg>${drawCaption({ page: 0, words, said: 1 }, w, h, style)}</svg>`, 'text/html');
+    const valuesOf = (name: string) => Array.from(drawn.querySelectorAll('text'), (text) => Number(text.getAttribute(name)));
+    const [size = 0] = valuesOf('font-size');
+    expect(size).toBeGreaterThan(24);
+    expect(Math.min(...valuesOf('x'))).toBeGreaterThanOrEqual(0.04 * w);
+    expect(Math.min(...valuesOf('y')) - 1.05 * size).toBeGreaterThan(captionBox(w, h).y);
+  }
 });
 
 test('music makes way for voices, goes on until the end, and fades', () => {
