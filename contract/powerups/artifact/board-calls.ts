@@ -67,7 +67,19 @@ export interface BoardArguments {
   upload: { readonly base64: string; readonly name?: string };
   video: {
     readonly cid: string;
-    readonly device?: object;
+    /** Drawn around the screen: "phone", "tablet", "laptop", "monitor" or "browser", in one of six colours. */
+    readonly device?: {
+      readonly device?: string;
+      readonly finish?: number;
+      /** On its side. */
+      readonly land?: boolean;
+      /** Twice as wide. */
+      readonly unfold?: boolean;
+      /** False: shut to half its height. */
+      readonly flipOpen?: boolean;
+      /** False: a laptop is shut, and a monitor shows its screen. */
+      readonly lid?: boolean;
+    };
     readonly taps?: readonly { readonly x: number; readonly y: number; readonly w: number }[];
     readonly start?: string;
     readonly pointer?: string;

@@ -227,7 +227,7 @@ export const TYPES = {
       ripple: (value: unknown) => (typeof value === 'boolean' ? value : undefined),
       zoom: (value: unknown) => (typeof value === 'boolean' ? value : undefined),
       cursor: someAmount(0, 10),
-      bg: (value: unknown) => (value === 'none' ? value : someColor(value)),
+      bg: (value: unknown) => (value === undefined ? undefined : cleanFill(value)),
       depth: someAmount(1, 10),
       smooth: someAmount(0, 1),
     }),

@@ -94,6 +94,30 @@ test('an answer of the AI names recordings of the web, which leave their places 
   expect([third, els.map(({ src }) => src)]).toEqual([undefined, ['', '', 'web::http://example.com/c.mp4']]);
 });
 
+test('recordings of the web come into their own scenes, also where an answer calls all of them the same', () => {
+  const scene = (src: string) => ({ els: [clip('clip', { src: `web::https://example.com/${src}` })] });
+  const made = { pages: [scene('a.mp4'), scene('b.mp4')] };
+  const found = takeWebClips(made);
+  const document = readVideo(made);
+  for (const { id, url } of found) changes.placeWebClip(document, { id, src: url });
+  expect(document.pages.map(({ els }) => els[0])).toMatchObject([
+    { src: 'https://example.com/a.mp4' },
+    { src: 'https://example.com/b.mp4' },
+  ]);
+});
+
+test('the backdrop of a recording is any fill', () => {
+  const bg = {
+    type: 'linear',
+    angle: 90,
+    stops: [
+      { o: 0, c: '#112233' },
+      { o: 1, c: '#445566' },
+    ],
+  };
+  expect(video([clip('c', { screen: { bg } })]).pages[0]?.els).toMatchObject([{ screen: { bg } }]);
+});
+
 test.each([
   [
     { x: 100, y: 100, w: 400, h: 400 },

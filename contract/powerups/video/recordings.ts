@@ -93,11 +93,14 @@ export interface WebClip {
 export function takeWebClips(made: unknown): readonly WebClip[] {
   const pages = isRecord(made) ? (Array.isArray(made.pages) ? made.pages : [made]) : [];
   const els = pages.flatMap((page) => (isRecord(page) && Array.isArray(page.els) ? page.els : [])).filter(isRecord);
+  const ids = els.map(({ id }) => id);
   const found: WebClip[] = [];
   for (const element of els) {
     const [, url] = (element.type === 'clip' && /^web::(https:\/\/\S+?)(?:::.*)?$/is.exec(String(element.src).trim())) || [];
     if (!url) continue;
-    if (!safeId(element.id)) element.id = `webclip${found.length + 1}${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;
+    // Scenes that were written one by one call theirs the same.
+    const isItsOwn = ids.indexOf(element.id) === ids.lastIndexOf(element.id);
+    if (!safeId(element.id) || !isItsOwn) element.id = `webclip${found.length + 1}${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;
     element.src = '';
     found.push({ id: String(element.id), url });
   }

@@ -1,4 +1,5 @@
 import { html, render } from 'lit';
+import { clamp } from '../../../../../../contract/clamp.ts';
 import { closePopovers } from '../../../../common/widgets/popover.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
@@ -27,12 +28,20 @@ export class SelectionBar {
       return;
     }
     const area = editor.canvas.area.getBoundingClientRect();
-    const place = { left: box.x - area.x, top: box.y - area.y, width: box.width, height: box.height };
+    const foot = box.y + box.height;
+    // What lies over it has to be in sight.
+    const top = clamp(editor.canvas.holder.getBoundingClientRect().y, box.y, foot);
+    const place = { left: box.x - area.x, top: top - area.y, width: box.width, height: foot - top };
     for (const [name, length] of Object.entries(place)) anchor.style.setProperty(name, `${length}px`);
     render(html`${tools()}`, element);
     if (element.isConnected) return;
     editor.canvas.outlines.append(anchor);
     editor.canvas.floats.append(element);
+  }
+
+  /** So much of the foot of the canvas belongs to something else, in pixels. */
+  keepAbove(height: number): void {
+    this.element.style.setProperty('--stage-foot', `${height}px`);
   }
 
   remove(): void {

@@ -207,6 +207,7 @@ export class StageWindow {
     if (strip === this.strip) return;
     this.strip?.remove();
     this.strip = strip;
+    this.selectionBar.keepAbove(0);
     if (!strip) return;
     strip.classList.add('qz-float', 'stage-strip');
     strip.dataset.stage = '';
@@ -308,10 +309,12 @@ export class StageWindow {
     for (const name of ['layers', 'properties', 'own'] as const) this.panels.get(name)?.follow();
   }
 
-  private placeStrip({ style }: HTMLElement): void {
+  private placeStrip(strip: HTMLElement): void {
     const { left, bottom, width, mostHeight } = placeOfStrip(this.room);
     const lengths = { left, width, bottom: innerHeight - bottom, maxHeight: mostHeight };
-    for (const [name, length] of Object.entries(lengths)) Reflect.set(style, name, `${length}px`);
+    for (const [name, length] of Object.entries(lengths)) Reflect.set(strip.style, name, `${length}px`);
+    const canvas = boxOf(this.editor.canvas.holder);
+    this.selectionBar.keepAbove(canvas.y + canvas.height - boxOf(strip).y);
   }
 
   /** What is selected lies behind a panel: of its bar, only an end would stick out. */

@@ -1,5 +1,5 @@
 import type { DesignDocument, DesignElement } from '../../../../../../contract/powerups/design.ts';
-import { clipLength, clipsApart, lengthFor, sceneDur, type WebClip } from '../../../../../../contract/powerups/video.ts';
+import { type Clip, clipLength, clipsApart, lengthFor, sceneDur, type WebClip } from '../../../../../../contract/powerups/video.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
@@ -15,6 +15,8 @@ import { fetchTrack } from './tracks.ts';
 /** How recordings come into a video, and where they come nearer. */
 export class Recordings {
   private last: Promise<unknown> = Promise.resolve();
+  /** In the properties of one. */
+  private readonly length = Object.assign(document.createElement('p'), { className: 'qz-quiet is-wide video-note' });
 
   constructor(private readonly video: QZ_VideoMaker_ID) {}
 
@@ -106,6 +108,13 @@ export class Recordings {
     const { document, player, canvas, page } = this.video;
     const { t0 = 0 } = scenes(document)[document?.page ?? 0] ?? {};
     showStill(canvas.svg, elements, Math.max(0, player.t - t0), page?.els);
+    for (const element of elements) if (element.type === 'clip' && this.length.isConnected) this.lengthOf(element);
+  }
+
+  /** Says how long one plays, and would with a trim that is only tried. */
+  lengthOf(clip: Clip): HTMLElement {
+    this.length.textContent = `Plays ${clipLength(clip).toFixed(1)} s.`;
+    return this.length;
   }
 
   private find(id: string) {

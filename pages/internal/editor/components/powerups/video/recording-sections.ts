@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import { docColors } from '../../../../../../contract/powerups/design.ts';
-import { type Clip, clipLength } from '../../../../../../contract/powerups/video.ts';
+import { docColors, type Fill } from '../../../../../../contract/powerups/design.ts';
+import type { Clip } from '../../../../../../contract/powerups/video.ts';
 import { icon } from '../../../../common/icons.ts';
-import { colorBox, slider, switchBox } from '../../../../common/widgets/controls.ts';
+import { slider, switchBox } from '../../../../common/widgets/controls.ts';
+import { fillControls } from '../design/properties/fill-controls.ts';
 import type { Part } from '../design/properties/Part.ts';
-import { labelled } from '../design/properties/shapes.ts';
 import type { Section } from '../stage/Sections.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 import { fetchTrack, knownTrack } from './tracks.ts';
@@ -44,7 +44,7 @@ function playing({ recordings }: QZ_VideoMaker_ID, part: Part<Clip>, clip: Clip)
   return [
     vdur > 2 * least ? [slider('Starts at', end(0), range), slider('Ends at', end(1), range)] : nothing,
     slider('Volume', part.field('vol', 1), { step: 0.05 }),
-    vdur > 0 ? html`<p class="qz-quiet is-wide video-note">Plays ${inSeconds(clipLength(clip))}.</p>` : nothing,
+    vdur > 0 ? recordings.lengthOf(clip) : nothing,
     button('Fit the scene to it', 'clock', () => recordings.fitScene(id)),
     qz_main.FILEMODE ? nothing : button('Add another recording', 'video', () => recordings.pick()),
   ];
@@ -88,10 +88,6 @@ function frame({ page }: QZ_VideoMaker_ID, part: Part<Clip>, { screen = {} }: Cl
     (each) => Boolean(each.screen?.shadow),
     (isOn, each) => ({ screen: { ...each.screen, shadow: isOn ? 0.25 : undefined } }),
   );
-  const ground = part.property<string>(
-    (each) => (each.screen?.bg === 'none' ? '' : (each.screen?.bg ?? '')),
-    (bg, each) => ({ screen: { ...each.screen, bg: bg || 'none' } }),
-  );
   return [
     switchBox('Window bar', bar, wide),
     switchBox('Shadow', shadow, wide),
@@ -99,6 +95,6 @@ function frame({ page }: QZ_VideoMaker_ID, part: Part<Clip>, { screen = {} }: Cl
     screen.pad || screen.chrome !== 'none'
       ? slider('Corners', part.inner('screen', 'radius', 0), { max: 60, step: 1, toText: String })
       : nothing,
-    labelled('Backdrop', colorBox('Backdrop', ground, { palette: page ? docColors(page) : [], whenEmpty: 'None' })),
+    fillControls('Backdrop', part.inner<Fill>('screen', 'bg', 'none'), { palette: page ? docColors(page) : [] }),
   ];
 }

@@ -9,6 +9,7 @@ import type { QZ_VideoMaker_ID } from '../../video/QZ_VideoMaker_ID.ts';
 import { readRecording, storeTrack } from '../../video/recording-of.ts';
 import type { Operation, QZ_ArtifactBoard } from './ArtifactBoard.ts';
 import { cleanText } from './clean.ts';
+import { bodyOf, type Held } from './device-body.ts';
 import { mustAllow } from './pictures.ts';
 import { Refused } from './Refused.ts';
 import { playInfo } from './seeing.ts';
@@ -28,7 +29,7 @@ export function videoArgs({ device, taps, start, pointer, ratio, bg, zoom, quali
   const whole = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? Math.round(value) : 0);
   return {
     play,
-    screen: screenOf(isRecord(device) ? device : {}, play),
+    ...screenOf(heldOf(isRecord(device) ? device : {}), play),
     taps: (Array.isArray(taps) ? taps.slice(0, mostTaps) : []).map((tap) => {
       const { x, y, w } = Object(tap) as Given;
       return { x: whole(x), y: whole(y), w: whole(w) };
@@ -38,10 +39,16 @@ export function videoArgs({ device, taps, start, pointer, ratio, bg, zoom, quali
   };
 }
 
-/** The screen of a device as it is held: on its side, unfolded to twice its width, or shut to half its height. */
-function screenOf({ land, unfold, flipOpen }: Given, { width, height }: Play): { width: number; height: number } {
-  const [w, h] = [unfold === true ? 2 * width : width, flipOpen === false ? Math.round(height / 2) : height];
-  return land === true ? { width: Math.max(w, h), height: Math.min(w, h) } : { width: w, height: h };
+const heldOf = ({ device, finish, land, unfold, flipOpen, lid }: Given): Held => ({
+  ...{ device: typeof device === 'string' ? device.trim().slice(0, 40) : '', finish: Number.isFinite(finish) ? Number(finish) : 0 },
+  ...{ land: land === true, unfold: unfold === true, flipOpen: flipOpen !== false, lid: lid !== false },
+});
+
+/** The screen of a device as it is held, and the device around it. */
+function screenOf(held: Held, { width, height }: Play) {
+  const [w, h] = [held.unfold ? 2 * width : width, held.flipOpen ? height : Math.round(height / 2)];
+  const screen = held.land ? { width: Math.max(w, h), height: Math.min(w, h) } : { width: w, height: h };
+  return { screen, body: bodyOf(held, screen) };
 }
 
 /** Records a prototype while it is clicked through, and opens that in a new video beside the application. */
@@ -76,7 +83,7 @@ export const video: Operation<'video'> = async (board, given, gesture) => {
   }
 };
 
-interface Look extends Pick<ReturnType<typeof videoArgs>, 'pointer' | 'ratio' | 'bg'> {
+interface Look extends Pick<ReturnType<typeof videoArgs>, 'body' | 'pointer' | 'ratio' | 'bg'> {
   readonly width: number;
   readonly height: number;
   readonly tall: number;
@@ -87,12 +94,15 @@ const even = (length: number) => 2 * Math.round(length / 2);
 const perSecond = 25;
 
 /** The size of the film, and where the screen lies in it. */
-function layOut({ width, height, tall, ratio }: Look) {
-  const margin = ratio in ratios ? 0.06 * tall : 0;
-  const scale = (tall - 2 * margin) / height;
-  const size = { width: even(ratios[ratio] ? tall * (ratios[ratio] ?? 1) : width * scale), height: even(tall) };
-  const fitting = Math.min(scale, (size.width - 2 * margin) / width);
-  return { size, fitting, left: (size.width - width * fitting) / 2, top: (size.height - height * fitting) / 2 };
+function layOut({ width, height, tall, ratio, body }: Look) {
+  const margin = body || ratio in ratios ? 0.06 * tall : 0;
+  const { side, top, bottom } = body ?? { side: 0, top: 0, bottom: 0 };
+  const whole = { width: width + 2 * side, height: height + top + bottom };
+  const scale = (tall - 2 * margin) / whole.height;
+  const size = { width: even(ratios[ratio] ? tall * (ratios[ratio] ?? 1) : whole.width * scale + 2 * margin), height: even(tall) };
+  const fitting = Math.min(scale, (size.width - 2 * margin) / whole.width);
+  const [left, above] = [(size.width - whole.width * fitting) / 2, (size.height - whole.height * fitting) / 2];
+  return { size, fitting, left: left + side * fitting, top: above + top * fitting };
 }
 
 /** What the pointer did in the film: it comes to each place shortly before it is pressed there. */
@@ -141,7 +151,15 @@ export async function encode({ pictures, seconds }: Film, look: Look): Promise<B
     shown = index;
     paper.fillStyle = /^#[0-9a-f]{6}$/i.test(look.bg) ? look.bg : '#e9eeec';
     paper.fillRect(0, 0, size.width, size.height);
-    if (picture) paper.drawImage(picture, left, top, width * fitting, height * fitting);
+    paper.setTransform(fitting, 0, 0, fitting, left, top);
+    look.body?.draw(paper);
+    paper.save();
+    paper.beginPath();
+    paper.roundRect(0, 0, width, height, look.body?.corner ?? 0);
+    paper.clip();
+    if (picture) paper.drawImage(picture, 0, 0, width, height);
+    paper.restore();
+    paper.resetTransform();
     await source.add(at, 1 / perSecond);
   }
   await output.finalize();

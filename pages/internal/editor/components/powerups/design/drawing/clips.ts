@@ -1,11 +1,12 @@
 import { clipLayout, type ElementOf } from '../../../../../../../contract/powerups/design.ts';
 import { type Drawing, idOf, pictureOf } from './drawing.ts';
-import { join, type Markup, none, path, tag } from './markup.ts';
+import { type Attributes, join, type Markup, none, path, tag } from './markup.ts';
+import { painted } from './paint.ts';
 import { labelSvg } from './text/label.ts';
 
 /** A recording at rest, in its window: its poster, or dark with a sign to play it. */
 export function clipSvg(element: ElementOf<'clip'>, drawing: Drawing): Markup {
-  const { x, y, w, h, poster, name, screen: { bg, shadow = 0 } = {} } = element;
+  const { poster, name, screen: { shadow = 0 } = {} } = element;
   const { bar, radius, win, video } = clipLayout(element);
   const clip = idOf(drawing, element, 'cc');
   drawing.defs.push(
@@ -25,7 +26,7 @@ export function clipSvg(element: ElementOf<'clip'>, drawing: Drawing): Markup {
       })
     : none;
   return join([
-    bg && bg !== 'none' ? tag('rect', { x, y, width: w, height: h, fill: bg }) : none,
+    backdropOf(element, drawing),
     soft,
     tag('g', { 'clip-path': `url(#${clip})` }, tag('rect', { ...screen, fill: '#111418' }), content, bar ? titleBar(win, bar, name) : none),
     poster || drawing.placeholders === false || drawing.recording
@@ -33,6 +34,13 @@ export function clipSvg(element: ElementOf<'clip'>, drawing: Drawing): Markup {
       : playSign(video.x + video.w / 2, video.y + video.h / 2, Math.min(video.w, video.h) * 0.12),
     drawing.recording?.(element, drawing) ?? none,
   ]);
+}
+
+/** What shows around its window. */
+export function backdropOf(element: ElementOf<'clip'>, drawing: Drawing): Markup {
+  const { x, y, w, h, screen: { bg: fill = 'none' } = {} } = element;
+  const outline = (look: Attributes) => tag('rect', { x, y, width: w, height: h, ...look });
+  return fill === 'none' ? none : painted(outline, { fill, id: idOf(drawing, element, 'cb'), box: element }, drawing.defs);
 }
 
 function titleBar({ x, y, w }: { x: number; y: number; w: number }, bar: number, name = ''): Markup {

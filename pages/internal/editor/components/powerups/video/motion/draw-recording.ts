@@ -2,6 +2,7 @@ import { clipLayout } from '../../../../../../../contract/powerups/design.ts';
 import type { Clip } from '../../../../../../../contract/powerups/video.ts';
 import { crossOriginOf } from '../../../../../common/media/picture-address.ts';
 import type { Point } from '../../../../../common/utils/geometry.ts';
+import { backdropOf } from '../../design/drawing/clips.ts';
 import { type Drawing, idOf } from '../../design/drawing/drawing.ts';
 import { elSvg } from '../../design/drawing/element.ts';
 import { join, type Markup, none, tag } from '../../design/drawing/markup.ts';
@@ -29,22 +30,22 @@ export function drawRecording(clip: Clip, drawing: Drawing, pen: Pen<SceneMoment
   };
   const live = join([plays ? videoOf(clip, drawing, hasVideos === 'empty') : none, track ? pointer(track) : none]);
   const turn = rot && `rotate(${rot} ${(x + w / 2).toFixed(2)} ${(y + h / 2).toFixed(2)})`;
+  const comesNearer = screen?.zoom && zooms;
   const content = join([
     // A sign to play it would show until the video is there.
-    elSvg(clip, plays ? { ...drawing, placeholders: false } : drawing),
+    elSvg(comesNearer ? { ...clip, screen: { ...screen, bg: 'none' } } : clip, plays ? { ...drawing, placeholders: false } : drawing),
     live && tag('g', { transform: turn, opacity: op }, live),
   ]);
-  if (!screen?.zoom || !zooms) return content;
+  if (!comesNearer) return content;
   const box = idOf(drawing, clip, 'zb');
   drawing.defs.push(tag('clipPath', { id: box }, tag('rect', { x, y, width: w, height: h })));
   const near = ({ lt }: SceneMoment) => {
     const { k, tx, ty } = cameraMatrix(clip, clipLayout(clip), camera(clip, clipTime(clip, lt) - (clip.trim?.[0] ?? 0)));
     return { transform: `${moved(tx, ty)} ${scaled(k)}` };
   };
-  // The ground stays, and shows where the recording has gone aside.
-  const { bg } = screen;
-  const ground = bg && bg !== 'none' ? tag('rect', { x, y, width: w, height: h, fill: bg, transform: turn, opacity: op }) : none;
-  return tag('g', { 'clip-path': `url(#${box})` }, ground, pen.group(`${id}-n`, near, content));
+  // It stays, and shows where the recording has gone aside.
+  const backdrop = tag('g', { transform: turn, opacity: op }, backdropOf(clip, drawing));
+  return tag('g', { 'clip-path': `url(#${box})` }, backdrop, pen.group(`${id}-n`, near, content));
 }
 
 /** The recording itself, which somebody has to move to a time. */
