@@ -4,13 +4,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { connectTestClient } from './connectTestClient.ts';
+import { findTestPort } from './findTestPort.ts';
 import { startService } from './server.ts';
 
 /** For tests: a service of its own with an empty data folder, and the managers as a page sees them. */
 export async function startTestService() {
   const data = await mkdtemp(join(tmpdir(), 'quazel-service-'));
   const report = (sentence: string) => sentence.startsWith('Mail') || console.error(sentence);
-  let running = await startService({ data, port: 0, report });
+  let running = await startService({ data, port: await findTestPort(), report });
   const { url } = running;
   return {
     ...connectTestClient(url),

@@ -1,5 +1,3 @@
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Client, StreamableHTTPClientTransport } from '@modelcontextprotocol/client';
@@ -8,6 +6,7 @@ import { StreamableHTTPClientTransport as FormerTransport } from '@modelcontextp
 import { sample, stringMatching } from 'fast-check';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { findTestPort } from '../service/findTestPort.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -65,17 +64,9 @@ function valueFor(schema: Schema, isWhole: boolean): unknown {
 }
 
 async function start() {
-  const port = await freePort();
+  const port = await findTestPort();
   const app = await startApplication({ settings: { QZ_AGENT_PORT: String(port) } });
   return { app, address: (editor: string) => new URL(`http://localhost:${port}/${editor}`) };
-}
-
-async function freePort(): Promise<number> {
-  const server = createServer();
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((resolve) => server.close(resolve));
-  return port;
 }
 
 async function call(agent: Agent, name: string, given: Record<string, unknown> = {}) {

@@ -8,10 +8,11 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { findTestPort } from '../service/findTestPort.ts';
 import { expectSame } from './harness/expect-same.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
-import { freePort, startBridge } from './harness/start-bridge.ts';
+import { startBridge } from './harness/start-bridge.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -32,7 +33,7 @@ async function say(page: Page, words: string): Promise<void> {
 }
 
 test('a team works with the agent of one of them, who alone allows what it does', async () => {
-  const port = await freePort();
+  const port = await findTestPort();
   const [profile, work] = await Promise.all(['bridge', 'code'].map((name) => mkdtemp(join(tmpdir(), `quazel-${name}-`))));
   const app = await startApplication({ settings: { QZ_AI: 'off', QZ_BRIDGE_PORT: String(port) } });
   const notes = [note('n1', 'Sign up now', 80), note('n2', 'Pay later', 240)];

@@ -58,4 +58,4 @@ test('pieces that move come onto the scene of a video for everybody, and designs
   await panel.getByRole('button', { name: 'Pack' }).click();
   await packs.getByRole('button', { name: 'Texts', exact: true }).waitFor();
   expect(await packs.getByRole('button', { name: 'Moving titles', exact: true }).count()).toBe(0);
-}, 180_000);
+});

@@ -9,11 +9,12 @@ import { WebSocket } from 'ws';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { startTestModel, type TestRequest } from '../service/ai/startTestModel.ts';
 import { application } from '../service/base/origins.ts';
+import { findTestPort } from '../service/findTestPort.ts';
 import { ask as send } from './harness/ask.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
-import { freePort, startBridge } from './harness/start-bridge.ts';
+import { startBridge } from './harness/start-bridge.ts';
 import { startPainter } from './harness/start-painter.ts';
 
 const pictures = join(tmpdir(), 'quazel-own-agent');
@@ -48,7 +49,7 @@ async function pair(board: Page, bridge: { readonly code: string }): Promise<voi
 async function open(settings: Record<string, string> = {}) {
   const model = await startTestModel(answer);
   onTestFinished(() => model.close());
-  const [port, profile] = [await freePort(), await mkdtemp(join(tmpdir(), 'quazel-bridge-'))];
+  const [port, profile] = [await findTestPort(), await mkdtemp(join(tmpdir(), 'quazel-bridge-'))];
   const app = await startApplication({ settings: { QZ_AI: 'off', QZ_AI_PICTURES: await startPainter(), QZ_BRIDGE_PORT: String(port) } });
   const start = () => startBridge(profile, port, { QZ_AI: model.url, ...settings });
   return { app, model, port, start };
@@ -84,7 +85,7 @@ test('a board is paired once, and then the user’s own model answers', async ()
 });
 
 test('a page of another site gets no connection, and nobody is heard who was not let in', async () => {
-  const [port, profile] = [await freePort(), await mkdtemp(join(tmpdir(), 'quazel-bridge-'))];
+  const [port, profile] = [await findTestPort(), await mkdtemp(join(tmpdir(), 'quazel-bridge-'))];
   const started = join(profile, 'started');
   await startBridge(profile, port, { QZ_BRIDGE_AGENT: `touch ${started}` });
   const connect = (origin: string) => {

@@ -9,11 +9,12 @@ import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.t
 import type { SharePermRecord } from '../contract/records/SharingRecord.ts';
 import type { QZ_AIConceptBuilder_ID } from '../pages/internal/editor/components/workshop/persona/QZ_AIConceptBuilder_ID.ts';
 import { type Scripted, startTestModel, type TestRequest } from '../service/ai/startTestModel.ts';
+import { findTestPort } from '../service/findTestPort.ts';
 import { ask } from './harness/ask.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';
 import { soon } from './harness/patience.ts';
 import { startApplication } from './harness/start-application.ts';
-import { freePort, startBridge } from './harness/start-bridge.ts';
+import { startBridge } from './harness/start-bridge.ts';
 import { startPainter } from './harness/start-painter.ts';
 
 const pictures = join(tmpdir(), 'quazel-personas');
@@ -328,7 +329,7 @@ test('a persona gets a name, a picture and one memory for all; a copy is one’s
 });
 
 test('the user’s own agent answers for a persona, and what it has said is remembered; older messages come as one scrolls up', async () => {
-  const [port, profile] = [await freePort(), await mkdtemp(join(tmpdir(), 'quazel-bridge-'))];
+  const [port, profile] = [await findTestPort(), await mkdtemp(join(tmpdir(), 'quazel-bridge-'))];
   const { ada, open, model } = await openBoard([persona('p', 100, { conceptBuilderId: 'own', characterName: 'Vera' })], undefined, {
     QZ_BRIDGE_PORT: String(port),
   });

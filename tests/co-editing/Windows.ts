@@ -6,6 +6,7 @@ import type { NewProject, QZ_ProjectManager } from '../../contract/managers/QZ_P
 import type { ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
 import type { UserRecord } from '../../contract/records/UserRecord.ts';
 import { connectTestClient } from '../../service/connectTestClient.ts';
+import { findTestPort } from '../../service/findTestPort.ts';
 import { type RunningService, startService } from '../../service/server.ts';
 import { soon } from '../harness/patience.ts';
 import type { Stage } from './Stage.ts';
@@ -25,7 +26,7 @@ export class Windows {
   /** `project` are further fields of the project that all windows open. */
   static async start(stage: Stage, project: Partial<NewProject> = {}): Promise<Windows> {
     const data = await mkdtemp(join(tmpdir(), 'quazel-rooms-'));
-    const windows = new Windows(stage, data, await startService({ data, port: 0, report: () => {} }));
+    const windows = new Windows(stage, data, await startService({ data, port: await findTestPort(), report: () => {} }));
     await windows.createProject(project);
     return windows;
   }

@@ -31,13 +31,3 @@ export async function startBridge(profile: string, port: number, settings: Recor
     },
   };
 }
-
-/** One that nothing uses now. */
-export async function freePort(): Promise<number> {
-  const { createServer } = await import('node:net');
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as { port: number };
-  server.close();
-  return port;
-}

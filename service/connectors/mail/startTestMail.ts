@@ -1,20 +1,21 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { chmodSync, chownSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { type AddressInfo, connect, createServer } from 'node:net';
+import { type AddressInfo, connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { ImapFlow } from 'imapflow';
 import PostalMime, { type Email } from 'postal-mime';
 import { SMTPServer } from 'smtp-server';
+import { findTestPort } from '../../findTestPort.ts';
 
 /** For tests: Dovecot with the mailbox of Ada, and a server that takes her mail. Both want `state.password`. */
 export async function startTestMail() {
   const folder = mkdtempSync(join(tmpdir(), 'quazel-mail-'));
   const state = { password: 'secret', sent: [] as Email[], refuses: false };
   const user = 'ada@example.com';
-  const port = await freePort();
+  const port = await findTestPort();
   // It serves nobody's mail as root.
   const uid = process.getuid?.() === 0 ? 65534 : process.getuid?.();
   if (process.getuid?.() === 0) chownSync(folder, 65534, 65534);
@@ -108,15 +109,6 @@ service imap-login {
       rmSync(folder, { recursive: true, force: true });
     },
   };
-}
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
-  server.close();
-  await once(server, 'close');
-  return port;
 }
 
 const isOpen = (port: number) =>
