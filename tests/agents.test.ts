@@ -9,6 +9,7 @@ import { expect, test } from 'vitest';
 import { findTestPort } from '../service/findTestPort.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
+import { soon } from './harness/patience.ts';
 import { startApplication } from './harness/start-application.ts';
 
 interface Schema {
@@ -175,15 +176,18 @@ test('the places of a simulation are found, and an agent hears which formula can
   const { app, address } = await start();
   const { editor } = await openProject(app);
   const agent = await connectors.present(address('lattico'));
-  expect(await call(agent, 'render_simulation', simulation)).toMatchObject({ isError: false });
-  const points = await editor.evaluate(() => {
-    const [drawn] = qz_main.editorController?.page?.childComponents.data ?? [];
-    return JSON.parse(decodeURIComponent(Reflect.get(drawn ?? {}, 'simulatorData'))).spec.views[1].points;
+  // The service reads the names of all places when it is first asked for one; a window does not wait for long.
+  await soon(async () => {
+    expect(await call(agent, 'render_simulation', simulation)).toMatchObject({ isError: false });
+    const points = await editor.evaluate(() => {
+      const drawn = qz_main.editorController?.page?.childComponents.data.at(-1);
+      return JSON.parse(decodeURIComponent(Reflect.get(drawn ?? {}, 'simulatorData'))).spec.views[1].points;
+    });
+    expect(points).toMatchObject([
+      { label: 'Oslo', lat: expect.closeTo(59.9, 0), lng: expect.closeTo(10.7, 0) },
+      { label: 'Lima', lat: expect.closeTo(-12, 0) },
+    ]);
   });
-  expect(points).toMatchObject([
-    { label: 'Oslo', lat: expect.closeTo(59.9, 0), lng: expect.closeTo(10.7, 0) },
-    { label: 'Lima', lat: expect.closeTo(-12, 0) },
-  ]);
   const wrong = { ...simulation, results: [{ ...simulation.results[0], formula: 'visitors / 2' }] };
   expect((await call(agent, 'render_simulation', wrong)).text).toContain("'half' uses 'visitors'");
 });
