@@ -10,8 +10,9 @@ const widthIn = (family: string) => {
 test('a text can be measured in a font as soon as it has loaded', async () => {
   vi.spyOn(globalThis, 'fetch').mockImplementation(async () => Response.json({ faces: [] }));
   const before = widthIn('Caveat');
-  expect(await loadFonts(['Caveat', 'A font of the system', 'a "quoted" one'])).toBe(true);
-  expect(widthIn('Caveat')).toBeLessThan(before);
+  // On a busy machine the first answers are that it is late.
+  await expect.poll(() => loadFonts(['Caveat', 'A font of the system', 'a "quoted" one'])).toBe(true);
+  await expect.poll(() => widthIn('Caveat')).toBeLessThan(before);
   expect(document.fonts.check('700 1em "Caveat"')).toBe(true);
   expect(await loadFonts([])).toBe(true);
 });

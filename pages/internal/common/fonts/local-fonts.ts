@@ -105,7 +105,12 @@ const faceTime = 3000;
 /** A family that could not be had is asked for again, but not at every drawing. */
 const retryTime = 30_000;
 
-const requested = new Map<string, Promise<boolean>>();
+/** Whether the sheet of a family has loaded: however long that takes, and as far as is known in time. */
+interface Request {
+  readonly loaded: Promise<boolean>;
+  inTime: Promise<boolean>;
+}
+const requested = new Map<string, Request>();
 
 /** Resolves when texts in these families can be drawn and measured; false when one of them could not be loaded. */
 export async function loadFonts(names: readonly string[]): Promise<boolean> {
@@ -115,26 +120,33 @@ export async function loadFonts(names: readonly string[]): Promise<boolean> {
 }
 
 /** Whether the sheet of a family has loaded. A font of the system has none and is there at once. */
-export function whenSheetReady(family: string): Promise<boolean> {
+export const whenSheetReady = (family: string): Promise<boolean> => request(family).inTime;
+
+function request(family: string): Request {
   const known = requested.get(family);
   if (known) return known;
-  const loading = loadFamily(family).then(
+  const loaded = loadFamily(family).then(
     () => true,
     () => false,
   );
-  const answer = Promise.race([loading, wait(sheetTime).then(() => false)]);
-  requested.set(family, answer);
-  void loading.then((isThere) => isThere || wait(retryTime).then(() => requested.delete(family)));
-  return answer;
+  const request = { loaded, inTime: Promise.race([loaded, wait(sheetTime).then(() => false)]) };
+  requested.set(family, request);
+  void loaded.then(async (isThere) => {
+    // It may have come late.
+    request.inTime = loaded;
+    if (isThere) return;
+    await wait(retryTime);
+    requested.delete(family);
+  });
+  return request;
 }
 
 /** The name under which a family has every weight and true italics. Other texts keep the few faces that ship of it. */
 export const fullFamily = (family: string): string => (Object.hasOwn(sheets, family) ? `${family} Full` : family);
 
-/** Like `whenSheetReady`, for texts that may have any weight. */
-export function whenWeightsReady(family: string): Promise<boolean> {
-  const [name, shipped] = [fullFamily(family), whenSheetReady(family)];
-  return name === family ? shipped : Promise.all([shipped, whenSheetReady(name)]).then(([isReady]) => isReady);
+/** For texts that may have any weight, and for callers with a patience of their own. */
+export async function whenWeightsLoaded(family: string): Promise<void> {
+  await Promise.all([...new Set([family, fullFamily(family)])].map((name) => request(name).loaded));
 }
 
 async function addFromDirectory(family: string, name = family): Promise<void> {

@@ -6,9 +6,8 @@ import { render } from '../drawing/page.ts';
 import { getWorld } from '../drawing/world.ts';
 import { fontCss } from './font-css.ts';
 
-/** In milliseconds: icons and maps that come later are left out. */
-const patience = 5000;
-const picturePatience = 30_000;
+/** In milliseconds: pictures, icons and maps that come later are left out. */
+const patience = 30_000;
 
 export interface SvgOptions {
   /** Leaves out the ground of the page, and the picture on it. */
@@ -42,7 +41,7 @@ export async function images(
     ...shown.map((element) => (element.type === 'clip' ? element.poster : element.type === 'image' ? element.src : '')),
   ];
   const addresses = [...new Set(stored.flatMap((address) => address || []))];
-  const pictures: Map<string, Picture> = await fetchPictures(addresses, 'dzexport', picturePatience);
+  const pictures: Map<string, Picture> = await fetchPictures(addresses, 'dzexport', patience);
   const missing = addresses.filter((address) => !pictures.has(address));
   return { map: new Map(addresses.map((address) => [address, pictures.get(address)?.src ?? ''])), missing };
 }

@@ -5,8 +5,8 @@ import { fetchFile } from '../../../../../common/media/picture-address.ts';
 import { fontSpecs, namesOf, whenFonts } from '../drawing/text/fonts.ts';
 import { type Sample, whenPainted } from './painted-fonts.ts';
 
-/** In milliseconds: a text is drawn in another font rather than never. */
-const patience = 5000;
+/** In milliseconds: a text is drawn in another font rather than never, but a file is kept, and a slow line or a busy machine takes its time. */
+const patience = 30_000;
 
 /** Style rules with the fonts of a page in them, for a picture that can load none. Once they are here, the browser paints with them. */
 export async function fontCss(page: Pick<DesignPage, 'els'>): Promise<string> {

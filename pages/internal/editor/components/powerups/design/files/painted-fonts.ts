@@ -8,8 +8,8 @@ export interface Sample {
   readonly letter: string;
 }
 
-/** In milliseconds. */
-const patience = 3000;
+/** In milliseconds. After a while the browser itself paints with another font. */
+const patience = 30_000;
 const pause = 20;
 /** In pixels. */
 const side = 32;

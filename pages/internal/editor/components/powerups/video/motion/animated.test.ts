@@ -4,7 +4,7 @@ import { page as screen } from 'vitest/browser';
 import { MovingPicture } from '../MovingPicture.ts';
 import { animatedSvg } from './animated.ts';
 import { h, loadNeeds, video, w } from './every-motion.ts';
-import { total } from './scenes.ts';
+import { scenes, total } from './scenes.ts';
 
 beforeAll(loadNeeds);
 
@@ -32,8 +32,9 @@ test('an SVG that plays by itself looks as the preview does at any time', async 
 
   const different: Record<string, number> = {};
   const length = total(video);
-  for (let index = 0; index < 57; index++) {
-    const time = ((index + Math.random()) * length) / 57;
+  const anyTimes = Array.from({ length: 57 }, (_, index) => ((index + Math.random()) * length) / 57);
+  const afterTransitions = scenes(video).flatMap(({ t0, trans }) => (trans ? t0 + trans.dur + 0.005 : []));
+  for (const time of [...anyTimes, ...afterTransitions]) {
     for (const animation of animations) animation.currentTime = time * 1000;
     picture.show(video, time);
     const [own, other] = await halvesOf(holder);

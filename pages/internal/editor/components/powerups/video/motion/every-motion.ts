@@ -40,5 +40,5 @@ export const video: DesignDocument = readVideo({
 
 export async function loadNeeds(): Promise<void> {
   const els = [...video.pages.flatMap((page) => page.els), ...captionText(video)];
-  await Promise.all([getIcons(), whenFonts(fontSpecs({ els }), 5000)]);
+  await Promise.all([getIcons(), whenFonts(fontSpecs({ els }), 60_000)]);
 }

@@ -30,6 +30,9 @@ export interface Located {
   readonly from?: { readonly i: number; readonly dur: number; readonly k: number; readonly d: number; readonly fx: string };
 }
 
+/** In seconds, more than sums of times are off: a transition is over at its end. */
+const rounding = 1e-9;
+
 type Scenes = Pick<DesignDocument, 'pages'> | undefined;
 
 export function scenes(document: Scenes): PlayedScene[] {
@@ -58,7 +61,7 @@ export function locate(document: Scenes, time: number): Located | undefined {
   const scene = list.find(({ t0, dur }) => t0 + dur > t) ?? last;
   const { i, t0, dur, trans, keep } = scene;
   const lt = Math.min(t - t0, dur);
-  const before = trans && lt < trans.dur ? list[i - 1] : undefined;
+  const before = trans && lt < trans.dur - rounding ? list[i - 1] : undefined;
   const from = before && trans && { i: i - 1, dur: before.dur, k: lt / trans.dur, d: trans.dur, fx: trans.fx };
   return { i, lt, dur, keep, ...(from && { from }) };
 }

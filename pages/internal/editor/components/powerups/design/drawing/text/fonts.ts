@@ -1,6 +1,6 @@
 import { type DesignElement, type DesignPage, FONT_NAME } from '../../../../../../../../contract/powerups/design.ts';
 import { stylesPath } from '../../../../../../../../contract/web-fonts.ts';
-import { fullFamily, quotedFamily, whenWeightsReady } from '../../../../../../common/fonts/local-fonts.ts';
+import { fullFamily, quotedFamily, whenWeightsLoaded } from '../../../../../../common/fonts/local-fonts.ts';
 import { QZ_Global } from '../../../../../../common/QZ_Global.ts';
 import { runsOf } from './runs.ts';
 
@@ -72,7 +72,7 @@ export async function whenFonts(specs: readonly FontSpec[], ms: number): Promise
   const wanted = specs.filter(({ font }) => FONT_NAME.test(font));
   if (wanted.length === 0) return;
   const loading = wanted.map(async (spec) => {
-    await whenWeightsReady(spec.font);
+    await whenWeightsLoaded(spec.font);
     await document.fonts.load(faceOf(spec), spec.text);
   });
   // What was measured before is forgotten once the page has heard of the new faces.
