@@ -6,7 +6,7 @@ import { findLeftDrafts } from './files/left-drafts.ts';
 import { closeProjectFolders, removeOldProjectFolders } from './files/project-folders.ts';
 import { openLaunchFile } from './launch-files.ts';
 import { LocalService } from './local-service.ts';
-import { findStartPage } from './login/login.ts';
+import { findFirstPage } from './login/login.ts';
 import { readStoredLogin } from './login/stored-login.ts';
 import { operate } from './operations/operations.ts';
 import { finishPictures } from './operations/pictures.ts';
@@ -39,7 +39,7 @@ export class Application {
   async start(): Promise<void> {
     const { shell, boot } = this;
     const serviceFound = this.findService();
-    const startPage = serviceFound.then(() => findStartPage(shell));
+    const firstPage = serviceFound.then(() => findFirstPage(shell));
     const updatesConnected = connectUpdates(shell, boot, () => this.end(0));
     void removeOldProjectFolders();
     void findLeftDrafts();
@@ -51,8 +51,8 @@ export class Application {
     // The windows hold unsaved work: a background task that fails must not close them.
     for (const failure of ['unhandledRejection', 'uncaughtException']) process.on(failure, (error) => console.error(error));
     await Promise.all([shell.start(), serviceFound, updatesConnected]);
-    // The login was checked while the browser started. Where that takes much longer, the launch page waits for it.
-    shell.openPages(await Promise.race([startPage, wait(500, 'launch.html')]));
+    // The stored login was read while the browser started. Where that takes much longer, the launch page waits for it.
+    shell.openPages(await Promise.race([firstPage, wait(500, 'launch.html')]));
     shell.bridge.share('appopen', { prop: true });
     if (!settings.isStoreBuild && settings.agentPort) startAgents(shell, settings.agentPort);
     this.showNotices();

@@ -12,13 +12,22 @@ export let isProviderLogin = false;
 
 let waitingLogin: { user: SignedInUser; isFromProvider: boolean } | undefined;
 let search: Promise<string> | undefined;
+let showRecalledUser = () => {};
 
-/** The page that the first window shows: the dashboard when the stored login still holds, else the sign-in page. A store build has neither. */
+/** The dashboard when the stored login still holds, else the sign-in page. A store build has neither. */
 export function findStartPage(shell: Shell): Promise<string> {
   search ??= resumeLogin(shell).finally(() => {
     search = undefined;
   });
   return search;
+}
+
+/** What the first window shows: the dashboard already before the service has confirmed the stored login, for which that asks by itself. */
+export function findFirstPage(shell: Shell): Promise<string> {
+  const recalled = new Promise<string>((resolve) => {
+    showRecalledUser = () => resolve(dashboard);
+  });
+  return Promise.race([findStartPage(shell), recalled]);
 }
 
 /** False when the login lasts only until the application ends: then nothing of it but the user name is written. */
@@ -55,15 +64,21 @@ async function resumeLogin(shell: Shell): Promise<string> {
   const credential = uname && ((await readCredential(uname)) ?? token);
   if (!credential) return uname ? signInPage({ email: uname }) : signInPage();
 
-  const user = await checkCredential(shell.bridge.values.service.url, uname, credential);
   const isFromProvider = glogin === 'true';
+  const recalled: SignedInUser | undefined = userObj && { ...JSON.parse(userObj), password: credential };
+  signedInUser = recalled;
+  isProviderLogin = isFromProvider;
+  if (recalled) showRecalledUser();
+
+  const user = await checkCredential(shell.bridge.values.service.url, uname, credential);
+  // The user was quicker, and has signed out or changed the account.
+  if (signedInUser !== recalled) return signedInUser ? dashboard : signInPage();
   if (user === undefined) {
-    if (!userObj) return signInPage({ email: uname, because: 'offline' });
-    signedInUser = { ...JSON.parse(userObj), password: credential };
-    isProviderLogin = isFromProvider;
+    if (!recalled) return signInPage({ email: uname, because: 'offline' });
     shell.bridge.share('offline', { prop: true });
     return dashboard;
   }
+  signedInUser = undefined;
   if (!user?.password) return signInPage({ email: uname, because: 'refused' });
   if (user.auth2fa) {
     waitingLogin = { user, isFromProvider };

@@ -51,6 +51,7 @@ export class DashboardController {
       this.listDashboardData(await main.atelionController.changes.fetch(ask));
       this.listing = 'ready';
     } catch (error) {
+      if (!(await main.confirmSignIn())) return;
       const { message } = error as Error;
       this.refusal = message === incompleteReply ? '' : message;
       if (this.listing === 'loading') this.listing = 'failed';

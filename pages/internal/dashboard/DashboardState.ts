@@ -26,6 +26,7 @@ export class DashboardState {
   accountFrame = new URLSearchParams(location.search).get('accountframe') ?? '';
   /** The page is nothing but the create dialog of the window that frames it. */
   showCreateModal = new URLSearchParams(location.search).has('createmodal');
+  signInHolds?: Promise<boolean>;
   /** An identity provider vouched for the user. */
   thirdPartyAuthAccess = false;
   /** When the user last changed their photo on this page. */

@@ -1,3 +1,5 @@
+import { html, render } from 'lit';
+import { logo } from '../common/logo.ts';
 import { consumeUrlFlag } from '../common/utils/addresses.ts';
 import { closeDialogs } from '../common/widgets/dialog.ts';
 import { closePopovers } from '../common/widgets/popover.ts';
@@ -38,7 +40,7 @@ export class QZ_Main extends withOperations(
     const { atelionController, dashboardController } = this;
     const isLeaving = !this.OFFLINE && this.workspaceHost.start();
     // Who works in the new layout sees no dashboard on the way there.
-    if (knownLayout().layout === 'new' && (await isLeaving)) return;
+    if (knownLayout().layout === 'new' && (await markWhile(isLeaving))) return;
     new DashboardWindow(this, document.body);
     this.followNetwork();
     void this.checkVersion();
@@ -65,4 +67,13 @@ export class QZ_Main extends withOperations(
     this.closeDialog();
     void alert(text);
   }
+}
+
+/** The mark stands in a window that stays empty for long. */
+async function markWhile<Result>(work: Result): Promise<Awaited<Result>> {
+  const mark = html`<main class="qz-window is-plain"><div class="qz-well is-canvas is-lattice">${logo}</div></main>`;
+  const timer = setTimeout(() => render(mark, document.body), 500);
+  const result = await work;
+  clearTimeout(timer);
+  return result;
 }

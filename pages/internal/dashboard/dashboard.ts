@@ -19,6 +19,7 @@ if (user) {
   showLeftNotice();
   // Not awaited: what loads later shares code with this module, and would wait for its end.
   main.onLoadInterface().catch(reportError);
+  main.confirmSignIn().catch(reportError);
 } else {
   // The launch page knows whether a stored sign-in still holds.
   location.replace('launch.html');

@@ -72,7 +72,8 @@ export class SpaceSide {
   private trashRow(): unknown {
     const { atelionController: atelion } = this.main;
     const trash = atelion.getAtelion('trash');
-    if (!trash) return nothing;
+    // Its place, so that nothing moves when the list comes.
+    if (!trash) return html`<div class="qz-row" style="visibility: hidden"></div>`;
     const count = trash.projectsCount + trash.spaceDeletedCount;
     return html`<button class="qz-row" aria-current=${trash === atelion.openSpace ? 'page' : nothing} @click=${() => atelion.openAtelionHandler('trash')}>
       ${icon('trash')}Trash${count > 0 ? html`<span class="qz-count">${count.toLocaleString()}</span>` : nothing}

@@ -1,5 +1,5 @@
 import { QZ_Global } from '../../common/QZ_Global.ts';
-import { shell } from '../../common/shell.ts';
+import { onShared, shared, shell } from '../../common/shell.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
 let lastCheck = 0;
@@ -9,6 +9,10 @@ export const networkOperations = {
   followNetwork(): void {
     const check = () => void this.checkNetwork();
     for (const type of ['online', 'offline']) addEventListener(type, check, { signal: this.lifetime });
+    // The main process may find the service out of reach after the window has opened.
+    const follow = () => shared.offline.prop === this.OFFLINE || this.setOffline(shared.offline.prop);
+    onShared('offline', follow, this.lifetime);
+    follow();
     if (this.OFFLINE || !navigator.onLine) check();
   },
 

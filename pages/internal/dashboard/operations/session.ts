@@ -7,6 +7,18 @@ import type { QZ_Main } from '../QZ_Main.ts';
 
 /** The user's account, and the end of their session on this machine. */
 export const sessionOperations = {
+  /** The first window opens before the service has confirmed the stored sign-in. False when that no longer holds and the page leaves. */
+  confirmSignIn(): Promise<boolean> {
+    this.signInHolds ??= shell.findStartPage().then(async (page) => {
+      const user = await shell.signedInUser();
+      if (user) QZ_UserSession.setUser(user as never);
+      else location.replace(page);
+      this.redraw();
+      return user !== undefined;
+    });
+    return this.signInHolds;
+  },
+
   async openAccountSettings(tab?: AccountTabId): Promise<void> {
     const [{ AccountController }, isProviderLogin] = await Promise.all([
       import('../account/AccountController.ts'),
