@@ -7,7 +7,6 @@ import { Requests } from '../../ai/Requests.ts';
 import { parseShallow } from '../../base/shallow.ts';
 import { Refusal, sentenceOf } from '../../Refusal.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';
-import { looksOf } from '../brand-kits/page-styles.ts';
 import { colorsIn, fontsIn } from '../brand-kits/site-colors.ts';
 import { requirePictures } from './illustrating.ts';
 import { drawPicture } from './pictures.ts';
@@ -37,6 +36,7 @@ const readers = {
   },
   async styles(address: string) {
     const { html, title } = await readWebPage(address);
+    const { looksOf } = await import('../brand-kits/page-styles.ts');
     const looks = await looksOf(parseShallow(/<body[\s>]/i.test(html) ? html : `<html><body>${html}</body></html>`));
     return { title, colors: colorsIn(looks, ''), fonts: fontsIn(looks) };
   },
