@@ -4,6 +4,7 @@ import { postAsUser } from '../../../common/remote.ts';
 import type { QZ_Artifact_ID } from '../../../editor/components/powerups/artifact/QZ_Artifact_ID.ts';
 import { artifactCompByCid } from '../../../editor/generating/show-artifact.ts';
 import { mcpTransforms } from '../../../editor/generating/stored-actions.ts';
+import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 type Frame = Extract<ToolFrame, { t: 'artifact' }>;
@@ -19,11 +20,14 @@ export async function convertArtifact(
   const stored = await store({ ...(version ?? versionOf(tile)), projectId: editor.projectObj?.id, merge, files }, merge);
   if (version) return stored;
   const envelope = mcpTransforms.artifact(JSON.stringify(stored));
+  const page = tile?.onPage;
   // The user may have deleted it meanwhile.
-  if (!tile?.isOnCanvas) return draw(envelope);
+  if (!page) return draw(envelope);
   // Other data is first of all what people see of it again.
   const artifactDataOnly = merge && !files['index.html'];
-  tile.sendGenText({ data: { ...Object(envelope.data), modify: merge, artifactDataOnly } });
+  const data = { ...Object(envelope.data), modify: merge, artifactDataOnly };
+  // Or may have gone to another page.
+  QZ_ChangeManager.edit([tile], () => tile.sendGenText({ data }), { page });
   return 'It is changed.';
 }
 

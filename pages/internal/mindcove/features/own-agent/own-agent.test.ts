@@ -2,8 +2,12 @@ import fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AgentFrame } from '../../../../../contract/ai/agent-frames.ts';
 import type { BoardFrame } from '../../../../../contract/ai/board-frames.ts';
+import { emptyArtifact, writeArtifact } from '../../../../../contract/powerups/artifact/record.ts';
+import type { QZ_Artifact_ID } from '../../../editor/components/powerups/artifact/QZ_Artifact_ID.ts';
+import { QZ_Page } from '../../../editor/model/QZ_Page.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import { AgentBridgeController } from './AgentBridgeController.ts';
+import { convertArtifact } from './convert-artifact.ts';
 
 /** The other end of a connection. */
 class Bridge extends EventTarget {
@@ -156,4 +160,21 @@ test('with the connection goes what waits for its next word', async () => {
   Bridge.last.close();
   await expect(answer).rejects.toThrow('disconnected');
   expect(await intent).toBe('create');
+});
+
+test('an artifact that the agent changes is the one that it has read, also when the user has gone to another page', async () => {
+  const pointer = { ...emptyArtifact.pointer, entry: 'index.html', path: 'p', token: 't', cid: 'k', rev: 1 };
+  const record = writeArtifact({ ...emptyArtifact, pointer }).replaceAll('"', '&quot;');
+  const { editor } = await openTestBoard(
+    `<component type="QZ_Artifact_ID" eid="a" cid="a" x="9000" y="9000" w="400" h="300"><settings><property name="artifactData" type="String">${record}</property></settings></component>`,
+  );
+  const tile = editor.page?.getComponentByCID('a') as QZ_Artifact_ID;
+  vi.stubGlobal('fetch', async () => {
+    editor.page = Object.assign(new QZ_Page(), { loaded: true });
+    return Response.json({ cid: 'k', artifactPath: 'p', artifactEntry: 'index.html', artifactToken: 't', artifactRev: 2 });
+  });
+  const draw = vi.fn();
+  const files = { 'index.html': '<p>Hello</p>' };
+  expect(await convertArtifact(editor, { t: 'artifact', id: 1, cid: 'a', merge: true, files }, draw)).toBe('It is changed.');
+  expect([draw.mock.calls, tile.getDataObj().pointer.rev]).toEqual([[], 2]);
 });
