@@ -1,7 +1,6 @@
 import { z } from 'zod';
 import { sceneLayouts } from '../powerups/video.ts';
 import { name } from './limits.ts';
-import { videoThings } from './video-things.ts';
 
 /** A ground and what stands out on it. A small model finds the name that suits, and no good numbers. */
 export const videoColours = {
@@ -20,7 +19,8 @@ export const videoColours = {
 
 const say = z.string().min(1).max(240);
 const line = z.string().max(80);
-const thing = z.enum(Object.keys(videoThings) as [keyof typeof videoThings]).meta({ id: 'thing' });
+/** What an illustration would show, in an English word or two. */
+const thing = z.string().max(30);
 /** What a photo would show; empty for none. */
 const photo = line;
 

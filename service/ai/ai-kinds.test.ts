@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { changes } from '../../contract/ai/changes.ts';
+import { expect, test, vi } from 'vitest';
+import { changes, type LineChanges } from '../../contract/ai/changes.ts';
 import type { DescribedScene } from '../../contract/powerups/video.ts';
 import type { Line } from './kind.ts';
 import { contentOf, instructionsOf, kinds, writeKind } from './kinds.ts';
@@ -381,7 +381,7 @@ test('of what a small model writes for a video stays what somebody can read, and
     ...{ language: 'English', title: 'Fair', colours: 'plum and pink', music: 'Piano' },
     opening: { ...lineOfVideo, line: 'The fair' },
     scenes: [
-      scene('Dig a hole', 'number', 'Hole'),
+      scene('Plastic bottles', 'number', 'Bottles'),
       scene('Games', 'picture', 'Chess', 'Go', `There is so much that nobody ${'ever '.repeat(6)}saw`),
       scene('Fair', 'picture'),
     ],
@@ -390,35 +390,78 @@ test('of what a small model writes for a video stays what somebody can read, and
   const video = kinds.get('video');
   const { generateddesign } = (await video?.finish?.(video.reply(answer, { asked: '', data: {} }))) ?? {};
   const { scenes } = JSON.parse(String(generateddesign));
-  expect(scenes.map(({ layout, lines, picture }: DescribedScene) => [layout, lines, picture !== undefined])).toEqual([
-    ['title', ['The fair'], true],
-    ['picture', [], false],
-    ['points', ['Chess', 'Go'], false],
-    ['end', ['Write to us today.'], false],
+  expect(scenes.map(({ layout, lines, picture }: DescribedScene) => [layout, lines, picture?.src?.split('/').at(-1)])).toEqual([
+    ['title', ['The fair'], 'birthday-cake.svg'],
+    ['picture', [], undefined],
+    ['points', ['Chess', 'Go'], 'game-die.svg'],
+    ['end', ['Write to us today.'], undefined],
   ]);
 });
 
-test('a change of a video reaches the colours by their name, and leaves a scene whose line is written for another', () => {
+interface ChangedVideo {
+  readonly title: string;
+  readonly pages: readonly { readonly heading?: string; readonly els?: readonly { text: string }[]; readonly vo?: { text: string } }[];
+  readonly repaint?: { readonly ground: string };
+}
+
+const sceneOf = (text: string, more = {}) => ({
+  id: text,
+  w: 100,
+  h: 100,
+  els: [{ id: `${text}t`, type: 'text', text, size: 20 }],
+  ...more,
+});
+const shownIn = ({ pages }: ChangedVideo) => pages.map(({ els, heading }) => heading ?? els?.[0]?.text);
+
+function changeVideo(present: object, given: LineChanges['changes'], wish?: string): ChangedVideo {
   const { changes } = kinds.get('video') ?? {};
   if (changes?.as !== 'lines') throw new Error('Its changes are lines');
-  const page = (id: string) => ({ id, w: 100, h: 100, bg: '#ffe27a', els: [{ id: `${id}t`, type: 'text', text: id, size: 20 }] });
-  const present = { title: 'Fair', pages: [page('One'), page('Two')] };
-  const before = changes.read(present);
-  const changed = changeLines(before, {
-    title: null,
-    changes: [
-      { do: 'write', id: 2, text: 'Colours: green' },
-      { do: 'write', id: 1, text: 'Two' },
-      { do: 'add', after: 2, text: 'Cake | There is cake.' },
-    ],
-  });
-  const { pages, repaint } = JSON.parse(String(changes.write(changed, present).generateddesign));
-  expect(pages.map((each: { els?: { text: string }[]; heading?: string }) => each.heading ?? each.els?.[0]?.text)).toEqual([
-    'One',
-    'Two',
-    'Cake',
+  const changed = changeLines(changes.read(present), { title: null, changes: given });
+  return JSON.parse(String(changes.write(changed, present, wish).generateddesign));
+}
+
+test('a change of a video reaches the colours by their name, and leaves a scene whose line is written for another', () => {
+  const bg = '#ffe27a';
+  const changed = changeVideo({ title: 'Fair', pages: [sceneOf('One', { bg }), sceneOf('Two', { bg })] }, [
+    { do: 'write', id: 2, text: 'Colours: green' },
+    { do: 'write', id: 1, text: 'Two' },
+    { do: 'add', after: 2, text: 'Cake | There is cake.' },
   ]);
-  expect(repaint.ground).toBe('#dff7e8');
+  expect([...shownIn(changed), changed.repaint?.ground]).toEqual(['One', 'Two', 'Cake', '#dff7e8']);
+});
+
+test.each<[wish: string, changes: LineChanges['changes'], left: string]>([
+  ['shorter', [2, 3, 4, 5].map((id) => ({ do: 'remove', id })), 'One Two End'],
+  ['without 2 to 4', [2, 3, 4].map((id) => ({ do: 'remove', id })), 'One'],
+  ['without the last one', [{ do: 'remove', id: 5 }], 'One Two Three'],
+  ['something about cake', [{ do: 'add', after: 4, text: 'Cake | There is cake.' }], 'One Two Three Cake End'],
+  [
+    'longer',
+    [
+      { do: 'add', after: 2, text: 'Two | Again.' },
+      { do: 'write', id: 1, text: 'First' },
+    ],
+    'First Two Three End',
+  ],
+])('a video keeps its end, and what a small model has not meant: %s', (wish, given, left) => {
+  const pages = ['One', 'Two', 'Three', 'End'].map((text) => sceneOf(text, { trans: { fx: text === 'End' ? 'zoom' : 'slide' } }));
+  expect(shownIn(changeVideo({ title: '', pages }, given, wish)).join(' ')).toBe(left);
+});
+
+test('a figure that is to be another one changes wherever it stands', () => {
+  const vo = { text: '20% off' };
+  const present = { title: '20% off', pages: [sceneOf('20% off in 2027', { vo }), sceneOf('120% fun', { vo })] };
+  const changed = changeVideo(present, [{ do: 'write', id: 1, text: '30% off in 2027 | 20% off' }], '30% instead of 20%');
+  expect([changed.title, ...shownIn(changed)]).toEqual(['30% off', '30% off in 2027', '120% fun']);
+  expect(changed.pages.map(({ vo }) => vo?.text)).toEqual(['30% off', '30% off']);
+});
+
+test('a change that changes nothing is asked for once more, and then the user hears of it', async () => {
+  const fill = vi.fn(async () => ({ answer: { title: null, changes: [{ do: 'write', id: 2, text: 'Colours: unheard of' }] }, tokens: 1 }));
+  const present = { title: 'Fair', pages: [{ id: 'a', w: 100, h: 100, els: [{ id: 'b', type: 'text', text: 'Fair' }] }] };
+  const request = { asked: 'QZ_VideoMaker_ID', words: 'nicer', present, data: {}, signal: new AbortController().signal };
+  await expect(writeKind({ fill } as never, 'video', request)).rejects.toThrow('The AI has found nothing to change.');
+  expect(fill).toHaveBeenCalledTimes(2);
 });
 
 const isAsked = process.env.QZ_AI?.startsWith('http');

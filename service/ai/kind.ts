@@ -2,7 +2,7 @@ import type { z } from 'zod';
 import { functionList } from '../../contract/powerups/simulator/functions.ts';
 import type { Brand } from './brand.ts';
 import { dayOf } from './lines.ts';
-import type { Example } from './Model.ts';
+import type { Asked, Example } from './Model.ts';
 
 /** What a window asks for, besides the words. */
 export interface Wanted {
@@ -28,7 +28,7 @@ export interface Kind<Answer = unknown> {
   /** What takes longer, such as finding pictures for what was written. */
   finish?(reply: Record<string, unknown>): Promise<Record<string, unknown>>;
   /** Those of its examples that fit what is wanted; without it all do. */
-  examples?<Shown extends Example>(all: readonly Shown[], wanted: Wanted): readonly Shown[];
+  examples?<Shown extends Example>(all: readonly Shown[], wanted: Wanted & Partial<Asked>): readonly Shown[];
   /** How present content is changed. Without it the kind is only written anew. */
   readonly changes?: Changing<Answer> | undefined;
 }
@@ -42,7 +42,12 @@ export type Changing<Answer> =
       without?(answer: Answer, names: ReadonlySet<string>): Answer;
     }
   /** As lines, of which the model names those that change. What it does not name stays untouched. */
-  | { readonly as: 'lines'; read(present: unknown): Lines; write(changed: Lines, present: unknown): Record<string, unknown> };
+  | {
+      readonly as: 'lines';
+      read(present: unknown): Lines;
+      /** `words` are the user's own. */
+      write(changed: Lines, present: unknown, words?: string): Record<string, unknown>;
+    };
 
 export interface Lines {
   readonly title: string;

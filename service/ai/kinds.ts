@@ -4,7 +4,9 @@ import { isDeepStrictEqual } from 'node:util';
 import { z } from 'zod';
 import { changes } from '../../contract/ai/changes.ts';
 import { name as label, sentence } from '../../contract/ai/limits.ts';
-import { type Instructions, type Kind, readInstructions, type Wanted } from './kind.ts';
+import { nothingToChange } from '../../contract/ai/nothing-to-change.ts';
+import { Refusal } from '../Refusal.ts';
+import { type Instructions, type Kind, type Lines, readInstructions, type Wanted } from './kind.ts';
 import { changeLines, numbered } from './lines.ts';
 import type { Asked, Example, FillRequest, Model } from './Model.ts';
 import type { Settings } from './servers.ts';
@@ -66,14 +68,20 @@ async function replyOf(model: Model, name: string, kind: Kind, request: KindRequ
   if (changing?.as === 'lines') {
     const lines = changing.read(present);
     const asked = await wordsFor('changes', request, numbered(lines));
+    const words = String(request.data.userPrompt ?? request.words);
+    const write = (changed: Lines) => changing.write(changed, structuredClone(present), words);
+    const before = write(lines);
+    /** Nothing where all would stay as it is. */
     const ask = async (more = '') => {
       const { answer } = await model.fill(changes, { ...asked, instructions: asked.instructions + more });
-      return changeLines(lines, answer);
+      const changed = changeLines(lines, answer);
+      const reply = write(changed);
+      return isDeepStrictEqual(changed, { title: lines.title, lines: lines.lines }) || isDeepStrictEqual(reply, before) ? undefined : reply;
     };
-    const changed = await ask();
     // A small model may write again what is there. Asked once more, it mostly finds what was meant.
-    const isIdle = isDeepStrictEqual(changed, { title: lines.title, lines: lines.lines });
-    return changing.write(isIdle ? await ask(' Answer at least one change that does what the user asks.') : changed, present);
+    const reply = (await ask()) ?? (await ask(' Answer at least one change that does what the user asks.'));
+    if (!reply) throw new Refusal(nothingToChange);
+    return reply;
   }
   const { answer } = changing
     ? await changeWhole(model, name, request, { whole: changing.read(present, request), without: changing.without })

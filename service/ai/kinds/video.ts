@@ -1,12 +1,11 @@
 import { video, videoColours } from '../../../contract/ai/video.ts';
-import { videoThings } from '../../../contract/ai/video-things.ts';
-import { assetPath } from '../../../contract/artwork.ts';
-import { matchArtwork } from '../../../contract/match-artwork.ts';
 import { isRecord } from '../../../contract/plain-data.ts';
 import { type DesignPage, fillColor, hex6, luminanceOf } from '../../../contract/powerups/design.ts';
 import { type DescribedScene, readVideo, sceneDur, secondsToSay, type VideoLook } from '../../../contract/powerups/video.ts';
 import { type Brand, logoOn, pageColors } from '../brand.ts';
+import { illustrationFor } from '../illustration-for.ts';
 import { kind, type Line, type Lines } from '../kind.ts';
+import { languageOf } from '../language.ts';
 import { addText, isText, type Text } from '../page-texts.ts';
 
 const colours = 'Colours: ';
@@ -15,6 +14,12 @@ const colours = 'Colours: ';
 export default kind({
   asked: ['QZ_VideoMaker_ID'],
   answers: video,
+  // Shown two languages, a small model takes the other one, and closes with words of the one that it has read.
+  examples(all, { words = '', data }) {
+    const language = languageOf(String(data.userPrompt ?? words));
+    const alike = all.filter((example) => languageOf(example.words) === language);
+    return language && alike.length > 0 ? alike : all;
+  },
   reply({ title, colours, music, opening, scenes, end }, { data, brand }) {
     // The name of something, and what it does.
     const [heading = title, ...more] = title.length > 30 ? title.split(': ') : [title];
@@ -32,19 +37,20 @@ export default kind({
     const look = lookOf({ background, accent }, brand);
     return answer({ title, w, h, look, scenes: all.map(tidied), ...(isHeard && { music }) }, isHeard);
   },
-  finish({ generateddesign, ...reply }) {
+  async finish({ generateddesign, ...reply }) {
     const made = JSON.parse(String(generateddesign));
-    const shown = new Set<string>();
-    const illustrated = ({ thing = '', ...described }: Described) => {
-      const name = matchArtwork(thing, things)?.n;
-      // The same again says nothing new.
-      return name && shown.size < shown.add(name).size
-        ? { ...described, picture: { src: assetPath('illustrations', 'emoji', `${name}.svg`), isDrawing: true } }
-        : described;
-    };
-    const list = made.scenes ? 'scenes' : 'pages';
-    made[list] = made[list].map((scene: Described) => (scene.layout ? illustrated(scene) : scene));
-    return Promise.resolve({ ...reply, generateddesign: JSON.stringify(made) });
+    const scenes = made.scenes ?? made.pages;
+    // The same again would say nothing new.
+    const shown = new Set<string>(scenes.flatMap(({ els = [] }) => els.map(({ src }: { readonly src?: string }) => src)));
+    for (const scene of scenes) {
+      const { thing, heading } = scene;
+      if (thing === undefined) continue;
+      delete scene.thing;
+      const src = (await illustrationFor(thing, shown)) ?? (await illustrationFor(heading, shown));
+      if (src) scene.picture = { src, isDrawing: true };
+      shown.add(src ?? '');
+    }
+    return { ...reply, generateddesign: JSON.stringify(made) };
   },
   changes: { as: 'lines', read, write },
 });
@@ -52,10 +58,11 @@ export default kind({
 /** `thing` is what an illustration is looked for by. */
 type Described = DescribedScene & { readonly thing?: string };
 
-const things = Object.entries(videoThings).map(([l, n]) => ({ l, n }));
-
 /** In letters: more than that nobody reads while they listen, and the last line is a button. */
 const mostRead = ({ layout }: Described) => (layout === 'end' ? 28 : 48);
+
+/** "18%", "$1,200", and no time or date. */
+const isFigure = (text: string) => /^[^\p{L}\d]{0,3}\d[\d.,\s]*[^\p{L}\d:]{0,2}$/u.test(text);
 
 /** Without what a small model writes because there was room for it. */
 function tidied(scene: Described): Described {
@@ -68,6 +75,9 @@ function tidied(scene: Described): Described {
     told.add(short.toLowerCase());
     return isKnown || short.length > most ? [] : [short];
   });
+  // A small model may name the number last.
+  const figure = /\d/.test(heading) || read.length > 2 || layout === 'quote' ? undefined : read.find((line) => isFigure(line));
+  if (figure) return { ...scene, layout: 'number', heading: figure, lines: [heading] };
   const isList = read.length > 1;
   const fits = { number: /\d/.test(heading), quote: / .* /.test(heading), title: true, end: true };
   const suits = layout !== 'points' && layout !== 'picture' && fits[layout];
@@ -118,19 +128,68 @@ function read(present: unknown): Lines {
   return { title, lines: [...lines, ...(pages[0] ? [{ text: colours + colourName(pages[0]), of: 'colours', plain: '' }] : [])] };
 }
 
-function write({ title, lines }: Lines, present: unknown): Record<string, unknown> {
+function write({ title, lines }: Lines, present: unknown, words = ''): Record<string, unknown> {
   const { pages: before, ...video } = readVideo(structuredClone(present));
   const old = new Map(before.map((page, index) => [page.id, lineOf(page, index)]));
+  const headings = new Set([...old.values()].map((line) => headingIn(line)));
   const named = lines.findLast(({ text }) => text.startsWith(colours))?.text.slice(colours.length);
   const [first] = before;
   const repaint = first && named && coloursFor(named, first);
-  const pages = lines.flatMap(({ text, of }) => {
+  const scenes = scenesMeant(lines, before, words);
+  const swap = swapIn(scenes, old, words);
+  const pages = scenes.flatMap(({ text: written, of }) => {
+    const text = swap(written || (old.get(String(of)) ?? ''));
     const page = before.find(({ id }) => id === of);
     // What stands in another scene was meant for that one.
     if (page && ![...old.values()].includes(text)) changeScene(page, readLine(text));
-    return page ?? (of === 'colours' || text.startsWith(colours) ? [] : newScene(readLine(text)));
+    // A small model that is to write more may write the same again.
+    return page ?? (headings.has(headingIn(text)) ? [] : newScene(readLine(text)));
   });
-  return { ...answer({ ...video, title, pages, ...(repaint && { repaint }) }), modify: true };
+  return { ...answer({ ...video, title: swap(title), pages, ...(repaint && { repaint }) }), modify: true };
+}
+
+const headingIn = (line: string) => readLine(line).texts[0]?.toLowerCase();
+
+/** Whoever says which scenes are to go means just these. */
+const namesScenes = /\d|first|last|only|erste|letzte|nur |premi|derni|[úu]ltim/i;
+
+/** The lines of the scenes, where a small model has meant them. */
+function scenesMeant(lines: readonly Line[], before: readonly DesignPage[], words: string): Line[] {
+  const isColours = ({ text, of }: Line) => of === 'colours' || text.startsWith(colours);
+  const scenes = lines.filter((line) => !isColours(line));
+  const placeOf = ({ of }: Line) => before.findIndex(({ id }) => id === of);
+  // Behind the last scene stand the colours, which nobody takes away.
+  if (scenes.length === lines.length && scenes.length === before.length && before.length > 1) scenes.pop();
+  // Our last scenes come nearer.
+  const closing = before.length > 1 && before.at(-1)?.trans?.fx === 'zoom' ? before.at(-1) : undefined;
+  const gone = before.filter(({ id }) => !scenes.some(({ of }) => of === id));
+  if (gone.length > 1 && !namesScenes.test(words)) {
+    // A video that is only to be shorter still has an end, and more than half of its scenes.
+    const wanted = [...(closing && gone.includes(closing) ? [closing] : []), ...gone.filter((page) => page !== closing)];
+    const missing = Math.floor(before.length / 2) + 1 - (before.length - gone.length);
+    for (const page of wanted.slice(0, Math.max(missing, wanted[0] === closing ? 1 : 0))) {
+      const next = scenes.findIndex((line) => placeOf(line) > before.indexOf(page));
+      scenes.splice(next < 0 ? scenes.length : next, 0, { text: '', of: page.id });
+    }
+  }
+  // What is new comes before the end.
+  const end = scenes.findIndex(({ of }) => closing && of === closing.id);
+  if (end >= 0 && scenes.slice(end + 1).every(({ of }) => of === undefined)) scenes.push(...scenes.splice(end, 1));
+  return scenes;
+}
+
+/** "30% instead of 20%": a small model finds one of the places where that stands. Answers what does the same to any text. */
+function swapIn(scenes: readonly Line[], old: ReadonlyMap<string, string>, words: string): (text: string) => string {
+  const figures = [...new Set(words.match(/\d(?:[\d.,:]*\d)?%?/g))];
+  const alone = (figure: string) => new RegExp(`(?<![\\d.,:])${figure.replaceAll('.', '\\.')}(?!\\d)`, 'g');
+  const times = (figure: string, text = '') => text.match(alone(figure))?.length ?? 0;
+  for (const { text, of } of scenes) {
+    const before = old.get(String(of));
+    const from = figures.find((each) => times(each, text) < times(each, before));
+    const to = figures.find((each) => times(each, text) > times(each, before));
+    if (text && from && to) return (other) => other.replaceAll(alone(from), to);
+  }
+  return (text) => text;
 }
 
 const palettes = Object.entries(videoColours) as [string, readonly [ground: string, accent: string]][];
@@ -170,12 +229,12 @@ function readLine(line: string): SceneWords {
   return { texts: texts.filter(Boolean), say: said.length > 0 ? [...new Set(said)].join(' ').trim() : undefined };
 }
 
-function newScene({ texts: [heading = '', ...texts], say: told }: SceneWords): Described {
+function newScene({ texts: [first = '', ...texts], say: told }: SceneWords): Described {
   // Whole sentences are meant to be heard.
-  const say = told ?? texts.findLast((text) => /\s.*[.!?]$/.test(text)) ?? '';
-  const lines = texts.filter((text) => text !== say);
-  const layout = lines.length > 1 ? 'points' : /^\W*\d[\d.,\s]*\W*$/.test(heading) ? 'number' : 'picture';
-  return { layout, heading, lines, say, thing: heading };
+  const say = (told ?? texts.findLast((text) => /\s.*[.!?]$/.test(text)) ?? '').replaceAll(between, '. ');
+  const [heading = '', ...more] = first.length > 48 ? first.split(/\s*: /) : [first];
+  const lines = [...more, ...texts.filter((text) => text !== say)];
+  return tidied({ layout: isFigure(heading) ? 'number' : 'picture', heading, lines, say, thing: heading });
 }
 
 /** Texts keep their places and looks, as far as there are any. */

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { ModelMessage } from 'ai';
 import { z } from 'zod';
 import { name, sentence } from '../../../contract/ai/limits.ts';
+import { nothingToChange } from '../../../contract/ai/nothing-to-change.ts';
 import type { RequestData } from '../../../contract/ai/requests.ts';
 import { type ScreenAnswer, screen as screenShape } from '../../../contract/ai/screen.ts';
 import { htmlEncode } from '../../../contract/markup.ts';
@@ -364,7 +365,7 @@ async function changeAll(asking: Asking, before: ArtifactVersion, words: string)
       `<a${at > start && at < end ? ' class="is-here"' : ''} data-nav="${made.id}">${htmlEncode(each.title)}</a>`;
     page = withNumbers(made.page.replaceAll('</nav>', (nav, at: number) => entry(at) + nav));
   }
-  if (page === before.page) throw new Refusal('The AI has found nothing to change. Say it in other words.');
+  if (page === before.page) throw new Refusal(nothingToChange);
   return page;
 }
 

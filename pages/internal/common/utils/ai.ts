@@ -53,6 +53,3 @@ export function localAIConnected(): boolean {
 function limit(field: Element | null): void {
   field?.setAttribute('maxlength', String(AI_PROMPT_MAXLEN));
 }
-
-/** Where an answer leaves all as it is. */
-export const nothingToChange = 'The AI has found nothing to change. Say it in other words.';

@@ -1,7 +1,7 @@
+import { nothingToChange } from '../../../../../../../contract/ai/nothing-to-change.ts';
 import type { ScreenStep, WidgetWords, WireframeAnswer } from '../../../../../../../contract/ai/wireframe.ts';
 import type { WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
 import { lastingAddress } from '../../../../../common/media/picture-address.ts';
-import { nothingToChange } from '../../../../../common/utils/ai.ts';
 import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
 import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
 import { readGenerated } from '../../../base/GeneratingToolbar.ts';
