@@ -4,12 +4,14 @@ import { dataTools } from './tools/data-tools.ts';
 import { diagramTools, layoutTools } from './tools/drawing-tools.ts';
 import { graphTools, planningTools, workshopTools, writingTools } from './tools/from-kinds.ts';
 import { journeyTool, screenTool, wireframeTool } from './tools/screen-tools.ts';
+import { videoTool } from './tools/video-tool.ts';
 
 /** What agents can draw on a whiteboard. */
 export const MINDCOVE_MCP_REGISTRY = new ToolRegistry([
   screenTool('render_wireframelite', { clientAitype: 'genwireframelite', clientComp: 'QZ_WireframeLite_ID' }),
   wireframeTool,
   ...layoutTools,
+  videoTool,
   ...diagramTools,
   ...dataTools,
   ...planningTools,

@@ -56,6 +56,13 @@ test.each<[what: string, tool: string, args: Record<string, unknown>, data: Reco
     },
     { aitype: 'genwhiteboard' },
   ],
+  [
+    'a video takes whole scenes',
+    'render_video',
+    { title: 'Fair', scenes: [{ els: [], say: 'Come!' }] },
+    { prompt: 'Fair', generateddesign: '{"title":"Fair","scenes":[{"els":[],"say":"Come!"}]}' },
+    { aitype: 'gencomp', comp: 'QZ_VideoMaker_ID' },
+  ],
 ])('%s', (_what, tool, args, data, envelope = {}) => {
   expect(map(tool, args)).toMatchObject({ ...envelope, data });
 });

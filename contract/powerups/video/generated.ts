@@ -19,7 +19,8 @@ export function fromScenes(given: unknown): unknown {
   const [width, height] = [sideOf(given.w, 1920), sideOf(given.h, 1080)];
   const scenes = given.scenes.filter((scene) => isRecord(scene) && Array.isArray(scene.els)) as Readonly<Record<string, unknown>>[];
   const pages = scenes.map((scene, index) => {
-    const { w, h, bg, els, dur, id, bgImg, cam, trans, look = given.look } = scene;
+    const { w, h, bg, els, dur, id, bgImg, cam, trans } = scene;
+    const look = scene.look || given.look;
     const vo = isRecord(scene.vo) ? scene.vo : undefined;
     const text = textOf(scene.say) ?? textOf(vo?.text) ?? '';
     return {

@@ -3,7 +3,7 @@ import { icon } from '../../../../common/icons.ts';
 import { offersAI } from '../../../../common/utils/ai.ts';
 import type { Box } from '../../../../common/utils/geometry.ts';
 import { askingToolbar } from '../../base/converting.ts';
-import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
+import { closeToolbarOf, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
 import {
   askForRendering,
@@ -70,7 +70,7 @@ export class QZ_Design_ID extends withProperties(Design, design) implements Rend
   }
 
   getModifyPrompt(prompt: string): string {
-    return prompt;
+    return modifyPrompt(prompt, 'design', this.getAIData());
   }
 
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {

@@ -23,7 +23,7 @@ import {
 } from '../../../../../../contract/powerups/floor-plan.ts';
 import { fontFamilyOf, quotedFamily } from '../../../../common/fonts/local-fonts.ts';
 import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
+import { closeToolbarOf, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { fill, withProperties } from '../../base/kind.ts';
 import { type PaletteConfig, rememberQuietly } from '../../base/library-frame.ts';
 import { askForRendering, type RenderMessage, type RenderOptions, type RenderRequest, renderMessage } from '../../base/rendering.ts';
@@ -389,7 +389,7 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
   }
 
   getModifyPrompt(prompt: string): string {
-    return prompt;
+    return modifyPrompt(prompt, 'floor plan', this.getAIData());
   }
 
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {

@@ -14,7 +14,7 @@ import type { Looks } from '../../../generating/looks.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { type Follower, followers } from '../../../model/render-queue.ts';
 import { OneStep } from '../../../model/undo/OneStep.ts';
-import { closeToolbarOf, convertPrompt } from '../../base/GeneratingToolbar.ts';
+import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
@@ -344,7 +344,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
   }
 
   getModifyPrompt(prompt: string): string {
-    return prompt;
+    return modifyPrompt(prompt, 'video', this.getAIData());
   }
 
   getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
@@ -361,7 +361,8 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
   async prepareAnswer({ data }: { readonly data?: VideoReply }, changed?: ReadonlyMap<string, string>): Promise<() => void> {
     const { readAnswer } = await import('./answers/take-video.ts');
     const asked = changed?.get('videoData');
-    const made = await readAnswer(data ?? {}, this.page, asked === undefined ? undefined : this.clean(this.form.read(asked)));
+    const present = data?.modify === true ? this.document : undefined;
+    const made = await readAnswer(data ?? {}, this.page, asked === undefined ? present : this.clean(this.form.read(asked)));
     return () => this.takeAnswer(made);
   }
 

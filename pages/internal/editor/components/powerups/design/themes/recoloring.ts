@@ -42,7 +42,8 @@ export function recolored(page: DesignPage, card: ColorRoles): DesignPage {
     if (isGround(element)) return { ...element, fill: groundFill(element.fill, card) };
     if (element.type === 'chart') return { ...element, ...chartColors(palette, element) };
     const { shadow, ...rest } = element;
-    return { ...walkColors(rest, next), ...(shadow && { shadow }) } as DesignElement;
+    const kept = { ...(shadow && { shadow }), ...(isMount(page, index) && { fill: '#ffffff' }) };
+    return { ...walkColors(rest, next), ...kept } as DesignElement;
   });
   return readable({ ...page, bg: groundFill(page.bg, card), els }, card);
 }
@@ -61,6 +62,14 @@ const paletteOf = ({ bg, surface, ink, muted, accent, accent2 }: ColorRoles): Pa
 function isOnPicture(page: DesignPage, index: number): boolean {
   const element = page.els[index] as DesignElement;
   return (element.type === 'text' || element.type === 'icon' || isSeeThrough(element)) && !backdropOf(page, index);
+}
+
+/** A white shape right behind an illustration, whose colours are made to be seen on white. */
+function isMount({ els }: DesignPage, index: number): boolean {
+  const [shape, picture] = [els[index], els[index + 1]];
+  if (shape?.type !== 'shape' || shape.fill !== '#ffffff' || picture?.type !== 'image' || picture.fit !== 'contain') return false;
+  const isWithin = (start: number, length: number, from: number, room: number) => start >= from && start + length <= from + room;
+  return isWithin(picture.x, picture.w, shape.x, shape.w) && isWithin(picture.y, picture.h, shape.y, shape.h);
 }
 
 /** Bright and dark tones of a colour are the same accent. */

@@ -56,6 +56,22 @@ test('what people do while the AI changes a video stays, and so do the voices of
   ]);
 });
 
+test('a changed video keeps illustrations on white, and longer words cover none', async () => {
+  const place = { x: 100, y: 100, w: 300, h: 300 };
+  const line = (id: string, text: string, y: number) => ({ id, type: 'text', text, size: 60, x: 500, y, w: 400, lh: 1.25 });
+  const disc = { ...place, id: 'disc', type: 'shape', shape: 'ellipse', fill: '#ffffff', stroke: '#fca311', sw: 10 };
+  const picture = { ...place, id: 'cake', type: 'image', src: '/cake.svg', fit: 'contain' };
+  const els = [disc, picture, line('head', 'Cake', 100), line('more', 'For all', 190)];
+  const { editor, powerUp } = await open({ pages: [{ id: 'one', w: 1920, h: 1080, bg: '#14213d', els }] });
+  const [asked, present] = [textsOf(powerUp), structuredClone(powerUp.generatedContent) as { pages: { els: object[] }[] }];
+  Object.assign(present.pages[0]?.els[2] ?? {}, { text: 'Cake and coffee for everybody who comes' });
+  const repaint = { ground: '#dff7e8', accent: '#0f766e' };
+  await fillComponent(editor, powerUp, editor.page, answer({ ...present, repaint }, { modify: true }), asked);
+  const [mount, , head, more] = powerUp.document?.pages[0]?.els ?? [];
+  expect(mount).toMatchObject({ fill: '#ffffff', stroke: '#0f766e' });
+  expect((more?.y ?? 0) - (head?.y ?? 0)).toBeGreaterThanOrEqual(head?.h ?? 0);
+});
+
 test('a video of the web that cannot be fetched leaves no empty place, and one undo takes all of it back', async () => {
   const { editor, powerUp } = await open();
   const clip = { type: 'clip', src: 'web::https://example.invalid/cat.mp4::a cat', x: 0, y: 0, w: 800, h: 450 };

@@ -84,7 +84,8 @@ export async function readAnswer(
   await whenFonts(fontSpecs({ els: document.pages.flatMap(({ els }) => els) }), fontPatience);
   if (look !== shown) document.pages = document.pages.map((page) => (isOwn(page) ? page : repainted(page, look, shown)));
   // What was only changed stays as its people have made it.
-  const fresh = Array.isArray(given.pages) ? document.pages.filter(isOwn) : document.pages;
+  const fresh = before && Array.isArray(given.pages) ? document.pages.filter(isOwn) : document.pages;
+  if (before) for (const page of document.pages) if (!fresh.includes(page)) fitWritten(page, before);
   for (const page of fresh) {
     const heights = new Map(page.els.map(({ id, h }) => [id, h]));
     fitText(page, ({ id }) => heights.get(id) ?? 0);
@@ -115,6 +116,15 @@ const withPages = (scenes: readonly { readonly say?: unknown }[]): unknown[] =>
     const { say, ...page } = scene;
     return { ...page, ...(index === 0 && { trans: undefined }), ...(typeof say === 'string' && say.trim() && { vo: { text: say } }) };
   });
+
+/** New words get about as much room as those had in whose place they stand, and what they reach makes way. */
+function fitWritten(page: DesignPage, before: DesignDocument): void {
+  const old = new Map(before.pages.flatMap(({ els }) => els.map((element) => [element.id, element])));
+  const written = page.els.filter((element) => element.type === 'text' && element.text !== Reflect.get(old.get(element.id) ?? {}, 'text'));
+  const heightOf = ({ id }: { readonly id: string }) => old.get(id)?.h ?? 0;
+  fitText({ els: written }, heightOf);
+  if (written.some((element) => element.h > heightOf(element) + 1)) unstack(page);
+}
 
 /** A scene in other colours. One that stood on the accent still does. */
 function repainted(page: DesignPage, { ground, accent }: VideoLook, before: VideoLook): DesignPage {
