@@ -35,7 +35,9 @@ export async function boot(main: EditorMain): Promise<void> {
       if (start?.template === undefined) main.AIMODESHOT = start;
       else main.IMPORTTEMPLATE = start.template;
     };
-    await main.onLoadInterface(new ServiceStore(given.get('project') ?? '', given.get('company') ?? '', admit));
+    const store = new ServiceStore(given.get('project') ?? '', given.get('company') ?? '', admit);
+    await store.ask();
+    await main.onLoadInterface(store);
   }
 }
 

@@ -37,6 +37,7 @@ export class ServiceStore implements ProjectStore {
   readonly files = new ServiceFiles(this);
 
   private takesPictures = false;
+  private asked: ReturnType<ServiceStore['fetchProject']> | undefined;
 
   constructor(
     readonly id: string,
@@ -45,11 +46,24 @@ export class ServiceStore implements ProjectStore {
     private admit?: () => Promise<unknown>,
   ) {}
 
+  /** Asks for the project ahead of `open`. Resolves once the question is on its way, so that the service answers while the window is drawn. */
+  async ask(): Promise<void> {
+    this.asked = this.fetchProject();
+    // It is told to whoever opens the project.
+    this.asked.catch(() => {});
+  }
+
   async open(): Promise<QZ_Project> {
-    const [, answer] = await Promise.all([this.admit?.(), QZ_ProjectManager.getProjectInfoData(this.company, this.id)]);
+    const { asked = this.fetchProject() } = this;
+    this.asked = undefined;
+    const [, answer] = await asked;
     this.admit = undefined;
     this.takesPictures = answer.takesPictures ?? false;
     return Object.assign(new QZ_Project().cast(answer), { data: answer.data, packOrder: answer.packOrder, unsaved: answer.unsaved });
+  }
+
+  private fetchProject() {
+    return Promise.all([this.admit?.(), QZ_ProjectManager.getProjectInfoData(this.company, this.id)]);
   }
 
   get drawsPages(): boolean {

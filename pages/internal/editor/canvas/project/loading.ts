@@ -13,8 +13,8 @@ import { addressPart } from '../view/address.ts';
 /** Requests under way, one for each page. */
 const requests = new WeakMap<QZ_Page, Promise<void>>();
 
-/** What was fetched for a page that is about to be filled anew. */
-const answers = new WeakMap<QZ_Page, { readonly answer: StoredPage | null }>();
+/** What was asked ahead for a page that is about to be filled. */
+const answers = new WeakMap<QZ_Page, { readonly answer: StoredPage | null | Promise<StoredPage | null> }>();
 
 /** The project and its pages come to the canvas. */
 export const loadingOperations = {
@@ -23,8 +23,12 @@ export const loadingOperations = {
     this.projectObj = await store.open();
     const { permissionType, readonly, isdeleted } = this.projectObj;
     this.takeRole(readonly || isdeleted ? 'Reviewer' : permissionType);
-    await this.takeDrafts(this.projectObj.id);
+    const draftsTaken = this.takeDrafts(this.projectObj.id);
     this.loadProjectXML(this.projectObj.data ?? '');
+    const first = findFirstPage();
+    // It is on its way while the drafts are read.
+    if (first) answers.set(first, { answer: askForPage(store, first) });
+    await draftsTaken;
     const { unsaved } = this.projectObj;
     // The list of pages comes first: it says which pages there are.
     if (unsaved) qz_main.rtc?.takeOverEdits(this.drafts?.takeEdits('') ?? []);
@@ -32,7 +36,10 @@ export const loadingOperations = {
     this.resumeEdits();
     const isEmpty = QZ_PagePool.getPages().size() === 0;
     if (isEmpty) await this.recoverPages();
-    await this.viewPage(this.get1stPage());
+    const page = this.get1stPage();
+    // Co-editors have changed the list of pages.
+    if (first && first !== page) answers.delete(first);
+    await this.viewPage(page);
     if (!isEmpty) void this.recoverPages();
   },
 
@@ -56,7 +63,7 @@ export const loadingOperations = {
 
   /** The page that the window's address names, or the first of the project. A new project gets one. */
   get1stPage(): QZ_Page {
-    const first = QZ_PagePool.getPage(addressPart('page') ?? '') ?? QZ_PagePool.getPages().data.find(({ folder }) => !folder);
+    const first = findFirstPage();
     if (first) return first;
     const page = QZ_PagePool.addNewPage();
     // Whoever only looks stores nothing. Any Editor may give an empty project its first page, as a saved project.
@@ -119,8 +126,9 @@ export const loadingOperations = {
   },
 
   async fetchPage(page: QZ_Page): Promise<void> {
-    const { answer } = answers.get(page) ?? { answer: await this.store?.loadPage(page.eid) };
+    const asked = answers.get(page) ?? { answer: this.store?.loadPage(page.eid) };
     answers.delete(page);
+    const answer = await asked.answer;
     if (answer && answer.eid !== page.eid) throw new Error(`Page ${answer.eid} came instead of ${page.eid}`);
     if (answer) page.pagedata = Object.assign(new QZ_PageData(), answer);
     else page.createPageData();
@@ -180,3 +188,14 @@ export const loadingOperations = {
     if (this.EDITOR && this.page && !QZ_PagePool.getPage(this.page.masterPage)) this.page.masterPage = '';
   },
 } satisfies ThisType<EditorController>;
+
+/** The page that the window's address names, or the first of the project. */
+const findFirstPage = (): QZ_Page | undefined =>
+  QZ_PagePool.getPage(addressPart('page') ?? '') ?? QZ_PagePool.getPages().data.find(({ folder }) => !folder);
+
+/** A failure is told to whoever takes the answer. */
+function askForPage(store: ProjectStore, { eid }: QZ_Page): Promise<StoredPage | null> {
+  const answer = store.loadPage(eid);
+  answer.catch(() => {});
+  return answer;
+}
