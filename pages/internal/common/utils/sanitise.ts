@@ -1,4 +1,4 @@
-import createPurifier, { type Config } from 'dompurify';
+import createPurifier, { type Config, type DOMPurify } from 'dompurify';
 
 /** Removed with all that they hold, wherever markup comes from. `<base>`, `<meta>` and handlers of events never pass. */
 const embedding = ['iframe', 'embed', 'script', 'object', 'link'];
@@ -20,34 +20,47 @@ function openOutside(link: Element): void {
 const ownNames = /(?:^|\s)(?:qz|editor-|dashboard-)/i;
 
 /** Rich text keeps its look, but neither takes the place or the names of our own parts nor leads the window away. */
-const pagePurifier = createPurifier(window);
-pagePurifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
-  if (/^(?:id|name|class|for|list)$/.test(attribute.attrName) && ownNames.test(attribute.attrValue)) attribute.keepAttr = false;
-});
-pagePurifier.addHook('afterSanitizeAttributes', (element) => {
-  const style = element.getAttribute('style');
-  // A backslash can spell the word in another way.
-  if (style && /position|\\/i.test(style)) (element as HTMLElement).style.removeProperty('position');
-  if (element.matches('a, area')) openOutside(element);
+const pagePurifier = whenUsed((purifier) => {
+  purifier.addHook('uponSanitizeAttribute', (_element, attribute) => {
+    if (/^(?:id|name|class|for|list)$/.test(attribute.attrName) && ownNames.test(attribute.attrValue)) attribute.keepAttr = false;
+  });
+  purifier.addHook('afterSanitizeAttributes', (element) => {
+    const style = element.getAttribute('style');
+    // A backslash can spell the word in another way.
+    if (style && /position|\\/i.test(style)) (element as HTMLElement).style.removeProperty('position');
+    if (element.matches('a, area')) openOutside(element);
+  });
 });
 
-const blockPurifier = createPurifier(window);
+const blockPurifier = whenUsed(() => {});
 
-const svgPurifier = createPurifier(window);
-svgPurifier.addHook('uponSanitizeAttribute', (element, attribute) => {
-  if (element.localName === 'use' && attribute.attrName.endsWith('href') && !attribute.attrValue.startsWith('#'))
-    attribute.keepAttr = false;
+const svgPurifier = whenUsed((purifier) => {
+  purifier.addHook('uponSanitizeAttribute', (element, attribute) => {
+    if (element.localName === 'use' && attribute.attrName.endsWith('href') && !attribute.attrValue.startsWith('#'))
+      attribute.keepAttr = false;
+  });
+  purifier.addHook('afterSanitizeAttributes', (element) => element.localName === 'a' && openOutside(element));
 });
-svgPurifier.addHook('afterSanitizeAttributes', (element) => element.localName === 'a' && openOutside(element));
+
+/** Each takes a millisecond to make, and no window needs one for its first picture. */
+function whenUsed(prepare: (purifier: DOMPurify) => void): () => DOMPurify {
+  let made: DOMPurify | undefined;
+  return () => {
+    if (made) return made;
+    made = createPurifier(window);
+    prepare(made);
+    return made;
+  };
+}
 
 /** Markup from outside, made harmless for the page that shows it. */
 export function sanitise(markup: string): string {
-  return pagePurifier.sanitize(markup, { ...policy, FORBID_TAGS: [...embedding, 'style', 'form', 'dialog'] });
+  return pagePurifier().sanitize(markup, { ...policy, FORBID_TAGS: [...embedding, 'style', 'form', 'dialog'] });
 }
 
 /** The same as nodes, for a large text: the browser reads it only once. */
 export function sanitisedNodes(markup: string): DocumentFragment {
-  const nodes = pagePurifier.sanitize(markup, {
+  const nodes = pagePurifier().sanitize(markup, {
     ...policy,
     FORBID_TAGS: [...embedding, 'style', 'form', 'dialog'],
     RETURN_DOM_FRAGMENT: true,
@@ -57,7 +70,7 @@ export function sanitisedNodes(markup: string): DocumentFragment {
 
 /** The HTML of a user's own block: it is shown in a frame of its own, so style sheets, forms and layout stay. */
 export function sanitizeHTMLTags(html: string): string {
-  return blockPurifier.sanitize(html, { ...policy, FORBID_TAGS: [...embedding, 'font'], ADD_ATTR: ['target'], FORCE_BODY: true });
+  return blockPurifier().sanitize(html, { ...policy, FORBID_TAGS: [...embedding, 'font'], ADD_ATTR: ['target'], FORCE_BODY: true });
 }
 
 /** Removes the bare tags of a whole document and leaves what stands between them; `sanitizeHTMLTags` makes the rest harmless. */
@@ -68,7 +81,9 @@ export function sanitizeHTML(text: string): string {
 /** An SVG text made harmless, with ids and class names of its own, so that it can stand inline beside others. */
 export function sanitizeSvgData(svg: string): string {
   const allowed: Config = { USE_PROFILES: { svg: true, svgFilters: true }, ADD_TAGS: ['use'] };
-  const picture = svgPurifier.sanitize(svg, { ...allowed, RETURN_DOM_FRAGMENT: true })?.querySelector('svg');
+  const picture = svgPurifier()
+    .sanitize(svg, { ...allowed, RETURN_DOM_FRAGMENT: true })
+    ?.querySelector('svg');
   if (!picture) return '';
   const suffix = `_${crypto.randomUUID().slice(0, 8)}`;
   const withOwnAddresses = (text: string) => text.replace(/url\((["']?)#([^"')]+)/g, `url($1#$2${suffix}`);
