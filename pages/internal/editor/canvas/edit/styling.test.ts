@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 
@@ -25,6 +26,17 @@ test('one border for the outline and one for each side stand in for each other',
   expect(rectangle).toMatchObject({ borderColors: Array(5).fill('#112233'), borderWidth: Array(5).fill(4), borderShow: false });
   paste(rectangle, [other]);
   expect(other).toMatchObject({ borderColor: '#112233', borderWidth: 4, borderType: 'solid' });
+});
+
+test('a text that takes larger letters gets the room for them, in the same step', async () => {
+  const { create, paste } = await open();
+  const [large, text] = [await create('QZ_Text'), await create('QZ_Text')];
+  Object.assign(large, { fontSize: 60 });
+  const { height } = text;
+  paste(large, [text]);
+  expect(text.height).toBeGreaterThan(height);
+  QZ_ChangeManager.execUndo();
+  expect(text.height).toBe(height);
 });
 
 test('the style of any kind leaves every other with values of its own forms', async () => {

@@ -1,5 +1,6 @@
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { assignVisibly } from '../../components/base/assign-visibly.ts';
+import { growToText } from '../../components/base/fitting-size.ts';
 import { border, fill, font, shadow, sideBorder } from '../../components/base/properties.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -38,11 +39,16 @@ export const stylingOperations = {
 
 /** Of these stored values, the component takes those that make its look. */
 export function assignStyles(component: QZ_Component, values: Readonly<Record<string, unknown>>): void {
+  const letters = lettersOf(component);
   for (const name of styles) {
     const value = inFormOf(Reflect.get(component.defaults, name), values[name] ?? values[twins[name] ?? name]);
     if (value !== undefined) assignVisibly(component, name, value);
   }
+  if (lettersOf(component) !== letters) growToText(component);
 }
+
+/** What says how much room a text takes. */
+const lettersOf = (component: QZ_Component) => ['fontType', 'fontSize', 'fontWeight'].map((name) => Reflect.get(component, name)).join();
 
 /** One value goes to all places of a list, and a list gives its first. Nothing where the two mean different things. */
 function inFormOf(form: unknown, value: unknown): unknown {

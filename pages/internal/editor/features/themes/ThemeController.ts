@@ -10,7 +10,6 @@ import { closePopover, openPopover } from '../../../common/widgets/popover.ts';
 import { skeleton } from '../../../common/widgets/progress.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { assignStyles } from '../../canvas/edit/styling.ts';
-import { growToText } from '../../components/base/fitting-size.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { parseMarkup } from '../../model/saved/markup.ts';
@@ -79,10 +78,7 @@ export class ThemeController {
 function importThemeComponent(xml: string, targets: readonly QZ_Component[]): void {
   const properties = parseMarkup(xml).querySelector('component')?.querySelectorAll(':scope > settings > property') ?? [];
   const values = Object.fromEntries(Array.from(properties, (property) => [property.getAttribute('name'), readProperty(property)]));
-  QZ_ChangeManager.edit(targets, (component) => {
-    assignStyles(component, values);
-    growToText(component);
-  });
+  QZ_ChangeManager.edit(targets, (component) => assignStyles(component, values));
 }
 
 declare global {
