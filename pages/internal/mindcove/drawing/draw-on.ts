@@ -2,11 +2,14 @@ import type { AutomationFields } from '../../../../contract/automations/calls.ts
 import type { Drawing } from '../../../../contract/automations/drawing.ts';
 import { type PlacedItem, type Placing, placings } from '../../../../contract/automations/placing.ts';
 import { componentOf, madeTypeOf } from '../../../../contract/automations/types.ts';
+import { markupOf } from '../../../../contract/markup.ts';
 import { tableFromGrid } from '../../../../contract/powerups/boardtable.ts';
 import type { EditorController } from '../../editor/canvas/EditorController.ts';
 import { drawPicture } from '../../editor/canvas/sheets/draw-sheet.ts';
 import { itemsSheet } from '../../editor/canvas/sheets/sheets.ts';
+import { shrinkToBox } from '../../editor/components/base/fitting-size.ts';
 import type { Generated } from '../../editor/components/base/GeneratingToolbar.ts';
+import type { QZ_Note2 } from '../../editor/components/notes/QZ_Note2.ts';
 import type { PowerUp } from '../../editor/components/powerups/base/PowerUp.ts';
 import type { QZ_BoardTable_ID } from '../../editor/components/powerups/boardtable/QZ_BoardTable_ID.ts';
 import { aiTools } from '../../editor/generating/ai-tools.ts';
@@ -108,9 +111,10 @@ async function placeNotes(editor: EditorController, page: QZ_Page, items: readon
   const add = () => {
     const { x, y } = room(Math.min(5, notes.length) * width, Math.ceil(notes.length / 5) * height);
     for (const [index, note] of notes.entries()) {
-      Object.assign(note, { text: items[index]?.text ?? '' });
+      Object.assign(note, { text: markupOf(items[index]?.text ?? '') });
       note.moveBy(x + (index % 5) * width - note.x, y + Math.floor(index / 5) * height - note.y);
       page.addComponent(note);
+      shrinkToBox(note as QZ_Note2);
     }
   };
   QZ_ChangeManager.edit(notes, add, { page });

@@ -3,6 +3,7 @@ import type { OfCell } from '../../../../../../contract/powerups/boardtable.ts';
 import { htmlEncode } from '../../../../common/utils/escaping.ts';
 import { runGesture, type ScreenPoint } from '../../../../stage/run-gesture.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { growToText } from '../../base/fitting-size.ts';
 import type { QZ_Note2 } from '../../notes/QZ_Note2.ts';
 import { carry, scrollAtEdges } from '../base/dragging.ts';
 import { boxInside, placeInside } from '../base/places.ts';
@@ -125,6 +126,7 @@ export async function noteToBoard(table: QZ_BoardTable_ID, cell: OfCell, noteId:
     const color = noteColor(found);
     Object.assign(note, { text: htmlEncode(found.t.trim()).replaceAll('\n', '<br>'), fillColors: [color, color] });
     page.addComponent(note);
+    growToText(note);
     note.moveBy(Math.round(x - note.width / 2) - note.x, Math.round(y - note.height / 2) - note.y);
     table.change('deletenote', { ...cell, noteId });
   };
