@@ -31,7 +31,7 @@ const screen = (title: string, button: string) => ({
 
 /** An application that shows a prototype of the board in itself, and says what that tells it. */
 const helper = `<!doctype html><html><head><title>Tour</title><meta name="size" content="420x500"></head><body><button id="go">Tour</button><button id="film">Film</button><p></p><script>
-film.onclick = () => quazel.board.video({ cid: 'a', taps: [{ x: 195, y: 100, w: 300 }], quality: 480 })
+film.onclick = () => quazel.board.video({ cid: 'a', taps: [{ x: 195, y: 100, w: 300 }], quality: 480, device: { device: 'phone' } })
   .then((answer) => 'Filmed ' + answer.ok, (error) => error.message).then((text) => { document.querySelector('p').textContent = text; });
 go.onclick = () => quazel.embed({ op: 'show', cid: 'a', rect: { x: 0, y: 60, w: 390, h: 400 }, interactive: true });
 quazel.on('embed', ({ ev, data }) => { if (ev === 'message' && data.cmd === 'screens') document.querySelector('p').textContent = data.screen; });

@@ -42,6 +42,8 @@ async function film(shell: Shell, order: FilmOrder): Promise<Film> {
 function show({ url, width, height, start }: FilmOrder): Promise<void> {
   const frame = document.createElement('iframe');
   frame.setAttribute('sandbox', 'allow-scripts allow-forms allow-same-origin');
+  // A device has no scroll bars.
+  frame.setAttribute('scrolling', 'no');
   frame.style.cssText = `position: fixed; inset: 0 auto auto 0; width: ${width}px; height: ${height}px; border: 0; background: white`;
   frame.src = url;
   document.body.replaceChildren(frame);

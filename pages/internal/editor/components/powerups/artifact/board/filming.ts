@@ -2,6 +2,7 @@ import { clamp } from '../../../../../../../contract/clamp.ts';
 import type { Film } from '../../../../../../../contract/main/filming.ts';
 import { isRecord } from '../../../../../../../contract/plain-data.ts';
 import { isInApplication, shell } from '../../../../../common/shell.ts';
+import { endNotice, notice } from '../../../../../common/widgets/notice.ts';
 import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
 import { writtenText } from '../../../base/layers.ts';
 import type { EventTrack } from '../../video/motion/recordings.ts';
@@ -14,6 +15,7 @@ import { mustAllow } from './pictures.ts';
 import { Refused } from './Refused.ts';
 import { playInfo } from './seeing.ts';
 
+const underWay = 'Recording the prototype…';
 const mostTaps = 60;
 /** Of one tap without a time of its own, in milliseconds. */
 const usualPause = 900;
@@ -67,6 +69,7 @@ export const video: Operation<'video'> = async (board, given, gesture) => {
   // Another request may have waited for the same answer.
   mustBeFree();
   board.filming = true;
+  notice(underWay, { icon: 'video', time: 600_000 });
   try {
     const { url } = args.play;
     const { width, height } = args.screen;
@@ -79,6 +82,7 @@ export const video: Operation<'video'> = async (board, given, gesture) => {
     const track = args.zoom || args.pointer !== 'none' ? trackOf(film, look) : undefined;
     return await show(board, content, { ...args, title: args.title || writtenText(item).trim() || board.labelOf(item), track });
   } finally {
+    endNotice(underWay);
     board.filming = false;
   }
 };
