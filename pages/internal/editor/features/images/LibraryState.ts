@@ -1,10 +1,10 @@
+import type { FileKind } from '../../../common/media/media-file.ts';
+import type { PictureFile } from '../../../common/media/picture-file.ts';
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Placing } from '../../canvas/input/start-placing.ts';
 import { filesOf, type ProjectFiles } from '../../store/ProjectFiles.ts';
 import type { QZ_ImageEditor } from './editor/QZ_ImageEditor.ts';
-import type { FileKind } from './media-file.ts';
-import type { PictureFile } from './picture-file.ts';
 
 /** A file that has just joined the library. */
 export type Stored = PictureFile & { readonly image: QZ_Image };

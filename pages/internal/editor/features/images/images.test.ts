@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { refusalOf } from '../../../common/media/media-file.ts';
+import { getImagePointScale, readPictureFile } from '../../../common/media/picture-file.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
@@ -8,8 +10,6 @@ import { pulled } from './editor/crop-selection.ts';
 import { contextOf, Sketcher } from './editor/Sketcher.ts';
 import { images } from './feature.ts';
 import { ImageController } from './ImageController.ts';
-import { refusalOf } from './media-file.ts';
-import { getImagePointScale, readPictureFile } from './picture-file.ts';
 
 function painted(width: number, height: number, color = 'grey'): OffscreenCanvas {
   const canvas = new OffscreenCanvas(width, height);

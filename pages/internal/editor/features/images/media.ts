@@ -1,3 +1,4 @@
+import { type FileKind, mediaOf } from '../../../common/media/media-file.ts';
 import { pictureAddress } from '../../../common/media/picture-address.ts';
 import { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
@@ -7,7 +8,6 @@ import { isPresent } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { ImageController } from './ImageController.ts';
-import { type FileKind, mediaOf } from './media-file.ts';
 
 export interface StoredFile {
   readonly id: string;

@@ -1,3 +1,4 @@
+import type { FileKind } from '../../../common/media/media-file.ts';
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { startPlacing } from '../../canvas/input/start-placing.ts';
@@ -6,7 +7,6 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { ImageController } from './ImageController.ts';
 import type { Stored } from './LibraryState.ts';
-import type { FileKind } from './media-file.ts';
 
 export const isImage = (component: QZ_Component | null): component is QZ_ImageComp => component !== null && 'setPicture' in component;
 

@@ -1,6 +1,7 @@
 import { html, nothing } from 'lit';
 import { withoutEnding } from '../../../../../contract/records/ImageRecord.ts';
 import { icon } from '../../../common/icons.ts';
+import { type FileKind, mediaOf } from '../../../common/media/media-file.ts';
 import { pictureAddress, thumbnailAddress } from '../../../common/media/picture-address.ts';
 import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
 import { rows } from '../../../common/templates.ts';
@@ -14,7 +15,6 @@ import { busyLine, progressBar, skeleton } from '../../../common/widgets/progres
 import { aiTools } from '../../generating/ai-tools.ts';
 import { draggedPicture } from './feature.ts';
 import type { ImageController } from './ImageController.ts';
-import { type FileKind, mediaOf } from './media-file.ts';
 import { isPicture } from './placing.ts';
 
 const panelId = 'qzNavImagesBtn';

@@ -1,11 +1,11 @@
 import './players.css';
 import { html, nothing } from 'lit';
 import type { IconName } from '../../../../common/icons.ts';
+import type { FileKind } from '../../../../common/media/media-file.ts';
 import { isLibraryID, pictureAddress } from '../../../../common/media/picture-address.ts';
 import { getContrastColor } from '../../../../common/utils/colours.ts';
 import { emptyState } from '../../../../common/widgets/empty-state.ts';
 import type { EditorController } from '../../../canvas/EditorController.ts';
-import type { FileKind } from '../../../features/images/media-file.ts';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { font, look } from '../../base/kind.ts';

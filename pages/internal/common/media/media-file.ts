@@ -1,4 +1,4 @@
-import type { IconName } from '../../../common/icons.ts';
+import type { IconName } from '../icons.ts';
 import { type PictureFile, pictureTypes } from './picture-file.ts';
 
 type Named = Pick<File, 'name' | 'type'>;

@@ -1,5 +1,5 @@
-import { longestSide, pictureRefusals, thumbnailSide } from '../../../../../contract/records/ImageRecord.ts';
-import { loadPicture } from '../../../common/media/picture-address.ts';
+import { longestSide, pictureRefusals, thumbnailSide } from '../../../../contract/records/ImageRecord.ts';
+import { loadPicture } from './picture-address.ts';
 
 export interface PictureFile {
   readonly file: File;
