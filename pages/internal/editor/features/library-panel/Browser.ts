@@ -1,4 +1,5 @@
 import { LastQuestion } from '../../../common/utils/LastQuestion.ts';
+import { doAllThatIsDue } from '../../../common/utils/next-frame.ts';
 import type { LibraryItem, LibraryPack, LibraryPage, LibraryRequest, LibraryTab } from '../../components/library/LibraryProvider.ts';
 
 export interface Shop {
@@ -101,6 +102,13 @@ export class Browser {
     this.shop.redraw();
   }
 
+  /** For keys that go on to what is found: they do not wait for a pause in typing. */
+  findNow(): void {
+    if (!this.timer) return;
+    this.find();
+    doAllThatIsDue();
+  }
+
   searchAll(searchesAll: boolean): void {
     this.searchesAll = searchesAll;
     this.find();
@@ -116,6 +124,7 @@ export class Browser {
 
   private find(): void {
     clearTimeout(this.timer);
+    this.timer = 0;
     const term = this.search.trim();
     const allPacks = Boolean(this.tab.searchServer) && this.searchesAll && term !== '';
     const query = this.tab.searchRemote || allPacks ? term : '';

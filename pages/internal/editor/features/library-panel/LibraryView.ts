@@ -150,6 +150,7 @@ export class LibraryView implements Drawn {
   private useKey(event: KeyboardEvent): void {
     const { browser, config } = this.panel;
     const isSearch = event.target instanceof HTMLInputElement && event.target.type === 'search';
+    if (isSearch && (event.key === 'Enter' || event.key === 'ArrowDown')) browser.findNow();
     if (isSearch && event.key === 'Enter') {
       event.preventDefault();
       if (config?.enterAddsFirst) browser.takeFirst();
