@@ -61,7 +61,7 @@ function openPage(): void {
   commands = [];
   document.body.innerHTML = '<main><button>Open</button></main>';
   const page = document.querySelector('main') as HTMLElement;
-  page.addEventListener('keydown', ({ key }) => commands.push(key));
+  page.addEventListener('keydown', ({ key }) => key.length === 1 && commands.push(key));
   page.querySelector('button')?.addEventListener('click', async () => {
     const code = new Promise<boolean>((resolve) => {
       load = resolve;
@@ -77,12 +77,12 @@ function openPage(): void {
 test('what is typed while something loads for the first time goes into it, from the first letter on', async () => {
   openPage();
   await userEvent.click(document.querySelector('main > button') as Element);
-  await userEvent.keyboard('Plann{Backspace}');
+  await userEvent.keyboard('My {Shift>}P{/Shift}lann{Backspace}');
   expect(document.querySelector('input')).toBeNull();
   load(true);
-  await expect.poll(() => document.querySelector('input')?.value).toBe('Plan');
+  await expect.poll(() => document.querySelector('input')?.value).toBe('My Plan');
   await userEvent.keyboard(' B');
-  expect([document.querySelector('input')?.value, commands]).toEqual(['Plan B', []]);
+  expect([document.querySelector('input')?.value, commands]).toEqual(['My Plan B', []]);
 });
 
 test('where nothing opens, the keys come to the page, in their order', async () => {

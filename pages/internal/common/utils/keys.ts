@@ -52,7 +52,8 @@ export function keysWaitFor<Code>(loading: Promise<Code>): Promise<Code> {
 /** Whether a key waits. One that a field takes does not, nor what only the browser can do, such as pasting, nor what came before that. */
 function keep(event: KeyboardEvent): boolean {
   const { key, isComposing, ctrlKey, metaKey, altKey } = event;
-  if (openings === 0 || isTextField(focusedElement())) return false;
+  // Shift alone is part of the next letter.
+  if (openings === 0 || /^(Shift|CapsLock|AltGraph)$/.test(key) || isTextField(focusedElement())) return false;
   if (isComposing || ctrlKey || metaKey || altKey || !/^(.|Enter|Escape|Backspace|Arrow\w+)$/u.test(key)) {
     void giveKeys();
     return false;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { inNextFrame } from './next-frame.ts';
+import { doAllThatIsDue, inNextFrame, notInNextFrame } from './next-frame.ts';
 
 test('what fails in a frame leaves the rest to be done, and the same is done once', async () => {
   const heard: string[] = [];
@@ -17,4 +17,13 @@ test('what fails in a frame leaves the rest to be done, and the same is done onc
   inNextFrame(count);
   await expect.poll(() => heard).toEqual(['done']);
   expect(errors).toEqual([expect.objectContaining({ message: 'broken' })]);
+});
+
+test('what ends another in the same frame keeps it from being done', () => {
+  const heard: string[] = [];
+  const drawing = () => heard.push('drawn');
+  inNextFrame(() => notInNextFrame(drawing));
+  inNextFrame(drawing);
+  doAllThatIsDue();
+  expect(heard).toEqual([]);
 });

@@ -18,11 +18,10 @@ export function doAllThatIsDue(): void {
 function doWhatIsDue(): void {
   cancelAnimationFrame(frame);
   frame = 0;
-  const works = [...due];
-  due.clear();
-  for (const work of works) {
+  // One of them may do another at once, or end what that is for.
+  for (const work of [...due]) {
     try {
-      work();
+      if (due.delete(work)) work();
     } catch (error) {
       reportError(error);
     }
