@@ -9,7 +9,7 @@ import { expect, test } from 'vitest';
 import { findTestPort } from '../service/findTestPort.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
-import { soon } from './harness/patience.ts';
+import { patience, soon } from './harness/patience.ts';
 import { startApplication } from './harness/start-application.ts';
 
 interface Schema {
@@ -32,16 +32,19 @@ interface Agent {
 }
 
 const identity = { name: 'agent', version: '1' };
+const patient = { timeout: patience };
 const connectors = {
   async present(address: URL): Promise<Agent> {
     const client = new Client(identity);
     await client.connect(new StreamableHTTPClientTransport(address));
-    return client as Agent;
+    const callTool: Agent['callTool'] = (call) => client.callTool(call, patient);
+    return { listTools: () => client.listTools(), callTool, close: () => client.close() };
   },
   async former(address: URL): Promise<Agent> {
     const client = new FormerClient(identity);
     await client.connect(new FormerTransport(address) as never);
-    return client as unknown as Agent;
+    const callTool: Agent['callTool'] = (call) => client.callTool(call, undefined, patient);
+    return { listTools: () => client.listTools(), callTool, close: () => client.close() };
   },
 };
 

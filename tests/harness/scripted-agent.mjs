@@ -18,6 +18,8 @@ if (prompt.includes('Answer with JSON of this schema')) {
 } else {
   const client = new Client({ name: 'scripted', version: '1' });
   await client.connect(new StreamableHTTPClientTransport(new URL(process.env.QZ_BOARD_TOOLS ?? '')));
+  /** A board may take its time, on a busy machine or until its user has chosen. */
+  const patient = { timeout: 600_000 };
   const asked = prompt.split('The user says:').at(-1) ?? '';
   const picture = /are in these files: (\S+)/.exec(asked)?.[1];
   if (picture) {
@@ -26,19 +28,19 @@ if (prompt.includes('Answer with JSON of this schema')) {
   }
   const [, name, given = ''] = /Use (\w+): (\{.*\})!/.exec(asked) ?? [];
   if (name) {
-    const { content } = await client.callTool({ name, arguments: JSON.parse(given) });
+    const { content } = await client.callTool({ name, arguments: JSON.parse(given) }, patient);
     console.log(`${name} says: ${/** @type {{ text: string }[]} */ (content)[0]?.text}`);
     process.exit();
   }
   if (/Write a document/.test(asked)) {
     const markdown = '# Bees\n\n![A bee](prompt::"a bee on a flower")\n\nThey fly.';
-    const { content } = await client.callTool({ name: 'render_document', arguments: { title: 'Bees', markdown } });
+    const { content } = await client.callTool({ name: 'render_document', arguments: { title: 'Bees', markdown } }, patient);
     console.log(`Written. ${JSON.stringify(content)}`);
     process.exit();
   }
   process.stdout.write('I plan it first.');
   const items = ['Tent', 'Food', 'Maps'].map((title) => ({ kind: 'checklist', title, brief: `A checklist about ${title}` }));
-  const { content } = await client.callTool({ name: 'plan_board', arguments: { title: 'Camping', items } });
+  const { content } = await client.callTool({ name: 'plan_board', arguments: { title: 'Camping', items } }, patient);
   const [said] = /** @type {{ text: string }[]} */ (content);
   process.stdout.write(`\n\nThe board says: ${said?.text}`);
   await client.close();
