@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Clip } from '../../../../../contract/clips.ts';
 import type { PaintedElement } from '../../../../../contract/paint-object.ts';
 import { QZ_ImageManager } from '../../../common/managers.ts';
@@ -8,6 +8,7 @@ import { images } from '../images/feature.ts';
 import { bringMoodBoard } from './bring-mood-board.ts';
 import { bringScreens } from './bring-screens.ts';
 import { ClipPictures } from './ClipPictures.ts';
+import { targetsOf } from './targets.ts';
 
 test('pictures of a page go into the library, four at a time; one that cannot be had keeps its own address', async () => {
   const { editor } = await canvasAtHand(images);
@@ -53,4 +54,15 @@ test('what a page calls its fonts and itself is no markup on a mood board', asyn
   expect(await bringMoodBoard(wanted)).toEqual([clip]);
   const texts = page.childComponents.data.flatMap((component) => String(Reflect.get(component, 'text') ?? '') || []);
   expect(texts).toEqual(expect.arrayContaining(['&lt;b&gt;Fern&lt;/b&gt; &amp; Co', '&lt;img src=x&gt; 20px']));
+});
+
+test('who only looks at a board brings no clips onto it, whatever has led there', async () => {
+  const { editor } = await canvasAtHand(images);
+  editor.takeRole('Reviewer');
+  const getFile = vi.fn(async () => new Blob());
+  const clip = { uid: 'fern', label: 'Fern', parts: { video: 'fern/video' } } as Clip;
+  const source = { has: () => true, getText: async () => '', getFile };
+  const wanted = { clips: [clip], source, images: true, sketchy: false, prompt: '' };
+  expect(await targetsOf(editor, 'mindcove', new ClipPictures(editor)).videomaker?.bring(wanted)).toEqual([]);
+  expect(getFile).not.toHaveBeenCalled();
 });

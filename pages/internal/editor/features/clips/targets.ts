@@ -89,7 +89,10 @@ export function targetsOf(editor: EditorController, kind: Editor, pictures: Clip
   const bringing = (target: EditorTarget): ClipTarget => ({
     ...target,
     // Whoever goes to another page meanwhile finds the clips on this one.
-    bring: async (wanted) => (editor.page ? target.bring({ ...wanted, editor, pictures, page: editor.page }) : []),
+    async bring(wanted) {
+      const { EDITOR, page } = editor;
+      return EDITOR && page ? target.bring({ ...wanted, editor, pictures, page }) : [];
+    },
   });
   return Object.fromEntries(offered.map(([key, target]) => [key, bringing(target)]));
 }
