@@ -70,17 +70,11 @@ function writerFor(element: DrawnText, drawing: Drawing): (ink: Ink) => Markup {
   }
   const way = idOf(drawing, element, 'tc');
   drawing.defs.push(tag('path', { id: way, d: arcOf(element, curve) }));
-  const letters = lettersOf(element, curve.runs);
-  return (ink) =>
-    tag(
-      'text',
-      { ...look, 'text-anchor': 'middle' },
-      tag(
-        'textPath',
-        { href: `#${way}`, startOffset: '50%' },
-        ...curve.runs.flatMap((run) => letters(run, {}, lookOfRun(element, run, ink))),
-      ),
-    );
+  return (ink) => {
+    const letters = lettersOf(element, curve.runs);
+    const spans = curve.runs.flatMap((run) => letters(run, {}, lookOfRun(element, run, ink)));
+    return tag('text', { ...look, 'text-anchor': 'middle' }, tag('textPath', { href: `#${way}`, startOffset: '50%' }, ...spans));
+  };
 }
 
 function writeLines(element: DrawnText, { lines, indent }: ReturnType<typeof layoutText>, ink: Ink): Markup[] {

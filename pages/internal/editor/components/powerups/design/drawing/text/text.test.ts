@@ -161,6 +161,16 @@ test('letters fall into place one after another', () => {
   ]);
 });
 
+test('on an arc, the letters of an echo fall together with their own', () => {
+  const svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg');
+  svg.innerHTML = textSvg({ ...textOf('abc', { size: 100, curve: 20, echo: {} }), letters: { k: 0.5, span: 2 } }, newDrawing('d-'));
+  const [echo, own] = Array.from(svg.querySelectorAll('text'), (text) =>
+    Array.from(text.querySelectorAll('tspan'), (span) => [span.textContent, span.getAttribute('dy')]),
+  );
+  expect(own).toHaveLength(3);
+  expect(own).toEqual(echo);
+});
+
 test('a page names the faces that it needs, and waits no longer than it is told to', async () => {
   const page = cleanPage({
     els: [
