@@ -79,8 +79,8 @@ export class Application {
   /** Resolves when the first page is there. One that shows what a user has needs it from the start. */
   private async needsService(): Promise<void> {
     const firstPage = once(this.shell, 'page-loaded');
-    const { uname } = await readStoredLogin();
-    if (!uname) await firstPage;
+    const { userObj } = await readStoredLogin();
+    if (!userObj) await firstPage;
   }
 
   private async findService(): Promise<void> {
