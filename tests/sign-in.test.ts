@@ -153,7 +153,10 @@ describe.skipIf(!canHaveKeyring)('with a keyring', () => {
     expect(await readFile(join(app.profileFolder, 'login.json'), 'utf8')).not.toContain(app.user?.password);
 
     await app.restart({ settings });
-    await app.ask(await app.page('dashboard'), 'forgetLogin');
+    const dashboard = await app.page('dashboard');
+    // Until the service has confirmed the login, the page itself would leave.
+    await dashboard.waitForFunction(() => Object(Reflect.get(globalThis, 'qz_main')).signInHolds);
+    await app.ask(dashboard, 'forgetLogin');
     const authentication = (await app.service()).manager<QZ_Authentication>('QZ_Authentication');
     expect(await authentication.checkUser(app.user?.username ?? '', app.user?.password ?? '', false, false)).toBeNull();
     await app.restart({ settings });

@@ -13,6 +13,7 @@ export let isProviderLogin = false;
 let waitingLogin: { user: SignedInUser; isFromProvider: boolean } | undefined;
 let search: Promise<string> | undefined;
 let showRecalledUser = () => {};
+let lastWork: Promise<unknown> = Promise.resolve();
 
 /** The dashboard when the stored login still holds, else the sign-in page. A store build has neither. */
 export function findStartPage(shell: Shell): Promise<string> {
@@ -31,10 +32,13 @@ export function findFirstPage(shell: Shell): Promise<string> {
 }
 
 /** False when the login lasts only until the application ends: then nothing of it but the user name is written. */
-export async function keepLogin(user: SignedInUser, isFromProvider: boolean): Promise<boolean> {
+export function keepLogin(user: SignedInUser, isFromProvider: boolean): Promise<boolean> {
   signedInUser = user;
   isProviderLogin = isFromProvider;
-  const { username: uname, password: credential, ...record } = user;
+  return inTurn(() => store(user, isFromProvider));
+}
+
+async function store({ username: uname, password: credential, ...record }: SignedInUser, isFromProvider: boolean): Promise<boolean> {
   const { uname: former } = await readStoredLogin();
   if (former && former !== uname) await removeCredential(former);
   const isKept = await storeCredential(uname, credential);
@@ -52,9 +56,20 @@ export function takeWaitingLogin(): typeof waitingLogin {
 export async function forgetLogin(serviceUrl: string): Promise<void> {
   const user = signedInUser;
   signedInUser = undefined;
+  await Promise.all([inTurn(removeStored), user && revokeCredential(serviceUrl, user)]);
+}
+
+async function removeStored(): Promise<void> {
   const { uname } = await readStoredLogin();
   await removeStoredLogin();
-  await Promise.all([uname && removeCredential(uname), user && revokeCredential(serviceUrl, user)]);
+  if (uname) await removeCredential(uname);
+}
+
+/** Who signs out while the login is still being written leaves nothing of it behind. */
+function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  const result = lastWork.then(work);
+  lastWork = result.catch(() => {});
+  return result;
 }
 
 async function resumeLogin(shell: Shell): Promise<string> {
