@@ -1,4 +1,5 @@
-import { spawnSync } from 'node:child_process';
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
 import type { QZ_ClipManager } from '../contract/managers/QZ_ClipManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
@@ -13,10 +14,11 @@ const videoData = encodeDocument({ pages: [{ id: 'first', w: 1280, h: 720, dur: 
 const video = `<component type="QZ_VideoMaker_ID" eid="v" cid="v" x="20" y="20" w="640" h="388"><settings>
   <property name="videoData" type="String">${videoData}</property></settings></component>`;
 
-/** Six seconds of a tab, clicked in the second and fourth. */
-function recording(): Buffer<ArrayBuffer> {
+/** Six seconds of a tab, clicked in the second and fourth. This process goes on meanwhile, so it hears of connections that the service closes. */
+async function recording(): Promise<Buffer<ArrayBuffer>> {
   const source = ['-f', 'lavfi', '-i', 'testsrc=size=640x360:rate=10:duration=6'];
-  const { stdout } = spawnSync('ffmpeg', ['-v', 'error', ...source, '-c:v', 'libvpx', '-f', 'webm', '-'], { maxBuffer: 2 ** 26 });
+  const options = ['-v', 'error', ...source, '-c:v', 'libvpx', '-f', 'webm', '-'];
+  const { stdout } = await promisify(execFile)('ffmpeg', options, { encoding: 'buffer', maxBuffer: 2 ** 26 });
   return Buffer.from(stdout);
 }
 const clicks = [
@@ -46,7 +48,7 @@ test('a recording on a video comes nearer to what was clicked; a second one gets
 
   // From the browser it comes into the library, and from there onto the video.
   const key = await service.manager<QZ_ClipManager>('QZ_ClipManager', user).connectBrowser(user);
-  await giveClip(key, 'Order', 'clip:video', { video: recording(), events });
+  await giveClip(key, 'Order', 'clip:video', { video: await recording(), events });
   await ada.getByRole('button', { name: '1 clip', exact: true }).click();
   await ada.getByRole('checkbox', { name: 'Import Order' }).check();
   await ada.getByRole('button', { name: 'Import 1 clip into this board' }).click();
