@@ -8,7 +8,6 @@ import { storyboardPictures } from '../../../contract/powerups/storyboard/looks.
 import { formFor } from '../../ai/diagrams.ts';
 import { describe, thingsIn } from '../../ai/kinds/selection.ts';
 import { contentOf, findKind, instructionsOf, kinds, writeKind } from '../../ai/kinds.ts';
-import { makeMedia, mediaKinds } from '../../ai/media/make-media.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { deviceOf } from '../../ai/screen-look.ts';
 import { Refusal } from '../../Refusal.ts';
@@ -18,8 +17,9 @@ import { brandOf } from '../brand-kits/brand-of.ts';
 import { readPrototypeWords, writePrototype } from '../prototypes/write-prototype.ts';
 import { askedFor, askedForThing, saysColors } from '../skills/output-types.ts';
 import { fillDesign, fillWireframe, illustrateScreen, illustrators, requirePictures } from './illustrating.ts';
-import { makeFile, playerFor } from './media.ts';
+import { makeMedia, mediaKinds } from './make-media.ts';
 import { drawAddress, drawPicture, readPicture, sketchPicture } from './pictures.ts';
+import { makeFile, playerFor } from './players.ts';
 import { renderDesign, renderFloorPlan, renderWireframe } from './rendering.ts';
 import { draftEditorSkill, draftSkill } from './skill-drafts.ts';
 import { splitPicture } from './splitting.ts';

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { type MadeMedia, type MediaKind, mediaWishes } from '../../../contract/ai/media.ts';
-import { drawing, drawPicture, keepMade, readPicture } from '../../managers/ai/pictures.ts';
+import { Media } from '../../ai/media/Media.ts';
+import { readSpeech, serverVoice, timeWords } from '../../ai/media/speech.ts';
+import { needsProject, unusable } from '../../ai/problems.ts';
+import type { Asking, Writing } from '../../ai/Requests.ts';
 import { Refusal } from '../../Refusal.ts';
-import { needsProject, unusable } from '../problems.ts';
-import type { Asking, Writing } from '../Requests.ts';
-import { Media } from './Media.ts';
-import { readSpeech, serverVoice, timeWords } from './speech.ts';
+import { drawing, drawPicture, keepMade, readPicture } from './pictures.ts';
 
 type Maker<Kind extends MediaKind> = (asking: Asking) => Promise<MadeMedia[Kind]>;
 
