@@ -8,6 +8,10 @@ export interface Rect {
   h: number;
 }
 
+/** Whether a box reaches over the whole page. */
+export const coversPage = ({ w, h }: Pick<Rect, 'w' | 'h'>, box: Rect): boolean =>
+  box.x <= 0 && box.y <= 0 && box.x + box.w >= w && box.y + box.h >= h;
+
 /** What the picture of an element covers, also beyond its box; nothing while its own size is not known. */
 export function imageRect(element: Rect & Pick<ElementOf<'image'>, 'nw' | 'nh' | 'fit' | 'zoom' | 'ox' | 'oy'>): Rect | undefined {
   const { x, y, w, h, nw, nh, fit, zoom = 1, ox = 0.5, oy = 0.5 } = element;

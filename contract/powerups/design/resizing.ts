@@ -1,4 +1,5 @@
 import { clamp } from '../../clamp.ts';
+import { coversPage } from './boxes.ts';
 import type { DesignPage } from './document.ts';
 import type { DesignElement } from './elements.ts';
 import { rounded } from './fields.ts';
@@ -44,10 +45,10 @@ export function resizePage(page: DesignPage, w: number, h: number): void {
 
 /** Rectangles and pictures can have any proportions; other shapes only where they cover the whole page. */
 function canFill(element: DesignElement, page: DesignPage): boolean {
-  const { type, x, y, w, h, rot } = element;
+  const { type, rot } = element;
   if (rot || (type !== 'shape' && type !== 'image')) return false;
   const isBox = type === 'shape' ? element.shape === 'rect' : !element.mask;
-  return isBox || (x <= 0 && y <= 0 && x + w >= page.w && y + h >= page.h);
+  return isBox || coversPage(page, element);
 }
 
 /** From where to where a length of the page comes to lie. A panel stays on the edges that it reaches, unless it is a mere stripe there. */

@@ -1,3 +1,4 @@
+import { coversPage } from './boxes.ts';
 import { type Fill, fillColors, hex6, inkOn } from './colors.ts';
 import type { DesignPage } from './document.ts';
 import type { DesignElement, ElementOf } from './elements.ts';
@@ -28,10 +29,8 @@ function groundOf(page: DesignPage): Fill {
 }
 
 /** Whether a shape lies over the whole page, as a ground does. */
-export function covers({ w, h }: Pick<DesignPage, 'w' | 'h'>, element: DesignElement): element is ElementOf<'shape'> {
-  if (element.type !== 'shape' || element.fill === 'none' || element.rot) return false;
-  return element.x <= 0 && element.y <= 0 && element.x + element.w >= w && element.y + element.h >= h;
-}
+export const covers = (page: Pick<DesignPage, 'w' | 'h'>, element: DesignElement): element is ElementOf<'shape'> =>
+  element.type === 'shape' && element.fill !== 'none' && !element.rot && coversPage(page, element);
 
 const mostColors = 16;
 

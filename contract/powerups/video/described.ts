@@ -1,3 +1,5 @@
+import { rounded } from '../design/fields.ts';
+
 /** How the words and the picture of a scene are arranged. */
 export const sceneLayouts = ['picture', 'points', 'number', 'quote'] as const;
 
@@ -33,8 +35,8 @@ export interface VideoLook {
 
 /** In seconds, how long a scene plays: as long as it takes to say and to read. */
 export function timeFor({ say, heading, lines }: Pick<DescribedScene, 'say' | 'heading' | 'lines'>): number {
-  return Math.round(Math.max(3, [heading, ...lines].join(' ').length / 15 + 1.5, secondsToSay(say)) * 10) / 10;
+  return rounded(Math.max(3, [heading, ...lines].join(' ').length / 15 + 1.5, secondsToSay(say)), 1);
 }
 
 /** About as long as somebody takes who speaks calmly, with a breath before and after. */
-export const secondsToSay = (words: string): number => Math.round((words.trim().length / 14 + 0.9) * 10) / 10;
+export const secondsToSay = (words: string): number => rounded(words.trim().length / 14 + 0.9, 1);

@@ -1,3 +1,4 @@
+import { coversPage } from '../design/boxes.ts';
 import type { Entrance } from '../design/scenes.ts';
 import type { DesignElement, DesignPage, ElementOf } from '../design.ts';
 
@@ -35,7 +36,7 @@ const lengths: Readonly<Record<string, number>> = { count: 1.2, mask: 0.7, words
 /** Entrances for some elements of a scene, one after the other as one reads them. The members of a group come in together. */
 export function entrancesFor(scene: DesignPage, elements: readonly DesignElement[], length: number): ReadonlyMap<string, Entrance> {
   const head = Math.max(0, ...scene.els.map((element) => (element.type === 'text' ? element.size : 0)));
-  const isGround = ({ x, y, w, h }: DesignElement) => x <= 0 && y <= 0 && x + w >= scene.w && y + h >= scene.h;
+  const isGround = (element: DesignElement) => coversPage(scene, element);
   const parties = new Map<string, DesignElement[]>();
   for (const element of elements.filter((each) => !isGround(each))) {
     const party = element.g ?? element.id;

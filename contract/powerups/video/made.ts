@@ -1,4 +1,4 @@
-import type { Rect } from '../design/boxes.ts';
+import { coversPage, type Rect } from '../design/boxes.ts';
 import { takenIds } from '../design/copies.ts';
 import { cleanPage, type DesignDocument, type DesignPage } from '../design/document.ts';
 import { cleanEl, type DesignElement, type ElementOf } from '../design/elements.ts';
@@ -6,7 +6,6 @@ import { guid } from '../design/ids.ts';
 import { pageRoom } from '../design/pages.ts';
 import type { Picture } from '../design/pictures.ts';
 import { cleanVo, type Voice } from '../design/scenes.ts';
-
 import { hasRecording } from './document.ts';
 import type { Recorded } from './recordings.ts';
 
@@ -58,14 +57,12 @@ export const madeChanges = {
     const before = scene.els[at] as ElementOf<'image'> | undefined;
     const made = picture ? pictureIn(before ?? box, picture, prompt) : filmIn(before ?? box, film, takenIds(document));
     if (!made) return undefined;
-    const isGround = !before && fills(scene, made);
+    const isGround = !before && coversPage(scene, made);
     if (before) scene.els[at] = made;
-    else scene.els.splice(isGround ? scene.els.findLastIndex((each) => fills(scene, each)) + 1 : scene.els.length, 0, made);
+    else scene.els.splice(isGround ? scene.els.findLastIndex((each) => coversPage(scene, each)) + 1 : scene.els.length, 0, made);
     return made.id;
   },
 };
-
-const fills = ({ w, h }: DesignPage, { x, y, ...box }: DesignElement) => x <= 0 && y <= 0 && x + box.w >= w && y + box.h >= h;
 
 /** A scene plays one recording. */
 function sceneAfter(document: DesignDocument, { id, w, h, bg, dur }: DesignPage): DesignPage | undefined {

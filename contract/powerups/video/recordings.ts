@@ -28,13 +28,12 @@ export interface Recorded {
 
 /** The longest scene, in seconds. */
 const longest = 120;
-const tenths = (seconds: number) => Math.round(seconds * 10) / 10;
 
 /** How long a recording plays; 0 while that is not known. */
 export const clipLength = ({ trim, vdur = 0 }: Pick<Clip, 'trim' | 'vdur'>): number => (trim ? trim[1] - trim[0] : vdur);
 
 /** How long a scene plays that shows all of it. */
-export const lengthFor = (clip: Pick<Clip, 'trim' | 'vdur'>): number => tenths(Math.min(longest, clipLength(clip)));
+export const lengthFor = (clip: Pick<Clip, 'trim' | 'vdur'>): number => rounded(Math.min(longest, clipLength(clip)), 1);
 
 /** The elements among these that need scenes of their own, as the one that shows has its recording. */
 export function clipsApart(document: DesignDocument, els: unknown): readonly unknown[] {
@@ -57,7 +56,7 @@ export function addScenesFor(document: DesignDocument, clips: readonly unknown[]
 
 /** Of a new scene for a recording; one that does not tell its length takes another. */
 export const lengthOfScene = (clip: Pick<Clip, 'trim' | 'vdur'>, other: number): number =>
-  clamp(tenths(clipLength(clip) || other), 1, longest);
+  clamp(rounded(clipLength(clip) || other, 1), 1, longest);
 
 /** Zooms stay where they are in the recording when it begins later, and as deep as all of them are to be. */
 export function keepZooms(before: DesignElement | undefined, clip: DesignElement): void {
