@@ -18,6 +18,14 @@ export function sizeButton(design: Design, look: string): unknown {
   </button>`;
 }
 
+/** Prompts to begin with, each in a format of its own. */
+export type Examples = readonly (readonly [label: string, words: string, preset: string])[];
+
+export const examplesTool = (examples: Examples, take: (words: string, format: SizePreset | undefined) => void): unknown => {
+  const item = ([label, words, key]: Examples[number]) => ({ label, hint: words, run: () => take(words, preset(key)) });
+  return menuTool('Example prompts', 'bulb', examples.map(item));
+};
+
 export class QZ_Design_IDSettings extends PowerUpPanel<QZ_Design_ID> {
   override controls() {
     const [design, other] = this.components;
@@ -25,7 +33,7 @@ export class QZ_Design_IDSettings extends PowerUpPanel<QZ_Design_ID> {
   }
 }
 
-const examples: readonly (readonly [label: string, words: string, preset: string])[] = [
+const examples: Examples = [
   ['Invitation', 'An invitation to our summer party in the garden, Saturday at 5 pm', 'invitation'],
   ['Post about an offer', 'A post about an offer: 20 % off everything until Sunday', 'square'],
   ['Story for an event', 'A story for a concert, with place and time', 'story'],
@@ -48,15 +56,11 @@ export class QZ_Design_IDQuickSettings extends AttachingToolbar<QZ_Design_ID> {
 
   protected override promptOptions(isNew: boolean): unknown {
     if (!isNew) return '';
-    const example = ([label, words, key]: (typeof examples)[number]) => ({
-      label,
-      hint: words,
-      run: () => {
-        this.examplePreset = preset(key);
-        this.suggest(words);
-      },
-    });
-    return [menuTool('Example prompts', 'bulb', examples.map(example)), this.attachTool()];
+    const take = (words: string, format: SizePreset | undefined) => {
+      this.examplePreset = format;
+      this.suggest(words);
+    };
+    return [examplesTool(examples, take), this.attachTool()];
   }
 
   protected override requestFields(prompt: string, isConversion: boolean): object {

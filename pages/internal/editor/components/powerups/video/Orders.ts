@@ -6,9 +6,9 @@ import { tellProblem } from '../../../../common/problems.ts';
 import { formatMediaTime } from '../../../../common/utils/amounts.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { busyLine } from '../../../../common/widgets/progress.ts';
+import { editLater } from './edit-later.ts';
 import { makeClip, makePicture } from './made-media.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
-import { editLater } from './Studio.ts';
 
 /** What is being made for a scene. */
 interface Making {

@@ -4,12 +4,13 @@ import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import type { OneStep } from '../../../model/undo/OneStep.ts';
+import { editLater } from './edit-later.ts';
 import { showStill } from './follow-videos.ts';
 import { autoZooms } from './motion/recordings.ts';
 import { scenes } from './motion/scenes.ts';
+import { pickFile } from './pick-file.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 import { fetchWebVideo, readRecording } from './recording-of.ts';
-import { editLater } from './Studio.ts';
 import { fetchTrack } from './tracks.ts';
 
 /** How recordings come into a video, and where they come nearer. */
@@ -29,13 +30,8 @@ export class Recordings {
 
   /** Asks for one. */
   async pick(): Promise<void> {
-    const { video } = this;
-    if (video.isReadonly || qz_main.FILEMODE) return;
-    if (video.editor.focusMode) video.editor.exitFocusMode();
-    const image = await (await video.editor.use('imageController'))?.pick('Choose a video', 'video');
-    if (!image) return;
-    video.presence.enter();
-    await this.add(image);
+    const image = await pickFile(this.video, 'Choose a video', 'video');
+    if (image) await this.add(image);
   }
 
   /** Fetches those that an answer of the AI has named, into the same step. One that cannot be had leaves no empty place. */

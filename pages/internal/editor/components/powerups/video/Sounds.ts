@@ -69,7 +69,7 @@ function move(audio: HTMLAudioElement, time: number): void {
   if (seekable.length > 0 && time <= seekable.end(seekable.length - 1)) audio.currentTime = time;
 }
 
-function audioFor(stored: string): HTMLAudioElement {
+export function audioFor(stored: string, preload: 'auto' | 'metadata' = 'auto'): HTMLAudioElement {
   const src = mediaAddress(stored);
-  return Object.assign(new Audio(), { crossOrigin: crossOriginOf(src), preload: 'auto', src });
+  return Object.assign(new Audio(), { crossOrigin: crossOriginOf(src), preload, src });
 }

@@ -1,23 +1,35 @@
 import { tellsOfNoModel } from '../../../../../../contract/ai/missing-models.ts';
 import type { Narration } from '../../../../../../contract/ai/narration.ts';
 import { clamp } from '../../../../../../contract/clamp.ts';
-import { type DesignPage, VOICES } from '../../../../../../contract/powerups/design.ts';
+import { type DesignPage, VOICES, type Voice } from '../../../../../../contract/powerups/design.ts';
 import { sceneDur } from '../../../../../../contract/powerups/video.ts';
-import { crossOriginOf } from '../../../../common/media/picture-address.ts';
 import { problemText, tellProblem } from '../../../../common/problems.ts';
 import { requireAI } from '../../../../common/utils/ai.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
 import type { OneStep } from '../../../model/undo/OneStep.ts';
+import { editLater } from './edit-later.ts';
 import { makeMusic, makeVoice, soundAddress } from './made-media.ts';
-import { mediaAddress } from './media-address.ts';
+import { pickFile } from './pick-file.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
+import { audioFor } from './Sounds.ts';
 import { sceneInWords } from './scene-in-words.ts';
 
 /** So many scenes are read at a time. */
 const readers = 2;
 /** In seconds: models for music make short pieces, which begin anew until the video ends. */
 const longestPiece = 60;
+
+/** What each recording says. A scene forgets it as soon as other words are written, and these may be taken back. */
+const saidIn = new Map<string, string>();
+
+/** Who has not seen the line before it was changed has the words of its captions. */
+export function saidBy({ src = '', said, words }: Partial<Voice>): string | undefined {
+  if (src && said) saidIn.set(src, said);
+  return saidIn.get(src) ?? words?.map(([, , word]) => word).join(' ');
+}
+
+/** The voice of a line stays beside other words, and belongs to it again once the old ones are back. */
+const withWords = (text: string, vo: Partial<Voice> = {}) => ({ ...vo, text: text.trim(), said: saidBy(vo) });
 
 /** What a video has to be heard: this window has its lines written and read aloud, and its music made. Others hear what comes of it. */
 export class Studio {
@@ -35,6 +47,12 @@ export class Studio {
   type(id: string, text: string): void {
     this.typed = { id, text: text.trim() };
     this.video.stage?.redraw();
+  }
+
+  write(id: string, text: string): void {
+    this.typed = undefined;
+    const vo = this.video.document?.pages.find((scene) => scene.id === id)?.vo;
+    this.video.changeVideo('setScene', { id, vo: withWords(text, vo) });
   }
 
   wishFor(words: string): void {
@@ -119,7 +137,7 @@ export class Studio {
           const vo = video.document?.pages.find((scene) => scene.id === id)?.vo;
           // Who has written one meanwhile keeps it.
           if ((vo?.text ?? '') === (pages.find((scene) => scene.id === id)?.vo?.text ?? ''))
-            video.changeVideo('setScene', { id, vo: { ...vo, text } });
+            video.changeVideo('setScene', { id, vo: withWords(text, vo) });
         }
       };
       editLater(video, write);
@@ -155,13 +173,8 @@ export class Studio {
 
   /** Lets the user choose a file of the project. */
   async pickMusic(): Promise<void> {
-    const { editor, isReadonly, presence } = this.video;
-    if (isReadonly || qz_main.FILEMODE) return;
-    if (editor.focusMode) editor.exitFocusMode();
-    const file = await (await editor.use('imageController'))?.pick('Choose music', 'audio');
-    if (!file) return;
-    presence.enter();
-    await this.useMusicFile({ src: soundAddress(file.id), name: file.name });
+    const file = await pickFile(this.video, 'Choose music', 'audio');
+    if (file) await this.useMusicFile({ src: soundAddress(file.id), name: file.name });
   }
 
   /** One of the service or of the web. */
@@ -220,24 +233,11 @@ async function writeLines(video: QZ_VideoMaker_ID, wanted: readonly DesignPage[]
   });
 }
 
-/**
- * Changes a video when something has come for it. The user may have gone to another page of the project meanwhile, or have taken back the
- * step that it belongs to: then nobody wants it.
- */
-export function editLater(video: QZ_VideoMaker_ID, change: () => unknown, step?: OneStep): void {
-  const { onPage: page } = video;
-  if (!page || step?.stands(page.undo) === false) return;
-  const edit = () => QZ_ChangeManager.edit([video], change, { page });
-  if (step) step.add(page.undo, edit);
-  else edit();
-}
-
 /** In seconds; 0 for a sound that does not tell. */
 function lengthOf(stored: string): Promise<number> {
-  const src = mediaAddress(stored);
-  const audio = Object.assign(new Audio(), { crossOrigin: crossOriginOf(src), preload: 'metadata', src });
+  const audio = audioFor(stored, 'metadata');
   return new Promise((resolve, reject) => {
     audio.onloadedmetadata = () => resolve(Number.isFinite(audio.duration) ? audio.duration : 0);
-    audio.onerror = () => reject(new Error(`Could not load ${src}`));
+    audio.onerror = () => reject(new Error(`Could not load ${audio.src}`));
   });
 }

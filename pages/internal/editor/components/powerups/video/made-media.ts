@@ -35,7 +35,7 @@ export async function makeClip(wish: MediaWish<'genclip'>, signal?: AbortSignal)
   const { id, dur, width: w, height: h } = await make('genclip', wish, signal);
   const src = lastingAddress(id);
   const hasPoster = await storePoster(id, src).catch(console.warn);
-  return { src, poster: hasPoster ? thumbnailAddress(withoutEnding(id)) : null, w, h, dur, title: wish.prompt.slice(0, 60) };
+  return { src, poster: hasPoster ? thumbnailAddress(withoutEnding(id)) : null, w, h, dur };
 }
 
 /** The service reads no frames. */

@@ -1,9 +1,9 @@
-import { preset, type SizePreset } from '../../../../../../contract/powerups/design.ts';
+import type { SizePreset } from '../../../../../../contract/powerups/design.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
 import { toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
 import type { Owner } from '../../../model/PropertyStore.ts';
-import { menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
-import { sizeButton } from '../design/panels.ts';
+import { PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import { type Examples, examplesTool, sizeButton } from '../design/panels.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 
 /** It stands in the toolbar of the stage, too. */
@@ -19,7 +19,7 @@ export class QZ_VideoMaker_IDSettings extends PowerUpPanel<QZ_VideoMaker_ID> {
   }
 }
 
-const examples: readonly (readonly [label: string, words: string, preset: string])[] = [
+const examples: Examples = [
   ['Invitation', 'Half a minute that invites to our school fair: games, cake and a raffle', 'video-wide'],
   ['Post about an offer', 'A short post: 20 % off all bicycles until Sunday', 'video-square'],
   ['Story', 'A story of 15 seconds that thanks our first 1,000 customers', 'video-story'],
@@ -44,16 +44,12 @@ export class QZ_VideoMaker_IDQuickSettings extends PowerUpToolbar<QZ_VideoMaker_
       this.enableSound = enableSound;
       this.renderNow();
     };
-    const example = ([label, words, key]: (typeof examples)[number]) => ({
-      label,
-      hint: words,
-      run: () => {
-        this.examplePreset = preset(key);
-        this.suggest(words);
-      },
-    });
+    const take = (words: string, format: SizePreset | undefined) => {
+      this.examplePreset = format;
+      this.suggest(words);
+    };
     return [
-      isNew ? menuTool('Example prompts', 'bulb', examples.map(example)) : '',
+      isNew ? examplesTool(examples, take) : '',
       this.canIllustrate ? this.imagesToggle() : '',
       toggleButton('Voice and music', { value: this.enableSound, write }, 'volume'),
     ];

@@ -3,8 +3,8 @@ import { withoutEnding } from '../../../../../../contract/records/ImageRecord.ts
 import { webVideoPath } from '../../../../../../contract/web-video.ts';
 import { lastingAddress, loadPicture, thumbnailAddress } from '../../../../common/media/picture-address.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import { fetchFromService, uploadFile } from '../../../../common/remote.ts';
-import { autoZooms, type EventTrack } from './motion/recordings.ts';
+import { fetchFromService } from '../../../../common/remote.ts';
+import { autoZooms } from './motion/recordings.ts';
 import { fetchTrack, trackAddress } from './tracks.ts';
 
 interface StoredVideo {
@@ -26,14 +26,6 @@ export async function readRecording({ image: { id, name }, file, thumbnail }: St
   ]);
   const told = track && { eventsUrl, zooms: autoZooms({ vdur: size?.dur }, track) };
   return { src, poster: hasPoster ? picture : null, ...size, title: title || withoutEnding(name), ...told };
-}
-
-/** Keeps what the pointer did beside a video of the library. The video is there without it. */
-export async function storeTrack(id: string, track: EventTrack): Promise<void> {
-  const project = qz_main.editorController?.projectObj?.id;
-  if (!project || qz_main.FILEMODE) return;
-  const fields = { project, uid: withoutEnding(id), ext: 'json', mime: 'application/json' };
-  await uploadFile('upload', fields, new File([JSON.stringify(track)], 'track.json', { type: 'application/json' })).catch(console.warn);
 }
 
 /** The service fetches it, as other hosts let no window read their files. Rejects with a sentence for the user. */

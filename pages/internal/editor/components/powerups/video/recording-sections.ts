@@ -1,10 +1,10 @@
-import { html, nothing } from 'lit';
+import { nothing } from 'lit';
 import { docColors, type Fill } from '../../../../../../contract/powerups/design.ts';
 import type { Clip } from '../../../../../../contract/powerups/video.ts';
-import { icon } from '../../../../common/icons.ts';
 import { slider, switchBox } from '../../../../common/widgets/controls.ts';
 import { fillControls } from '../design/properties/fill-controls.ts';
 import type { Part } from '../design/properties/Part.ts';
+import { wideButton } from '../design/properties/shapes.ts';
 import type { Section } from '../stage/Sections.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 import { fetchTrack, knownTrack } from './tracks.ts';
@@ -24,9 +24,6 @@ export function recordingSections(video: QZ_VideoMaker_ID, part: Part<Clip>): Se
   ];
 }
 
-const button = (label: string, sign: Parameters<typeof icon>[0], press: () => unknown) =>
-  html`<button type="button" class="qz-btn is-wide" @click=${press}>${icon(sign)}${label}</button>`;
-
 function playing({ recordings }: QZ_VideoMaker_ID, part: Part<Clip>, clip: Clip): unknown[] {
   const { vdur = 0, id } = clip;
   const trimOf = ({ trim, vdur = 0 }: Clip) => trim ?? [0, vdur];
@@ -45,8 +42,8 @@ function playing({ recordings }: QZ_VideoMaker_ID, part: Part<Clip>, clip: Clip)
     vdur > 2 * least ? [slider('Starts at', end(0), range), slider('Ends at', end(1), range)] : nothing,
     slider('Volume', part.field('vol', 1), { step: 0.05 }),
     vdur > 0 ? recordings.lengthOf(clip) : nothing,
-    button('Fit the scene to it', 'clock', () => recordings.fitScene(id)),
-    qz_main.FILEMODE ? nothing : button('Add another recording', 'video', () => recordings.pick()),
+    wideButton('Fit the scene to it', () => recordings.fitScene(id), 'clock'),
+    qz_main.FILEMODE ? nothing : wideButton('Add another recording', () => recordings.pick(), 'video'),
   ];
 }
 
@@ -55,7 +52,7 @@ function nearness(video: QZ_VideoMaker_ID, part: Part<Clip>, { id, events, zooms
   if (events && !knownTrack(events)) void fetchTrack(events).then((track) => track && video.stage?.redraw());
   const isOfBrowser = knownTrack(events)?.surface === 'browser';
   return [
-    button('Zoom in on clicks', 'zoom-in', () => video.recordings.zoomOnClicks(id)),
+    wideButton('Zoom in on clicks', () => video.recordings.zoomOnClicks(id), 'zoom-in'),
     zooms.length > 0
       ? [
           switchBox(zooms.length === 1 ? 'Play 1 zoom' : `Play ${zooms.length} zooms`, part.inner('screen', 'zoom', false), wide),

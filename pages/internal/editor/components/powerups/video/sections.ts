@@ -8,10 +8,9 @@ import {
   type Transition,
 } from '../../../../../../contract/powerups/design.ts';
 import { hasRecording, sceneDur } from '../../../../../../contract/powerups/video.ts';
-import { icon } from '../../../../common/icons.ts';
 import { colorBox, dropDown, numberBox, type Options, type Property, slider } from '../../../../common/widgets/controls.ts';
 import { Part } from '../design/properties/Part.ts';
-import { labelled } from '../design/properties/shapes.ts';
+import { labelled, wideButton } from '../design/properties/shapes.ts';
 import type { Section } from '../stage/Sections.ts';
 import { EASES, EMPHASES, ENTRANCES, EXITS, MOVES, TEXT_ENTRANCES, TRANSITIONS } from './effects.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
@@ -86,16 +85,13 @@ function sceneControls(video: QZ_VideoMaker_ID, scene: DesignPage): unknown[] {
         ],
     scene.els.length > 0
       ? [
-          wideButton('Animate everything', 'wand', () => video.changeVideo('autoAnimate', {})),
-          wideButton('Play the scene', 'player-play', () => video.playScene()),
+          wideButton('Animate everything', () => video.changeVideo('autoAnimate', {}), 'wand'),
+          wideButton('Play the scene', () => video.playScene(), 'player-play'),
         ]
       : nothing,
     sceneButtons(video),
   ];
 }
-
-export const wideButton = (label: string, sign: Parameters<typeof icon>[0], press: () => void) =>
-  html`<button type="button" class="qz-btn is-wide" @click=${press}>${icon(sign)}${label}</button>`;
 
 /** Lists are kept: one that is another object is filled anew. */
 const allEntrances: Options<string> = { ...ENTRANCES, ...TEXT_ENTRANCES };
@@ -144,7 +140,7 @@ function motionControls(video: QZ_VideoMaker_ID, scene: DesignPage, part: Part):
     has('out') && !isLast && next?.trans
       ? html`<p class="qz-quiet is-wide video-note">The next scene comes in by a transition, which takes it along.</p>`
       : nothing,
-    wideButton('Choose for me', 'wand', () => video.changeVideo('autoAnimate', { ids })),
-    wideButton('Play the scene', 'player-play', () => video.playScene()),
+    wideButton('Choose for me', () => video.changeVideo('autoAnimate', { ids }), 'wand'),
+    wideButton('Play the scene', () => video.playScene(), 'player-play'),
   ];
 }

@@ -5,41 +5,27 @@ import {
   type Music,
   type VideoSettings,
   VOICES,
-  type Voice,
 } from '../../../../../../contract/powerups/design.ts';
 import { sceneDur } from '../../../../../../contract/powerups/video.ts';
 import { dropDown, type Options, type Property, slider, switchBox, textArea, textField } from '../../../../common/widgets/controls.ts';
 import { busyLine } from '../../../../common/widgets/progress.ts';
-import { labelled } from '../design/properties/shapes.ts';
+import { labelled, wideButton } from '../design/properties/shapes.ts';
 import type { Section } from '../stage/Sections.ts';
 import { voFit } from './motion/sound.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
+import { saidBy } from './Studio.ts';
 
 const wide = { width: 'wide' } as const;
 
-const button = (label: string, press: () => unknown) =>
-  html`<button type="button" class="qz-btn is-wide" @click=${() => void press()}>${label}</button>`;
-
 const note = (text: string) => html`<p class="qz-quiet is-wide video-note">${text}</p>`;
-
-/** What each recording says. A scene forgets it as soon as other words are written, and these may be taken back. */
-const saidIn = new Map<string, string>();
-
-/** Who has not seen the line before it was changed has the words of its captions. */
-const saidBy = ({ src = '', words }: Partial<Voice>): string | undefined => saidIn.get(src) ?? words?.map(([, , word]) => word).join(' ');
 
 /** What is said over a scene. In a local file nothing can be read aloud, but what was read before still plays. */
 export function voiceSection(video: QZ_VideoMaker_ID, scene: DesignPage): Section[] {
-  const { studio, document } = video;
+  const { studio } = video;
   const { id, vo } = scene;
   const isLocal = qz_main.FILEMODE === true;
   if (!vo && isLocal) return [];
-  for (const { vo } of document?.pages ?? []) if (vo?.src && vo.said) saidIn.set(vo.src, vo.said);
-  const write = (text: string) => {
-    studio.typed = undefined;
-    const present: Partial<Voice> = video.document?.pages.find((each) => each.id === id)?.vo ?? {};
-    video.changeVideo('setScene', { id, vo: { ...present, text: text.trim(), said: saidBy(present) } });
-  };
+  const write = (text: string) => studio.write(id, text);
   const preview = (text: string) => studio.type(id, text);
   const change = (fields: { dur?: number; vo?: undefined }) => () => video.changeVideo('setScene', { id, ...fields });
   const line = studio.typed?.id === id ? studio.typed.text : (vo?.text ?? '');
@@ -57,10 +43,10 @@ export function voiceSection(video: QZ_VideoMaker_ID, scene: DesignPage): Sectio
     ),
     isReading ? html`<div class="is-wide">${busyLine('Reading it…')}</div>` : isRead ? note(told) : nothing,
     line && !isReading && !isLocal
-      ? button(isStale ? 'Read it again' : isRead ? 'Read again' : 'Read it', () => studio.readScene(id))
+      ? wideButton(isStale ? 'Read it again' : isRead ? 'Read again' : 'Read it', () => studio.readScene(id))
       : nothing,
-    isRead && !fits ? button('Fit the scene to it', change({ dur: needed })) : nothing,
-    vo ? button('Remove', change({ vo: undefined })) : nothing,
+    isRead && !fits ? wideButton('Fit the scene to it', change({ dur: needed })) : nothing,
+    vo ? wideButton('Remove', change({ vo: undefined })) : nothing,
   ];
   return [['voice', 'Voiceover', controls]];
 }
@@ -103,9 +89,9 @@ function narrator(video: QZ_VideoMaker_ID, { voice }: VideoSettings): unknown {
     labelled('Voice', dropDown('Voice', id, voices, wide)),
     isWriting
       ? html`<div class="is-wide">${busyLine('Writing the script…')}</div>`
-      : button('Write the script with AI', () => studio.writeScript()),
+      : wideButton('Write the script with AI', () => studio.writeScript()),
     reading.size > 1 ? html`<div class="is-wide">${busyLine('Reading the scenes…')}</div>` : nothing,
-    hasLines && reading.size < 2 ? button('Read all scenes', () => studio.readAll()) : nothing,
+    hasLines && reading.size < 2 ? wideButton('Read all scenes', () => studio.readAll()) : nothing,
   ];
 }
 
@@ -136,7 +122,7 @@ function musicControls(video: QZ_VideoMaker_ID, music: Music): unknown {
       wide,
     ),
     qz_main.FILEMODE ? nothing : newMusic(video),
-    button('Remove music', () => video.changeVideo('setVideo', { music: undefined })),
+    wideButton('Remove music', () => video.changeVideo('setVideo', { music: undefined })),
   ];
 }
 
@@ -152,8 +138,8 @@ function newMusic({ studio, document }: QZ_VideoMaker_ID): unknown {
     isComposing
       ? html`<div class="is-wide">${busyLine('Making the music…')}</div>`
       : wish.trim()
-        ? button('Make it with AI', () => studio.makeMusic(wish))
+        ? wideButton('Make it with AI', () => studio.makeMusic(wish))
         : nothing,
-    button('Music from a file…', () => studio.pickMusic()),
+    wideButton('Music from a file…', () => studio.pickMusic()),
   ];
 }

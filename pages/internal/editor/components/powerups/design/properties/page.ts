@@ -1,11 +1,11 @@
-import { html, nothing } from 'lit';
+import { nothing } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { castId, type changes, type DesignPage, type Fill } from '../../../../../../../contract/powerups/design.ts';
-import { icon } from '../../../../../common/icons.ts';
 import { slider, textArea, textField } from '../../../../../common/widgets/controls.ts';
 import type { Section } from '../../stage/Sections.ts';
 import type { Design } from '../Design.ts';
 import { fillControls } from './fill-controls.ts';
+import { wideButton } from './shapes.ts';
 
 const wide = { width: 'wide' } as const;
 const mostMembers = 4;
@@ -33,14 +33,14 @@ function ground(design: Design, { bg, bgImg }: DesignPage, palette: readonly str
       fields<Fill>(bg, (bg) => ({ bg })),
       { palette },
     ),
-    html`<button type="button" class="qz-btn is-wide" @click=${() => design.pictures.pickBackground()}>${icon('photo')}Background picture</button>`,
+    wideButton('Background picture', () => design.pictures.pickBackground(), 'photo'),
     bgImg
       ? [
           slider(
             'Opacity',
             fields(bgImg.op, (op) => ({ bgImg: { ...bgImg, op } })),
           ),
-          html`<button type="button" class="qz-btn is-wide" @click=${() => design.change('setBackground', { bgImg: undefined })}>${icon('photo-off')}Remove the picture</button>`,
+          wideButton('Remove the picture', () => design.change('setBackground', { bgImg: undefined }), 'photo-off'),
         ]
       : nothing,
   ];
@@ -56,7 +56,7 @@ function look(design: Design, { look: { style = '', cast = [] } = {} }: DesignPa
     const name = nameOf(id);
     return [
       textArea(name, { value: description, write: (text) => describe(id, text) }, { rows: 2, maxLength: 400, ...wide }),
-      html`<button type="button" class="qz-btn is-wide" @click=${() => writeCast((present) => present.filter((each) => each.id !== id))}>Remove ${name}</button>`,
+      wideButton(`Remove ${name}`, () => writeCast((present) => present.filter((each) => each.id !== id))),
     ];
   };
   return [

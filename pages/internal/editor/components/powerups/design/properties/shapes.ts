@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
 import { type ElementOf, type Fill, LINE_STYLES } from '../../../../../../../contract/powerups/design.ts';
-import { icon } from '../../../../../common/icons.ts';
+import { type IconName, icon } from '../../../../../common/icons.ts';
 import { choice, colorBox, dropDown, numberBox, slider } from '../../../../../common/widgets/controls.ts';
 import type { Section } from '../../stage/Sections.ts';
 import { SHAPES } from '../drawing/shapes.ts';
@@ -78,8 +78,10 @@ export function lineSections(
     labelled('Start', dropDown('Start', part.choice<keyof typeof CAPS>('cap1', 'none'), CAPS, wide), false),
     labelled('End', dropDown('End', part.choice<keyof typeof CAPS>('cap2', 'none'), CAPS, wide), false),
     joined.length > 0
-      ? html`<p class="qz-quiet is-wide">Joined: it follows the two elements it connects.</p>
-          <button type="button" class="qz-btn is-wide" @click=${() => detach(joined)}>${icon('unlink')}Detach</button>`
+      ? [
+          html`<p class="qz-quiet is-wide">Joined: it follows the two elements it connects.</p>`,
+          wideButton('Detach', () => detach(joined), 'unlink'),
+        ]
       : nothing,
   ];
   return [['line', 'Line', controls]];
@@ -100,6 +102,10 @@ export function iconSections(part: Part<ElementOf<'icon'>>, palette: readonly st
   ];
   return [['icon', 'Icon', controls]];
 }
+
+/** As wide as the panel. */
+export const wideButton = (label: string, press: () => unknown, sign?: IconName): unknown =>
+  html`<button type="button" class="qz-btn is-wide" @click=${press}>${sign && icon(sign)}${label}</button>`;
 
 /** A control below its name. */
 export const labelled = (label: string, control: unknown, isWide = true): unknown =>

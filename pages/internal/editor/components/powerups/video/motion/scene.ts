@@ -1,11 +1,10 @@
 import type { DesignPage } from '../../../../../../../contract/powerups/design.ts';
-import type { Markup } from '../../design/drawing/markup.ts';
 import { arranged, type PageOptions, pageInner } from '../../design/drawing/page.ts';
 import { camAt, camTransform } from './camera.ts';
 import type { Screens } from './draw-recording.ts';
 import { drawMoving, type SceneMoment } from './element.ts';
-import { atMoment, type Moving, number, Pen } from './parts.ts';
-import { type Overlay, wholesOf } from './state.ts';
+import { type Moving, number, Pen } from './parts.ts';
+import { wholesOf } from './state.ts';
 
 export type SceneOptions = Pick<PageOptions, 'prefix' | 'previews' | 'placeholders'> & Screens;
 
@@ -32,14 +31,3 @@ export function drawScene(scene: DesignPage, moment: SceneMoment, options: Scene
     ),
   );
 }
-
-/** What stands within an SVG to show a scene so many seconds after it has begun. */
-export const sceneInner = (
-  scene: DesignPage,
-  lt: number,
-  dur: number,
-  options: SceneOptions & Pick<SceneMoment, 'noExit' | 'bgOp' | 'cam'> & { readonly mo?: Overlay; readonly fps?: number } = {},
-): Markup => {
-  const moment = { fps: 30, ...options, lt, dur };
-  return atMoment(drawScene(scene, moment, options), moment);
-};
