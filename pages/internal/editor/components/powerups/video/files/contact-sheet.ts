@@ -2,7 +2,7 @@ import type { DesignDocument, DesignPage } from '../../../../../../../contract/p
 import type { Looks } from '../../../../generating/looks.ts';
 import { sizeOf } from '../motion/frame.ts';
 import { type PlayedScene, scenes } from '../motion/scenes.ts';
-import { otherWork } from './make-film.ts';
+import { otherWork } from './other-work.ts';
 import { QZ_VideoRaster } from './VideoRaster.ts';
 
 export interface SheetTime {

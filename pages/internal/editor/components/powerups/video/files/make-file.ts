@@ -4,7 +4,8 @@ import { hasClip } from '../motion/recordings.ts';
 import { scenes } from '../motion/scenes.ts';
 import { audioPlan } from '../motion/sound.ts';
 import { type Format, gifDelay, outSize } from './encoding.ts';
-import { framesOf, makeFilm, makeSound, otherWork } from './make-film.ts';
+import { framesOf, makeFilm, makeSound } from './make-film.ts';
+import { otherWork } from './other-work.ts';
 import { embed, QZ_VideoRaster } from './VideoRaster.ts';
 
 export interface Wanted {

@@ -12,6 +12,7 @@ import type { DesignDocument } from '../../../../../../../contract/powerups/desi
 import { total } from '../motion/scenes.ts';
 import { Draft } from './Draft.ts';
 import { type Kind, type OutSize, pickConfig } from './encoding.ts';
+import { otherWork } from './other-work.ts';
 import { RATE, SoundTrack } from './SoundTrack.ts';
 
 /** Draws a time of the video. */
@@ -96,24 +97,4 @@ export async function makeFilm({ document, kind, size, fps, draw, sound, signal,
     await draft?.remove();
     throw error;
   }
-}
-
-const channel = new MessageChannel();
-/** In milliseconds, how long the window may go without being drawn. */
-const patience = 40;
-let lastDrawn = 0;
-
-/** Lets the window answer its user in between, also while nobody sees it. */
-export async function otherWork(): Promise<void> {
-  const isDue = !document.hidden && performance.now() - lastDrawn > patience;
-  await new Promise<void>((resolve) => {
-    channel.port1.onmessage = () => resolve();
-    if (!isDue) channel.port2.postMessage(undefined);
-    else {
-      requestAnimationFrame(() => channel.port2.postMessage(undefined));
-      // One that is hidden meanwhile draws no frames.
-      setTimeout(resolve, 2 * patience);
-    }
-  });
-  if (isDue) lastDrawn = performance.now();
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { readVideo } from '../../../../../../../contract/powerups/video.ts';
 import { contactSheet, sheetTimes } from './contact-sheet.ts';
+import { otherWork } from './other-work.ts';
 import { templateMedia } from './template-media.ts';
 
 const entrance = (end: number) => ({ els: end ? [{ anim: { in: { fx: 'fade', at: end - 0.5, dur: 0.5 } } }] : [] }) as never;
@@ -37,4 +38,9 @@ test('a template of a video has its picture and a film that plays', async () => 
   expect(new TextDecoder().decode(Uint8Array.fromBase64(media.preview ?? '').slice(4, 8))).toBe('ftyp');
   expect(shares).toEqual(shares.toSorted((one, other) => one - other));
   expect(await templateMedia(undefined, () => {}, signal)).toEqual({ error: 'This video is empty.' });
+});
+
+test('two that draw at the same time both go on', async () => {
+  await otherWork();
+  await Promise.all([otherWork(), otherWork()]);
 });
