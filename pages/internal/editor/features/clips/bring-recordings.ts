@@ -1,7 +1,7 @@
 import type { Clip } from '../../../../../contract/clips.ts';
 import type { QZ_VideoMaker_ID } from '../../components/powerups/video/QZ_VideoMaker_ID.ts';
-import { readRecording } from '../../components/powerups/video/recording-of.ts';
-import { readTrack, storeTrack } from '../../components/powerups/video/tracks.ts';
+import { readRecording } from '../../components/powerups/video/recordings/recording-of.ts';
+import { readTrack, storeTrack } from '../../components/powerups/video/recordings/tracks.ts';
 import { addFilled } from '../../generating/add-component.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import { roomFor } from '../../generating/place-freely.ts';

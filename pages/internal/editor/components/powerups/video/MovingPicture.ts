@@ -10,7 +10,7 @@ import { drawOver, drawShown, type Frame, frameAt, type ShownScene, sizeOf } fro
 import type { Look, Moving } from './motion/parts.ts';
 import type { EventTrack } from './motion/recordings.ts';
 import type { SceneOptions } from './motion/scene.ts';
-import { fetchTrack } from './tracks.ts';
+import { fetchTrack } from './recordings/tracks.ts';
 
 let count = 0;
 

@@ -1,9 +1,9 @@
 import { clamp } from '../../../../../../contract/clamp.ts';
 import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
 import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { followVideos } from './follow-videos.ts';
 import { MovingPicture } from './MovingPicture.ts';
 import { locate, scenes, total } from './motion/scenes.ts';
+import { followVideos } from './recordings/follow-videos.ts';
 import { Sounds } from './Sounds.ts';
 
 /** Who hears of a preview. */

@@ -26,12 +26,12 @@ import type { MadeVideo, VideoReply } from './answers/take-video.ts';
 import { badge, fitBadge, showTime } from './badge.ts';
 import { videoOf } from './motion/draw-recording.ts';
 import { scenes } from './motion/scenes.ts';
-import { Orders } from './Orders.ts';
 import { Preview } from './Preview.ts';
-import { Recordings } from './Recordings.ts';
-import { Studio } from './Studio.ts';
+import { Recordings } from './recordings/Recordings.ts';
 import { sceneInWords } from './scene-in-words.ts';
-import type { Timeline } from './Timeline.ts';
+import { Orders } from './studio/Orders.ts';
+import { Studio } from './studio/Studio.ts';
+import type { Timeline } from './timeline/Timeline.ts';
 
 export { QZ_VideoMaker_IDQuickSettings, QZ_VideoMaker_IDSettings } from './panels.ts';
 
@@ -131,7 +131,7 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
   async toggleStrip(): Promise<void> {
     if (this.timeline) this.timeline = undefined;
     else {
-      const { Timeline } = await import('./Timeline.ts');
+      const { Timeline } = await import('./timeline/Timeline.ts');
       if (!this.isReadonly || !this.isOnCanvas) return;
       this.timeline = new Timeline(this);
     }

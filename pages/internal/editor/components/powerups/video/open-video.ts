@@ -4,7 +4,7 @@ import type { Stage } from '../../../../stage/Stage.ts';
 import { openDesign } from '../design/open-design.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 import { videoSections } from './sections.ts';
-import { Timeline } from './Timeline.ts';
+import { Timeline } from './timeline/Timeline.ts';
 import { VideoTools } from './tools.ts';
 
 /** Those that a stage has for what is selected. */

@@ -14,8 +14,8 @@ import { labelled, wideButton } from '../design/properties/shapes.ts';
 import type { Section } from '../stage/Sections.ts';
 import { EASES, EMPHASES, ENTRANCES, EXITS, MOVES, TEXT_ENTRANCES, TRANSITIONS } from './effects.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
-import { recordingSections } from './recording-sections.ts';
-import { soundSection, voiceSection } from './sound-sections.ts';
+import { recordingSections } from './recordings/recording-sections.ts';
+import { soundSection, voiceSection } from './studio/sound-sections.ts';
 import { sceneButtons } from './tools.ts';
 
 const wide = { width: 'wide' } as const;

@@ -9,7 +9,7 @@ import { captionBox, captionText } from '../motion/captions.ts';
 import { motionPad, placedId } from '../motion/element.ts';
 import { sizeOf } from '../motion/frame.ts';
 import { clipTime, type EventTrack } from '../motion/recordings.ts';
-import { fetchTrack } from '../tracks.ts';
+import { fetchTrack } from '../recordings/tracks.ts';
 import { Painter } from './Painter.ts';
 import type { Recording } from './recording.ts';
 

@@ -1,8 +1,8 @@
-import { withoutEnding } from '../../../../../../contract/records/ImageRecord.ts';
-import { fetchFile, lastingAddress } from '../../../../common/media/picture-address.ts';
-import { uploadFile } from '../../../../common/remote.ts';
-import { mediaAddress } from './media-address.ts';
-import { cleanEvents, type EventTrack } from './motion/recordings.ts';
+import { withoutEnding } from '../../../../../../../contract/records/ImageRecord.ts';
+import { fetchFile, lastingAddress } from '../../../../../common/media/picture-address.ts';
+import { uploadFile } from '../../../../../common/remote.ts';
+import { mediaAddress } from '../media-address.ts';
+import { cleanEvents, type EventTrack } from '../motion/recordings.ts';
 
 /** Those that this window has, by stored addresses. */
 const known = new Map<string, EventTrack>();

@@ -1,22 +1,22 @@
 import './timeline.css';
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { clamp } from '../../../../../../contract/clamp.ts';
-import { type DesignDocument, type DesignPage, pageOf, pageRoom } from '../../../../../../contract/powerups/design.ts';
-import { hasRecording, MAX_TOTAL, sceneDur } from '../../../../../../contract/powerups/video.ts';
-import { icon } from '../../../../common/icons.ts';
-import { formatMediaTime } from '../../../../common/utils/amounts.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
-import { Chip } from '../../../../stage/Chip.ts';
-import { runGesture } from '../../../../stage/run-gesture.ts';
-import { TRANSITIONS } from './effects.ts';
+import { clamp } from '../../../../../../../contract/clamp.ts';
+import { type DesignDocument, type DesignPage, pageOf, pageRoom } from '../../../../../../../contract/powerups/design.ts';
+import { hasRecording, MAX_TOTAL, sceneDur } from '../../../../../../../contract/powerups/video.ts';
+import { icon } from '../../../../../common/icons.ts';
+import { formatMediaTime } from '../../../../../common/utils/amounts.ts';
+import { toolButton } from '../../../../../common/widgets/controls.ts';
+import { openMenu } from '../../../../../common/widgets/menu.ts';
+import { Chip } from '../../../../../stage/Chip.ts';
+import { runGesture } from '../../../../../stage/run-gesture.ts';
+import { TRANSITIONS } from '../effects.ts';
+import { type PlayedScene, scenes, total } from '../motion/scenes.ts';
+import { playButton } from '../panels.ts';
+import type { QZ_VideoMaker_ID } from '../QZ_VideoMaker_ID.ts';
+import { sceneItems } from '../tools.ts';
 import { laneOf } from './lanes.ts';
-import { type PlayedScene, scenes, total } from './motion/scenes.ts';
-import { playButton } from './panels.ts';
-import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 import { Thumbs } from './Thumbs.ts';
-import { sceneItems } from './tools.ts';
 
 /** "1:05.2": scenes and motions are a matter of tenths. */
 const exactTime = (seconds: number) => {

@@ -1,12 +1,12 @@
 import { nothing } from 'lit';
-import { docColors, type Fill } from '../../../../../../contract/powerups/design.ts';
-import type { Clip } from '../../../../../../contract/powerups/video.ts';
-import { slider, switchBox } from '../../../../common/widgets/controls.ts';
-import { fillControls } from '../design/properties/fill-controls.ts';
-import type { Part } from '../design/properties/Part.ts';
-import { wideButton } from '../design/properties/shapes.ts';
-import type { Section } from '../stage/Sections.ts';
-import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
+import { docColors, type Fill } from '../../../../../../../contract/powerups/design.ts';
+import type { Clip } from '../../../../../../../contract/powerups/video.ts';
+import { slider, switchBox } from '../../../../../common/widgets/controls.ts';
+import { fillControls } from '../../design/properties/fill-controls.ts';
+import type { Part } from '../../design/properties/Part.ts';
+import { wideButton } from '../../design/properties/shapes.ts';
+import type { Section } from '../../stage/Sections.ts';
+import type { QZ_VideoMaker_ID } from '../QZ_VideoMaker_ID.ts';
 import { fetchTrack, knownTrack } from './tracks.ts';
 
 const wide = { width: 'wide' } as const;

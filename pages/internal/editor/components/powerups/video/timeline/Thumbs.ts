@@ -1,5 +1,5 @@
-import type { DesignPage } from '../../../../../../contract/powerups/design.ts';
-import { DesignCanvas } from '../design/DesignCanvas.ts';
+import type { DesignPage } from '../../../../../../../contract/powerups/design.ts';
+import { DesignCanvas } from '../../design/DesignCanvas.ts';
 
 /** In milliseconds for each frame: more would be felt while somebody works. */
 const budget = 6;

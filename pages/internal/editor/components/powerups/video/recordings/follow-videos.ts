@@ -1,7 +1,7 @@
-import type { DesignDocument, DesignElement } from '../../../../../../contract/powerups/design.ts';
-import type { Clip } from '../../../../../../contract/powerups/video.ts';
-import type { Frame } from './motion/frame.ts';
-import { clipTime } from './motion/recordings.ts';
+import type { DesignDocument, DesignElement } from '../../../../../../../contract/powerups/design.ts';
+import type { Clip } from '../../../../../../../contract/powerups/video.ts';
+import type { Frame } from '../motion/frame.ts';
+import { clipTime } from '../motion/recordings.ts';
 
 /** In seconds, how far a recording may be off while it plays, and while it stands still. */
 const [drift, accuracy] = [0.25, 0.02];

@@ -5,14 +5,14 @@ import {
   type Music,
   type VideoSettings,
   VOICES,
-} from '../../../../../../contract/powerups/design.ts';
-import { sceneDur } from '../../../../../../contract/powerups/video.ts';
-import { dropDown, type Options, type Property, slider, switchBox, textArea, textField } from '../../../../common/widgets/controls.ts';
-import { busyLine } from '../../../../common/widgets/progress.ts';
-import { labelled, wideButton } from '../design/properties/shapes.ts';
-import type { Section } from '../stage/Sections.ts';
-import { voFit } from './motion/sound.ts';
-import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
+} from '../../../../../../../contract/powerups/design.ts';
+import { sceneDur } from '../../../../../../../contract/powerups/video.ts';
+import { dropDown, type Options, type Property, slider, switchBox, textArea, textField } from '../../../../../common/widgets/controls.ts';
+import { busyLine } from '../../../../../common/widgets/progress.ts';
+import { labelled, wideButton } from '../../design/properties/shapes.ts';
+import type { Section } from '../../stage/Sections.ts';
+import { voFit } from '../motion/sound.ts';
+import type { QZ_VideoMaker_ID } from '../QZ_VideoMaker_ID.ts';
 import { saidBy } from './Studio.ts';
 
 const wide = { width: 'wide' } as const;

@@ -1,10 +1,10 @@
-import type { Recorded } from '../../../../../../contract/powerups/video.ts';
-import { withoutEnding } from '../../../../../../contract/records/ImageRecord.ts';
-import { webVideoPath } from '../../../../../../contract/web-video.ts';
-import { lastingAddress, loadPicture, thumbnailAddress } from '../../../../common/media/picture-address.ts';
-import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import { fetchFromService } from '../../../../common/remote.ts';
-import { autoZooms } from './motion/recordings.ts';
+import type { Recorded } from '../../../../../../../contract/powerups/video.ts';
+import { withoutEnding } from '../../../../../../../contract/records/ImageRecord.ts';
+import { webVideoPath } from '../../../../../../../contract/web-video.ts';
+import { lastingAddress, loadPicture, thumbnailAddress } from '../../../../../common/media/picture-address.ts';
+import type { QZ_Image } from '../../../../../common/records/QZ_Image.ts';
+import { fetchFromService } from '../../../../../common/remote.ts';
+import { autoZooms } from '../motion/recordings.ts';
 import { fetchTrack, trackAddress } from './tracks.ts';
 
 interface StoredVideo {
@@ -18,7 +18,7 @@ interface StoredVideo {
 export async function readRecording({ image: { id, name }, file, thumbnail }: StoredVideo, title = ''): Promise<Recorded> {
   const [src, picture, eventsUrl] = [lastingAddress(id), thumbnailAddress(withoutEnding(id)), trackAddress(id)];
   const isThere = () => loadPicture(picture).then(Boolean, () => false);
-  const { measure } = await import('./files/recording.ts');
+  const { measure } = await import('../files/recording.ts');
   const [size, hasPoster, track] = await Promise.all([
     measure(file ?? src).catch(() => undefined),
     file ? thumbnail !== undefined : isThere(),

@@ -1,18 +1,18 @@
-import { tellsOfNoModel } from '../../../../../../contract/ai/missing-models.ts';
-import type { Narration } from '../../../../../../contract/ai/narration.ts';
-import { clamp } from '../../../../../../contract/clamp.ts';
-import { type DesignPage, VOICES, type Voice } from '../../../../../../contract/powerups/design.ts';
-import { sceneDur } from '../../../../../../contract/powerups/video.ts';
-import { problemText, tellProblem } from '../../../../common/problems.ts';
-import { requireAI } from '../../../../common/utils/ai.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import type { OneStep } from '../../../model/undo/OneStep.ts';
-import { editLater } from './edit-later.ts';
+import { tellsOfNoModel } from '../../../../../../../contract/ai/missing-models.ts';
+import type { Narration } from '../../../../../../../contract/ai/narration.ts';
+import { clamp } from '../../../../../../../contract/clamp.ts';
+import { type DesignPage, VOICES, type Voice } from '../../../../../../../contract/powerups/design.ts';
+import { sceneDur } from '../../../../../../../contract/powerups/video.ts';
+import { problemText, tellProblem } from '../../../../../common/problems.ts';
+import { requireAI } from '../../../../../common/utils/ai.ts';
+import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
+import type { OneStep } from '../../../../model/undo/OneStep.ts';
+import { editLater } from '../edit-later.ts';
+import { pickFile } from '../pick-file.ts';
+import type { QZ_VideoMaker_ID } from '../QZ_VideoMaker_ID.ts';
+import { audioFor } from '../Sounds.ts';
+import { sceneInWords } from '../scene-in-words.ts';
 import { makeMusic, makeVoice, soundAddress } from './made-media.ts';
-import { pickFile } from './pick-file.ts';
-import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
-import { audioFor } from './Sounds.ts';
-import { sceneInWords } from './scene-in-words.ts';
 
 /** So many scenes are read at a time. */
 const readers = 2;

@@ -1,10 +1,10 @@
-import '../../../../../styles/index.css';
+import '../../../../../../styles/index.css';
 import { expect, test } from 'vitest';
-import { designForm } from '../../../../../../contract/powerups/design.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { OneStep } from '../../../model/undo/OneStep.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
-import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
+import { designForm } from '../../../../../../../contract/powerups/design.ts';
+import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
+import { OneStep } from '../../../../model/undo/OneStep.ts';
+import { openPowerUp, storedPowerUp } from '../../../../testing/open-power-up.ts';
+import type { QZ_VideoMaker_ID } from '../QZ_VideoMaker_ID.ts';
 
 const read = { src: 'https://example.com/read.mp3', dur: 1 };
 const scene = (id: string, vo: object) => ({ id, w: 1920, h: 1080, els: [], vo });

@@ -1,15 +1,15 @@
-import type { DesignDocument, DesignElement } from '../../../../../../contract/powerups/design.ts';
-import { type Clip, clipLength, clipsApart, lengthFor, sceneDur, type WebClip } from '../../../../../../contract/powerups/video.ts';
-import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import type { OneStep } from '../../../model/undo/OneStep.ts';
-import { editLater } from './edit-later.ts';
+import type { DesignDocument, DesignElement } from '../../../../../../../contract/powerups/design.ts';
+import { type Clip, clipLength, clipsApart, lengthFor, sceneDur, type WebClip } from '../../../../../../../contract/powerups/video.ts';
+import type { QZ_Image } from '../../../../../common/records/QZ_Image.ts';
+import type { Point } from '../../../../../common/utils/geometry.ts';
+import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
+import type { OneStep } from '../../../../model/undo/OneStep.ts';
+import { editLater } from '../edit-later.ts';
+import { autoZooms } from '../motion/recordings.ts';
+import { scenes } from '../motion/scenes.ts';
+import { pickFile } from '../pick-file.ts';
+import type { QZ_VideoMaker_ID } from '../QZ_VideoMaker_ID.ts';
 import { showStill } from './follow-videos.ts';
-import { autoZooms } from './motion/recordings.ts';
-import { scenes } from './motion/scenes.ts';
-import { pickFile } from './pick-file.ts';
-import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 import { fetchWebVideo, readRecording } from './recording-of.ts';
 import { fetchTrack } from './tracks.ts';
 
