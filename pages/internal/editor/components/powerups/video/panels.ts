@@ -51,7 +51,8 @@ export class QZ_VideoMaker_IDQuickSettings extends PowerUpToolbar<QZ_VideoMaker_
     return [
       isNew ? examplesTool(examples, take) : '',
       this.canIllustrate ? this.imagesToggle() : '',
-      toggleButton('Voice and music', { value: this.enableSound, write }, 'volume'),
+      // A local file has nobody who would make them.
+      qz_main.FILEMODE ? '' : toggleButton('Voice and music', { value: this.enableSound, write }, 'volume'),
     ];
   }
 
