@@ -79,6 +79,25 @@ test.each<[string, base: unknown, earlier: unknown, later: unknown, merged: unkn
   expect(mergeTexts(base, later, earlier, ['voters'])).toBe(merged);
 });
 
+test.each<[string, before: unknown, written: unknown, now: unknown, left: unknown]>([
+  ['the first line', {}, { vo: { text: 'Hello', at: 1 } }, { vo: { text: 'Hello you', at: 1 } }, { vo: { text: ' you', at: 1 } }],
+  ['a first line that was read aloud since', {}, { vo: { text: 'Hello' } }, { vo: { text: 'Hello', src: 'a', words: [[0, 'Hello']] } }, {}],
+  [
+    'a first description',
+    [{ id: 1 }],
+    [{ id: 1, description: 'One' }],
+    [{ id: 1, description: 'One two' }],
+    [{ id: 1, description: ' two' }],
+  ],
+  ['a first comment', {}, { comments: [{ id: 1 }] }, { comments: [{ id: 1 }, { id: 2 }] }, { comments: [{ id: 2 }] }],
+  ['a first tag', {}, { tags: ['a'] }, { tags: ['a', 'b'] }, { tags: ['b'] }],
+  ['a colour', {}, { fill: { color: 'red' } }, { fill: { color: 'blue' } }, {}],
+  ['a new item', [], [{ id: 1, text: 'One' }], [{ id: 1, text: 'One two' }], []],
+])('an undo of %s leaves what others have written since', (_, ...values) => {
+  const [before, written, now, left] = values.map((value) => JSON.stringify(value)) as [string, string, string, string];
+  expect(mergeTexts(written, before, now, ['comments'], undefined, true)).toBe(left);
+});
+
 test.each(['broken', '{"keys":7}', 'null'])('with the patch %s the whole text holds', (patch) => {
   const change = { type: 'propSingle', eid: '', cid: '', propName: 'data', propValue: '{"a":2}', patch } as const;
   expect(valueAfter({} as never, change, '{"a":1}')).toBe('{"a":2}');

@@ -34,15 +34,22 @@ function mergerOf(owner: Owner, name: string): Merger {
 }
 
 /** `current` with what was changed from `base` to `changed`; on the same field `changed` wins. So it does where a text is no JSON. */
-export function mergeTexts(base: string, changed: string, current: string, sets?: readonly string[], form = plainForm): string {
-  return current === base ? changed : patchedText(current, patchText(base, changed, sets, form), changed, form);
+export function mergeTexts(
+  base: string,
+  changed: string,
+  current: string,
+  sets?: readonly string[],
+  form = plainForm,
+  isUndo = false,
+): string {
+  return current === base ? changed : patchedText(current, patchText(base, changed, sets, form, isUndo), changed, form);
 }
 
 /** `mergeTexts` for a property of this component, in the way that its kind wants. Of words that were replaced since, an undo brings none back. */
 export function mergeProperty(owner: Owner, name: string, base: string, changed: string, current: string, isUndo = false): string {
   return isWords(owner, name)
     ? mergers[mergerOf(owner, name)](base, changed, current, isUndo)
-    : mergeTexts(base, changed, current, setsOf(owner), formOf(owner));
+    : mergeTexts(base, changed, current, setsOf(owner), formOf(owner), isUndo);
 }
 
 /** The keys under which the kind keeps lists of texts that are merged too. */
@@ -148,11 +155,18 @@ function wordsPatch(before: unknown, after: unknown, merger: Merger): string | u
   return JSON.stringify({ words: backBetween(before, after), merger });
 }
 
-function patchText(before: unknown, after: unknown, sets: readonly string[] | undefined, { read }: MergedForm): string | undefined {
+function patchText(
+  before: unknown,
+  after: unknown,
+  sets: readonly string[] | undefined,
+  { read }: MergedForm,
+  isUndo = false,
+): string | undefined {
   const [old, now] = [read(before), read(after)];
   if (old === undefined || now === undefined) return undefined;
   const moving = movableKey(sets);
-  const patch = moving ? patchBetween(takeItemsOut(old, moving), takeItemsOut(now, moving), sets) : patchBetween(old, now, sets);
+  const [from, to] = moving ? [takeItemsOut(old, moving), takeItemsOut(now, moving)] : [old, now];
+  const patch = patchBetween(from, to, sets, '', isUndo);
   return JSON.stringify({ ...(patch ?? { keys: [] }), moving });
 }
 

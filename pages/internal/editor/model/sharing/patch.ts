@@ -2,7 +2,7 @@ import { isRecord } from '../../../../../contract/plain-data.ts';
 import { mergePlainWords, mergeWords } from '../../../common/utils/merge-words.ts';
 import { isSame } from '../values.ts';
 import { mergeLists } from './merge-lists.ts';
-import { type Back, goBack, wayBack } from './way-back.ts';
+import { type Back, goBack, holdsWords, wayBack } from './way-back.ts';
 
 /** What an item of a list is known by: its `id`, or for a list within the list, such as a row of cells, any id in it. */
 type Names = readonly string[];
@@ -21,19 +21,22 @@ interface ListPatch {
 /** A new value. With the way back to the old one, words and lists in which others have written meanwhile are merged. */
 type NewValue = { readonly set: unknown; readonly back?: Back; readonly key?: string };
 
+/** An undo takes away what stood under `key`. */
+type TakenBack = { readonly gone: unknown; readonly key: string; readonly sets: readonly string[] };
+
 /** One person's change to a JSON value. It also fits a value in which others have changed something else meanwhile. */
-export type Patch = NewValue | { readonly keys: readonly (readonly [string, Patch | null])[] } | ListPatch;
+export type Patch = NewValue | TakenBack | { readonly keys: readonly (readonly [string, Patch | null])[] } | ListPatch;
 
 /**
  * Objects are compared by key and lists by the ids of their items; any other list, such as one of cells, item by item. Under one of
  * the keys `sets` an item without an id is known by all that it holds, and a list may be missing at first. Nothing when the two are
- * the same.
+ * the same. What an undo takes away stays as far as others have written in it since.
  */
-export function patchBetween(before: unknown, after: unknown, sets: readonly string[] = [], key = ''): Patch | undefined {
+export function patchBetween(before: unknown, after: unknown, sets: readonly string[] = [], key = '', isUndo = false): Patch | undefined {
   if (before === after) return undefined;
-  if (isRecord(before) && isRecord(after)) return patchOfRecords(before, after, sets);
+  if (isRecord(before) && isRecord(after)) return patchOfRecords(before, after, sets, isUndo);
   const isNamed = (list: unknown): list is unknown[] => Array.isArray(list) && hasNames(list, sets.includes(key));
-  if (isNamed(before) && isNamed(after)) return patchOfLists(before, after, sets);
+  if (isNamed(before) && isNamed(after)) return patchOfLists(before, after, sets, isUndo);
   const first = before === undefined && sets.includes(key) && isNamed(after) && patchOfLists([], after, sets);
   if (first) return { ...first, isNew: true };
   if (isSame(before, after)) return undefined;
@@ -44,6 +47,7 @@ export function patchBetween(before: unknown, after: unknown, sets: readonly str
 /** A new value, which shares all that the patch leaves alone. A change within something that is gone is lost with it. */
 export function applyPatch(value: unknown, patch: Patch): unknown {
   if ('set' in patch) return afterNew(value, patch);
+  if ('gone' in patch) return writtenSince(value, patch);
   if (!('keys' in patch)) {
     const list = value ?? (patch.isNew ? [] : value);
     return Array.isArray(list) ? applyToList(list, patch) : list;
@@ -70,17 +74,38 @@ function afterNew(value: unknown, { set, back, key = '' }: NewValue): unknown {
   return mergeLists(goBack(set, back), set, value, mergeItem);
 }
 
-function patchOfRecords(before: object, after: object, sets: readonly string[]): Patch | undefined {
+/** A record in which others have written stays whole, since it may need its other fields. */
+function writtenSince(value: unknown, { gone, key, sets }: TakenBack): unknown {
+  if (isSame(value, gone)) return undefined;
+  if (isRecord(value)) {
+    const before = new Map(Object.entries(isRecord(gone) ? gone : {}));
+    const written = Object.entries(value).flatMap(([key, inner]) => {
+      const left = writtenSince(inner, { gone: before.get(key), key, sets });
+      return left === undefined ? [] : [[key, left]];
+    });
+    return written.length > 0 ? { ...value, ...Object.fromEntries(written) } : undefined;
+  }
+  const nothing = typeof value === 'string' ? '' : [];
+  if (!(typeof value === 'string' || Array.isArray(value)) || !(holdsWords(key) || sets.includes(key))) return undefined;
+  const patch = patchBetween(gone ?? nothing, nothing, sets, key);
+  const left = patch ? applyPatch(value, patch) : value;
+  return isSame(left, nothing) ? undefined : left;
+}
+
+function patchOfRecords(before: object, after: object, sets: readonly string[], isUndo: boolean): Patch | undefined {
   const [old, now] = [new Map(Object.entries(before)), new Map(Object.entries(after))];
-  const keys: [string, Patch | null][] = [...old.keys()].filter((key) => !now.has(key)).map((key) => [key, null]);
+  // An item goes as a whole, as it does from a list.
+  const keys: [string, Patch | null][] = [...old].flatMap(([key, gone]) =>
+    now.has(key) ? [] : [[key, isUndo && idOf(gone).length === 0 ? { gone, key, sets } : null]],
+  );
   for (const [key, value] of now) {
-    const patch = patchBetween(old.get(key), value, sets, key);
+    const patch = patchBetween(old.get(key), value, sets, key, isUndo);
     if (patch) keys.push([key, patch]);
   }
   return keys.length > 0 ? { keys } : undefined;
 }
 
-function patchOfLists(before: readonly unknown[], after: readonly unknown[], sets: readonly string[]): Patch | undefined {
+function patchOfLists(before: readonly unknown[], after: readonly unknown[], sets: readonly string[], isUndo = false): Patch | undefined {
   const find = finderIn(before);
   const origins = after.map((item, index) => (item === before[index] ? index : find(namesOf(item))));
   const kept = new Set(origins.filter((origin) => origin >= 0));
@@ -91,7 +116,7 @@ function patchOfLists(before: readonly unknown[], after: readonly unknown[], set
   const placed: Placed[] = [];
   for (const [index, origin] of origins.entries()) {
     const value = after[index];
-    const patch = origin >= 0 && patchBetween(before[origin], value, sets);
+    const patch = origin >= 0 && patchBetween(before[origin], value, sets, '', isUndo);
     if (patch) changed.push([namesOf(before[origin]), patch]);
     if (!unmoved.has(origin)) placed.push({ names: namesOf(value), after: namesOf(after[index - 1]), index, ...(origin < 0 && { value }) });
   }

@@ -7,9 +7,11 @@ export type Back = readonly [start: number, length: number, before: string | rea
 const ofWords =
   /^(?:text|title|subtitle|label|name|item|items|cells?|rows|tags|options|content|description|notes?|caption|question|answer|topic|message)$/i;
 
+export const holdsWords = (key: string): boolean => ofWords.test(key);
+
 /** How to come from a new text or list to the old one; nothing for other values, which cannot be merged. */
 export function wayBack(before: unknown, after: unknown, key: string): Back | undefined {
-  const areWords = typeof before === 'string' && typeof after === 'string' && ofWords.test(key);
+  const areWords = typeof before === 'string' && typeof after === 'string' && holdsWords(key);
   return areWords || (Array.isArray(before) && Array.isArray(after)) ? backBetween(before, after) : undefined;
 }
 
