@@ -30,6 +30,7 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
   esize: { width: 420, height: 280 },
 }) {
   override readonly form: TextForm = csvForm;
+  override readonly mergedTexts = ['chartColors'] as const;
   readonly legendColorCollections: readonly string[] = cycle;
   /** What the AI calls the kind: "Area". */
   abstract readonly aiName: string | undefined;
@@ -138,13 +139,24 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
     }
   }
 
+  /** By their positions: two people may each change another colour at once. */
+  override withIds(colors: unknown): unknown {
+    return Array.isArray(colors) ? { ...colorsIn(colors) } : undefined;
+  }
+
+  override withoutIds(colors: unknown): unknown {
+    return Object.values(Object(colors));
+  }
+
   private get storedColors(): LegendColor[] {
-    const stored = readJSON(this.chartColors);
-    // Agents write plain colours.
-    return Array.isArray(stored) ? stored.map((entry) => (typeof entry === 'string' ? { backgroundColor: entry } : Object(entry))) : [];
+    return colorsIn(readJSON(this.chartColors));
   }
 
   private leaderOf(colors: readonly LegendColor[], legend: string, index: number): number {
     return this.joinsLegends ? colors.findIndex((other) => other.legend === legend) : index;
   }
 }
+
+/** Agents write plain colours. */
+const colorsIn = (stored: unknown): LegendColor[] =>
+  Array.isArray(stored) ? stored.map((entry) => (typeof entry === 'string' ? { backgroundColor: entry } : Object(entry))) : [];

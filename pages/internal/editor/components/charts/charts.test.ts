@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { mergeProperty } from '../../model/sharing/merge.ts';
 import { kindNames, loadKind } from '../base/kinds.ts';
 import type { Chart } from './Chart.ts';
 import { coordinateForm, csvForm, pieForm, readTable, simpleForm } from './chart-text.ts';
@@ -93,3 +94,14 @@ test.each([
   expect(chart.chartColorsArray.map((entry) => Object.values(entry).join(' '))).toEqual(colors);
   expect(JSON.parse(chart.chartColors)).toHaveLength(colors.length);
 });
+
+test.each([['[{"legend":"A","backgroundColor":"red"},{"legend":"B","backgroundColor":"red"}]'], ['["red","red"]']])(
+  'two people who each change one colour of %s get both',
+  (before) => {
+    const chart = Object.assign(new QZ_VerticalBarChart(), { text: 'Legends,x\nA,1\nB,2', chartColors: before });
+    const recolour = (index: number) =>
+      JSON.stringify(chart.chartColorsArray.map((entry, each) => (each === index ? { ...entry, backgroundColor: 'blue' } : entry)));
+    chart.chartColors = mergeProperty(chart, 'chartColors', before, recolour(0), recolour(1));
+    expect(chart.chartColorsArray.map(({ legend, backgroundColor }) => `${legend} ${backgroundColor}`)).toEqual(['A blue', 'B blue']);
+  },
+);
