@@ -66,6 +66,19 @@ test('the code dialog previews, and asks before it throws changes away', async (
   expect(htmlDecode(block.text)).toBe('<i>New</i>');
 });
 
+test('who may no longer edit keeps what they have typed in the code dialog, and the block stays', async () => {
+  const { editor, block, blocks } = await openBlock('<b>Old</b>');
+  const editing = blocks.openBYOCeditor(block);
+  const code = await vi.waitUntil(() => document.querySelector<HTMLTextAreaElement>('dialog textarea'), 10_000);
+  Object.assign(code, { value: '<i>New</i>' }).dispatchEvent(new Event('input'));
+  editor.EDITOR = false;
+  document.querySelector<HTMLElement>('dialog .is-main')?.click();
+  expect([code.isConnected, code.value, htmlDecode(block.text)]).toEqual([true, '<i>New</i>', '<b>Old</b>']);
+  editor.EDITOR = true;
+  document.querySelector<HTMLElement>('dialog .is-main')?.click();
+  await editing;
+});
+
 test('an address is asked about once, again after a failure, and an unknown host gets no frame', async () => {
   const { add } = await canvasAtHand(web);
   const fetch = vi.spyOn(window, 'fetch').mockRejectedValueOnce(new Error('Offline'));
