@@ -19,9 +19,9 @@ const list = JSON.stringify({ title: 'Week', items: ['Ship it', 'Rest'] });
 
 const addition = JSON.stringify({ title: null, changes: [{ do: 'add', after: 2, text: '[ ] Swim' }] });
 
-async function startWithModel(delay = 0) {
+async function startWithModel(rest: () => Promise<unknown> = async () => {}) {
   const model = await startTestModel(async ({ messages }) => {
-    await wait(delay);
+    await rest();
     return JSON.stringify(messages.at(-1)).includes('add only what is new') ? addition : list;
   });
   return startApplication({ signedIn: true, settings: { QZ_AI: model.url } });
@@ -161,7 +161,9 @@ test('the list runs an automation and leads to its board, and Back goes through 
 });
 
 test('two windows of one owner follow the same run, and who has closed the page hears of its end', async () => {
-  const app = await startWithModel(2000);
+  let answer = (_?: unknown) => {};
+  const isFollowed = new Promise((resolve) => (answer = resolve));
+  const app = await startWithModel(() => isFollowed);
   const { page, user } = await openWorkspace(app, ['Plan']);
   const { automation } = await ask(app, 'save', { automation: record() });
   const second = await startApplication({ serviceUrl: await app.serviceUrl() });
@@ -175,13 +177,14 @@ test('two windows of one owner follow the same run, and who has closed the page 
   await run(page);
   await page.keyboard.press('Escape');
   await run(other);
-  await other.getByRole('button', { name: /^Open My week/ }).waitFor();
-  await page.getByText(/^“My week, .+” is made\.$/).waitFor();
+  const isTold = page.getByText(/^“My week, .+” is made\.$/).waitFor();
+  answer();
+  await Promise.all([isTold, other.getByRole('button', { name: /^Open My week/ }).waitFor()]);
   await expect.poll(async () => (await ask(app, 'runs', { id: automation.id })).runs).toHaveLength(1);
 });
 
 test('however often the service is killed during a run, it ends with one board', async () => {
-  const app = await startWithModel(600);
+  const app = await startWithModel(() => wait(600));
   const { user } = await openWorkspace(app, ['Plan']);
   const { automation } = await ask(app, 'save', { automation: record() });
   await ask(app, 'run', { id: automation.id });

@@ -17,7 +17,7 @@ import { startApplication } from './harness/start-application.ts';
 const pictures = join(tmpdir(), 'quazel-brand-kits');
 await mkdir(pictures, { recursive: true });
 const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
-const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
 
 const showKits = async (page: Page) => {
   await press(page, 'Skills');
@@ -70,7 +70,7 @@ test('a kit is made, applied to a prompt and to Veka, and goes', async () => {
   await chooseFile(board, 'Choose: For dark backgrounds', logo('acme-dark.svg', '#ffffff'));
   await board.getByLabel('Voice and rules').fill('Short sentences.\nNo jokes.');
   await shoot(board, 'form');
-  await press(board, 'Cancel');
+  await board.getByRole('dialog').getByRole('button', { name: 'Cancel', exact: true }).click();
   await board.getByText('Discard your changes?').waitFor();
   await shoot(board, 'discard');
   await press(board, 'Keep editing');

@@ -6,6 +6,7 @@ import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.t
 import { giveClip } from './harness/give-clip.ts';
 import { openBrowser } from './harness/open-browser.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
+import { soon } from './harness/patience.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const site = `<!doctype html><meta charset="utf-8"><title>Fern &amp; Co</title><style>
@@ -62,13 +63,15 @@ test('a page and its logo go from the browser onto a board', async () => {
   await editor.getByRole('button', { name: 'Import 2 clips into this board' }).click();
   await editor.getByRole('button', { name: '1 clip', exact: true }).waitFor();
   await expect.poll(() => clips.listClips(user)).toMatchObject([{ kind: 'clip:video', host: new URL(address).host }]);
-  const onBoard = await editor.evaluate(textPlaces, 'QZ_Wireframe_ID');
   const onPage = await page.evaluate(textPlaces, '');
   expect(Object.keys(onPage).length).toBeGreaterThan(4);
-  for (const [text, place] of Object.entries(onPage)) {
-    expect(onBoard, text).toHaveProperty([text]);
-    for (const [side, value] of place.entries()) expect(Math.abs((onBoard[text]?.[side] ?? 0) - value), `${text} ${side}`).toBeLessThan(2);
-  }
+  await soon(async () => {
+    const onBoard = await editor.evaluate(textPlaces, 'QZ_Wireframe_ID');
+    for (const [text, place] of Object.entries(onPage)) {
+      expect(onBoard, text).toHaveProperty([text]);
+      for (const [side, value] of place.entries()) expect(Math.abs((onBoard[text]?.[side] ?? 0) - value), `${text} ${side}`).toBeLessThan(2);
+    }
+  });
 
   const kinds = () => editor.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME));
   await expect.poll(kinds).toEqual(['QZ_ImageComp', 'QZ_Wireframe_ID']);
@@ -79,13 +82,13 @@ test('a page and its logo go from the browser onto a board', async () => {
 
   await popup.getByRole('button', { name: 'Edit the recording in “Checkout redesign”' }).click();
   await expect.poll(kinds).toEqual(['QZ_VideoMaker_ID']);
-  const video = () => {
+  const clip = () => {
     const [made] = qz_main.editorController?.page?.childComponents.data ?? [];
-    return (Reflect.get(made ?? {}, 'document') as { pages: { els: { type: string; src: string; vdur: number }[] }[] }).pages[0]?.els;
+    type Video = { pages: { els: { type: string; src: string; vdur: number }[] }[] };
+    const [{ type = '', src = '', vdur = 0 } = {}] = (Reflect.get(made ?? {}, 'document') as Video | undefined)?.pages[0]?.els ?? [];
+    return { type, src, isLong: vdur > 1 };
   };
-  const [clip] = (await editor.evaluate(video)) ?? [];
-  expect(clip).toMatchObject({ type: 'clip', src: expect.stringMatching(/\.webm$/) });
-  expect(clip?.vdur).toBeGreaterThan(1);
+  await expect.poll(() => editor.evaluate(clip)).toEqual({ type: 'clip', src: expect.stringMatching(/\.webm$/), isLong: true });
   await editor.keyboard.press('Control+z');
   await expect.poll(kinds).toEqual([]);
 });

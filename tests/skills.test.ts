@@ -11,7 +11,7 @@ import { startApplication } from './harness/start-application.ts';
 const pictures = join(tmpdir(), 'quazel-skills');
 await mkdir(pictures, { recursive: true });
 const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
-const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
 
 const chart = `<component type="QZ_VerticalBarChart" eid="chart" cid="chart" x="300" y="200" w="400" h="300"><settings></settings></component>`;
 
@@ -113,14 +113,16 @@ test('skills of the wireframing editor: a colleague has them too, an agent gets 
   await ada.evaluate(() => {
     navigator.clipboard.writeText = async (text) => void Object.assign(window, { copied: text });
   });
+  const copied = () => ada.evaluate(() => String(Reflect.get(window, 'copied')));
   await press(ada, 'Claude Code');
-  const prompt = await ada.evaluate(() => String(Reflect.get(window, 'copied')));
+  await expect.poll(copied).toMatch(/http\S+design\.png/);
+  const prompt = await copied();
   const [address = ''] = /http\S+design\.png/.exec(prompt) ?? [];
   const reply = await fetch(address);
   expect([reply.status, reply.headers.get('content-type'), prompt.includes('>Send<')]).toEqual([200, 'image/png', true]);
   await writeFile(join(pictures, 'design.png'), new Uint8Array(await reply.arrayBuffer()));
   await press(ada, 'Lovable');
-  await expect.poll(() => ada.evaluate(() => String(Reflect.get(window, 'copied')))).toContain('It is attached to this message.');
+  await expect.poll(copied).toContain('It is attached to this message.');
   await press(ada, 'Done');
 
   await ada.locator('[data-cid="photo"], [id="photo"]').first().click({ button: 'right' });
@@ -128,7 +130,8 @@ test('skills of the wireframing editor: a colleague has them too, an agent gets 
   await ada.getByText('Picture', { exact: true }).click();
   await press(ada, 'Prepare the prompt');
   await press(ada, 'Claude Code');
-  const other = await ada.evaluate(() => String(Reflect.get(window, 'copied')));
+  await expect.poll(copied).toMatch(/http\S+\/dot\b/);
+  const other = await copied();
   const [used = ''] = /http\S+\/dot\b/.exec(other) ?? [];
   expect([(await fetch(used)).status, other.includes('design.png')]).toEqual([200, false]);
 });

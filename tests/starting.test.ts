@@ -28,7 +28,7 @@ async function start(settings?: Record<string, string>) {
   return { app, service, user, spaces, projects, research, page: await openDashboard(app, user) };
 }
 
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const side = (page: Page, name: string) => page.getByRole('navigation', { name: 'Spaces' }).getByRole('button', { name });
 const card = (page: Page, name: string) => page.locator('.qz-card', { hasText: name });
 const expectCards = (page: Page) => expect.poll(async () => (await page.locator('.qz-card b').allInnerTexts()).sort());

@@ -46,6 +46,7 @@ export class Browser extends EventEmitter {
     else handOverWindow(this.settings, address);
     const window = await Promise.race([opened, wait(60_000, undefined, { ref: false })]);
     if (!window) throw new Error(`The window for ${page} did not open`);
+    this.server.openGate(ticket);
     window.isHidden = !!options.hidden;
     await window.setBounds(options);
     return window;

@@ -52,6 +52,14 @@ test('our own page gets both', async () => {
   expect(await speak(ours())).toBe('openWindow is done');
 });
 
+test('a further window gets its page once it is prepared', async () => {
+  const { pathname, search } = new URL(server.gateAddress('second', 'page.html'));
+  const answer = load(pathname + search, ours());
+  expect(await Promise.race([answer, load('/page.html', ours())])).toBe(200);
+  server.openGate('second');
+  expect(await answer).toBe(302);
+});
+
 test('a program that hangs up, or asks for nonsense, does not end the application', async () => {
   const failed = vi.fn();
   process.once('uncaughtException', failed);

@@ -26,11 +26,9 @@ export class PageServer {
   private readonly assetFolders: string[] = [];
   /** What each page is given. */
   snapshot = (): BridgeSnapshot => ({ values: initialSharedValues });
-  /** Lets the first window load this page: until then the browser lacks its cookie and its permissions. */
-  openGate = (_firstPage: string): void => {};
-  private readonly gate = new Promise<string>((resolve) => {
-    this.openGate = resolve;
-  });
+  /** What lets each window go on that still waits, by its ticket. */
+  private readonly gates = new Map<string, { isOpen: Promise<void>; open(): void }>();
+  private firstPage = '';
 
   constructor(private pagesFolder: string) {}
 
@@ -45,7 +43,19 @@ export class PageServer {
 
   /** Where a window waits until it is prepared, before it goes on to `page`, or to the first page of all. */
   gateAddress(ticket: string, page = ''): string {
+    let open = () => {};
+    const isOpen = new Promise<void>((resolve) => {
+      open = resolve;
+    });
+    this.gates.set(ticket, { isOpen, open });
     return `${pageOrigin}/shell/gate?${new URLSearchParams({ ticket, page })}`;
+  }
+
+  /** Lets a window load its page: until then it lacks its key, and the first one also the browser's cookie and permissions. */
+  openGate(ticket: string, firstPage = this.firstPage): void {
+    this.firstPage = firstPage;
+    this.gates.get(ticket)?.open();
+    this.gates.delete(ticket);
   }
 
   /** Lets pages load the files of a folder, as pictures; answers the address that stands for the folder, with a slash at its end. */
@@ -91,8 +101,8 @@ export class PageServer {
   }
 
   private async answerGate({ searchParams }: URL, response: ServerResponse): Promise<void> {
-    const firstPage = await this.gate;
-    const target = new URL(searchParams.get('page') || firstPage, `${pageOrigin}/`);
+    await this.gates.get(searchParams.get('ticket') ?? '')?.isOpen;
+    const target = new URL(searchParams.get('page') || this.firstPage, `${pageOrigin}/`);
     const location = target.origin === pageOrigin ? target.href : pageOrigin;
     response.writeHead(302, { location, 'cache-control': 'no-store' }).end();
   }

@@ -7,7 +7,7 @@ import { Browser } from './browser.ts';
 import { type RunningBrowser, startBrowser } from './browser-process.ts';
 import { Dialogs } from './dialogs.ts';
 import { receiveDownloads } from './downloads.ts';
-import { type FirstBrowser, inFolder, type ShellSettings } from './first-browser.ts';
+import { type FirstBrowser, firstTicket, inFolder, type ShellSettings } from './first-browser.ts';
 import { HiddenBrowser } from './HiddenBrowser.ts';
 import { openInSystemBrowser } from './open-in-system-browser.ts';
 import type { PageServer } from './page-server.ts';
@@ -57,7 +57,7 @@ export class Shell extends EventEmitter {
 
   /** Lets the first window load its page, once the shared values are complete. */
   openPages(firstPage: string): void {
-    this.server.openGate(firstPage);
+    this.server.openGate(firstTicket, firstPage);
   }
 
   get windows(): AppWindow[] {
