@@ -7,7 +7,9 @@ export function connectTestClient(url: string) {
   const call = async (name: string, method: string, values: unknown[], caller = values.find(isUser)) => {
     const form = writeBatch([{ manager: name, method, values: values.map((value) => encodeValue(value)) }], 'test');
     const response = await fetch(url + callPath(name, method), { method: 'POST', body: form, headers: proofOf(caller) });
-    const [reply] = decodeValue(await response.text()) as [CallReply];
+    const text = await response.text();
+    if (!response.ok) throw new Error(`${name}.${method}: ${response.status} ${text}`);
+    const [reply] = decodeValue(text) as [CallReply];
     if ('error' in reply) throw new Error(reply.error);
     return reply.result;
   };

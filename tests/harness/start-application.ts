@@ -85,7 +85,8 @@ export class Application {
     const shows = (page: Page) => new URL(page.url()).pathname === `/${name}.html`;
     const missing = () => new Error(`No window shows ${name}.html, but ${this.pages.map((page) => page.url()).join(', ') || 'none'}`);
     const page = await soon(() => this.pages.find(shows) ?? Promise.reject(missing()));
-    await page.waitForLoadState();
+    // Playwright may have missed the event of a page that was loading while it connected.
+    await page.waitForFunction(() => document.readyState === 'complete');
     return page;
   }
 
