@@ -69,7 +69,8 @@ test('a page and its logo go from the browser onto a board', async () => {
     const onBoard = await editor.evaluate(textPlaces, 'QZ_Wireframe_ID');
     for (const [text, place] of Object.entries(onPage)) {
       expect(onBoard, text).toHaveProperty([text]);
-      for (const [side, value] of place.entries()) expect(Math.abs((onBoard[text]?.[side] ?? 0) - value), `${text} ${side}`).toBeLessThan(2);
+      for (const [side, value] of place.entries())
+        expect(Math.abs((onBoard[text]?.[side] ?? 0) - value), `${text} ${side}`).toBeLessThan(2);
     }
   });
 
