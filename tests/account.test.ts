@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -53,8 +54,7 @@ test('name, photo, alerts, password and two-factor sign-in are changed for good'
   await page.getByRole('tab', { name: 'Password' }).click();
   await page.getByLabel('Current password').fill('correct horse');
   for (const name of ['New password', 'New password again']) await page.getByLabel(name, { exact: true }).fill('battery staple');
-  await press('Change password');
-  await page.getByText('Your password has been changed').waitFor();
+  await Promise.all([glimpse(page, 'Your password has been changed'), press('Change password')]);
   const emailAlert = { flag: { lattico: true, mindcove: false } };
   expect(await signIn('battery staple')).toMatchObject({ firstName: "D'Arcy & <Co>", auth2fa: true, emailAlert });
 });

@@ -17,7 +17,7 @@ test('an automation is built part by part with the keys alone, runs, and is chan
   await page.getByRole('button', { name: 'Build', exact: true }).click();
   const menu = page.locator('.builder-menu');
   await menu.waitFor();
-  await page.keyboard.type('No app');
+  await typeInField(page, 'No app');
   await page.keyboard.press('Enter');
   await menu.getByText('At a set time').waitFor();
   await nextFrames(page);

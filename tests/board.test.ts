@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { boxOf } from './harness/box-of.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openProject, rectangles } from './harness/open-project.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
@@ -86,8 +87,7 @@ test('a board of this machine is protected, saved and opened again', async () =>
   await board.getByRole('button', { name: 'ideas.board' }).click();
   await board.getByRole('menuitem', { name: 'Protect with password…' }).click();
   for (const label of ['Password', 'Password again']) await board.getByLabel(label, { exact: true }).fill('secret');
-  await board.getByRole('button', { name: 'Protect' }).click();
-  await board.getByText('File is encrypted').waitFor();
+  await Promise.all([glimpse(board, 'File is encrypted'), board.getByRole('button', { name: 'Protect' }).click()]);
   await board.close();
 
   await open();

@@ -6,6 +6,7 @@ import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_BuildFileModeManager } from '../contract/managers/QZ_BuildFileModeManager.ts';
 import { type Scripted, startTestModel } from '../service/ai/startTestModel.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openProject } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -136,13 +137,12 @@ test('a reviewer reads what an editor has written, while it grows', async () => 
   await read.getByText('} // all').waitFor();
   await grace.evaluate(() => Object.assign(qz_main.editorController?.projectObj ?? {}, { checkPermission: true }));
   await grace.getByRole('button', { name: 'File menu' }).click();
-  await grace.getByRole('menuitem', { name: 'Download' }).click();
-  const denied = grace.getByText('Permission denied by project owner: To export');
-  await denied.waitFor();
-  await denied.waitFor({ state: 'hidden' });
+  const denied = 'Permission denied by project owner: To export';
+  await Promise.all([glimpse(grace, denied), grace.getByRole('menuitem', { name: 'Download' }).click()]);
+  await grace.getByText(denied).waitFor({ state: 'hidden' });
   await read.getByText('} // all').click();
-  for (const key of ['Control+a', 'Control+c']) await grace.keyboard.press(key);
-  await denied.waitFor();
+  await grace.keyboard.press('Control+a');
+  await Promise.all([glimpse(grace, denied), grace.keyboard.press('Control+c')]);
 
   // Two at once go under the third.
   const levels = (window: Page) =>

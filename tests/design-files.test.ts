@@ -15,6 +15,7 @@ import type { QZ_DesignFileManager } from '../contract/managers/QZ_DesignFileMan
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { startTestTools } from '../service/managers/outside-tools/startTestTools.ts';
 import { boxOf } from './harness/box-of.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -239,8 +240,7 @@ test('an embed runs apart from the page, and only what is ticked in the listing 
   await page.getByRole('checkbox', { name: 'Logo' }).check();
   await press(page, 'Import 1');
   await expect.poll(async () => (await grace.locator('.qz-card b').allInnerTexts()).sort()).toEqual(['Logo', 'Probe']);
-  await page.getByRole('checkbox', { name: 'Logo' }).click();
-  await page.getByText('Project already exist in atelion.').waitFor();
+  await Promise.all([glimpse(page, 'Project already exist in atelion.'), page.getByRole('checkbox', { name: 'Logo' }).click()]);
 
   await press(page, 'Back to apps listing');
   await page.getByRole('button', { name: 'Notion' }).click();

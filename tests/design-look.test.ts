@@ -7,6 +7,7 @@ import { expect, test } from 'vitest';
 import type { DesignDocument, ElementOf } from '../contract/powerups/design.ts';
 import { encodeDocument } from '../contract/powerups/document.ts';
 import type { QZ_Design_ID } from '../pages/internal/editor/components/powerups/design/QZ_Design_ID.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startPainter } from './harness/start-painter.ts';
 
@@ -66,8 +67,7 @@ test('a design leaves as a file with its letters and pictures, and gets pictures
   await expect
     .poll(() => String(execFileSync('pdfinfo', [pdf], { stdio: ['ignore', 'pipe', 'ignore'] })))
     .toMatch(/Page size: +750 x 600 pts/);
-  await inWindow(ada, 'Put on the board').click();
-  await dialog.getByText('Placed on the board').waitFor();
+  await Promise.all([glimpse(ada, 'Placed on the board'), inWindow(ada, 'Put on the board').click()]);
   await expect.poll(() => grace.evaluate(() => qz_main.editorController?.page?.childComponents.data.length)).toBe(2);
   await inWindow(ada, 'Close').click();
   expect(readFileSync(pdf).length).toBeGreaterThan(5000);

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { glimpse } from '../harness/glimpse.ts';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 
@@ -98,16 +99,15 @@ test('a window follows what its user may do: edit, then only look, then nothing,
   // A window that is still joining would learn of the role by that, and not by its refused edit.
   await two.waitForFunction(() => hands.main.rtc?.isShared);
   windows.setRole(grace.username, 'Reviewer');
-  await two.evaluate(() => hands.moveTo(123));
-  await two.getByText('You can only look at this project now.').waitFor();
+  await Promise.all([glimpse(two, 'You can only look at this project now.'), two.evaluate(() => hands.moveTo(123))]);
   await windows.quiet();
   const [shown, other] = await windows.states();
   expect(other).toEqual(shown);
   windows.setRole(grace.username, null);
   await two.evaluate(() => hands.loseConnection(0));
   await two.getByText('You have no access to this project.').waitFor();
-  await windows.projects.addCollaborator(windows.user, windows.project.id, grace.username, 'Editor');
-  await two.getByText('You can edit this project now.').waitFor();
+  const added = windows.projects.addCollaborator(windows.user, windows.project.id, grace.username, 'Editor');
+  await Promise.all([glimpse(two, 'You can edit this project now.'), added]);
   await two.evaluate(() => hands.moveTo(321));
   await expect.poll(async () => (await windows.states())[0]?.[0]).toContain('x="321"');
 });
@@ -129,13 +129,11 @@ test.for([true, false])(
     await act('Start');
     await windows.quiet();
     windows.withholdSiteMap(grace.username);
-    await act('Taken');
-    await two.getByText('You may not change the site map in this project.').first().waitFor();
+    await Promise.all([glimpse(two, 'You may not change the site map in this project.'), act('Taken')]);
     const names = () => two.evaluate(() => /pageName="(\w+)"/i.exec(hands.main.editorController.getProjectXML())?.[1]);
     await expect.poll(names).toBe('Start');
     // Now the window knows: nothing is sent that would be refused.
-    await act('Again');
-    await two.getByText('Permission denied to rename existing page').waitFor();
+    await Promise.all([glimpse(two, 'Permission denied to rename existing page'), act('Again')]);
     expect(await names()).toBe('Start');
     await expect.poll(() => two.evaluate(() => hands.main.editorController.failedSaves)).toBe(0);
   },
@@ -183,12 +181,12 @@ test('an added page stays open for the other while the list of pages is fetched 
   await windows.quiet();
   const [shown, other] = await windows.states();
   expect(other).toEqual(shown);
-  await one.evaluate(async () => {
+  const deleted = one.evaluate(async () => {
     const { page } = hands.main.editorController;
     const pages = await hands.main.editorController.use('pageController');
     if (page) pages?.deletePageServer(page);
   });
-  await two.getByText('Somebody else has deleted').waitFor();
+  await Promise.all([glimpse(two, 'Somebody else has deleted'), deleted]);
   await windows.quiet();
   expect((await windows.states())[1]).toEqual((await windows.states())[0]);
 });

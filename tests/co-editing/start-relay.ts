@@ -20,6 +20,8 @@ export async function startRelay(data: string, firstPage: string) {
     createPageScreenshotChrome: (_id, _company, eid) => void pictures.push(eid),
     getOrphanedPages: () => [],
     list: () => images,
+    listPacks: () => [],
+    listComponents: () => [],
   };
   const http = createServer(async (request, response) => {
     const form = new URLSearchParams(await text(request));
