@@ -191,6 +191,40 @@ test('an added page stays open for the other while the list of pages is fetched 
   expect((await windows.states())[1]).toEqual((await windows.states())[0]);
 });
 
+test('what both do to the list of pages while one fetches it anew is in both', async () => {
+  const windows = await startWindows();
+  const [one, two] = [await windows.open(1), await windows.open(2)];
+  await windows.quiet();
+  const fetched = await two.evaluateHandle(async () => {
+    const { editorController: editor, rtc } = hands.main;
+    const { store } = editor;
+    if (!store) throw new Error('No project is open');
+    const open = store.open.bind(store);
+    const answer = await open();
+    let arrive = () => {};
+    store.open = () =>
+      new Promise((resolve) => {
+        arrive = () => resolve(answer);
+      });
+    const fetching = rtc?.fetchTree();
+    return () => {
+      store.open = open;
+      arrive();
+      return fetching;
+    };
+  });
+  await one.evaluate(() => {
+    const { editorController: editor, rtc } = hands.main;
+    if (editor.page) rtc?.siteMapSync('renamePage', Object.assign(editor.page, { pageName: 'Renamed' }));
+  });
+  await two.evaluate(() => hands.main.editorController.changeSection('grid', '<grid size="7"></grid>'));
+  await windows.quiet();
+  await fetched.evaluate((arrive) => arrive());
+  const [shown, other] = await windows.states();
+  expect(other).toEqual(shown);
+  expect(other?.[1]).toMatch(/Renamed.*<grid size="7"/s);
+});
+
 test('edits that cannot be applied are passed over, and a save keeps those that follow', async () => {
   const windows = await startWindows();
   const first = await windows.open(1);

@@ -85,6 +85,8 @@ export class RoomState {
   /** Ends when all that has arrived is shown. */
   showing = Promise.resolve();
   tree: SharedTree | null = null;
+  /** Edits of the list of pages that have come since it was last asked for, until the answer is there. */
+  sinceAsked: NumberedEdit[] | null = null;
   readonly pages = new Map<QZ_Page, SharedPage>();
   /** What each page held when this window last saved it. */
   readonly saved = new Map<string, SavedPosition>();

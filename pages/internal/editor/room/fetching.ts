@@ -83,9 +83,14 @@ export const fetchingOperations = {
     if (isOutdated || !page.loaded || answer === undefined) setTimeout(() => this.fetchPage(page), isOutdated ? 0 : retryTime);
   },
 
+  /** Of several requests the last one counts. */
   async fetchTree(): Promise<void> {
     const { editor } = this;
+    const later: NumberedEdit[] = [];
+    this.sinceAsked = later;
     const project = await editor.store?.open().catch(() => null);
+    if (this.sinceAsked !== later) return;
+    this.sinceAsked = null;
     if (project === null) setTimeout(() => this.fetchTree(), retryTime);
     if (!project || !editor.projectObj) return;
     const known = new Map(QZ_PagePool.getPages().data.map((page) => [page.eid, page]));
@@ -93,6 +98,8 @@ export const fetchingOperations = {
     editor.loadProjectXML(project.data ?? '');
     Object.assign(editor.projectObj, { title: project.title, data: project.data });
     this.followTree(project.unsaved);
+    // The answer may be older than what has come meanwhile.
+    for (const edit of later) if (this.tree && this.isNumbered && edit.seq > this.tree.seq) this.tree.take(edit);
     // A page that was here before keeps what it holds.
     const pages = QZ_PagePool.getPages().data.map((page) => {
       const { pageName, parentPage, masterPage, navHide, folder, updatedSymbols } = page;

@@ -62,6 +62,7 @@ export const followingOperations = {
   async showInTree(edit: NumberedEdit, confirmed?: readonly Edit[]): Promise<void> {
     const { tree, editor } = this;
     if (!tree || edit.seq <= tree.seq) return;
+    this.sinceAsked?.push(edit);
     if (confirmed) {
       tree.confirm(edit.seq, confirmed);
       return;
