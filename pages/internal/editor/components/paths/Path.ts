@@ -54,6 +54,7 @@ export abstract class Path extends withProperties(
 ) {
   override readonly POINTSELECT = true;
   override readonly LINE_PATH = true;
+  override readonly mergedTexts = ['labelCollection'];
   override readonly hiddenControls: readonly string[] = ['text'];
   private span: { readonly points: readonly Point[]; readonly box: Box } | undefined;
   private parsed = { json: '[]', points: [] as Point[] };

@@ -12,6 +12,7 @@ import { QZ_Page } from '../../model/QZ_Page.ts';
 import { type Copy, readCopy } from '../../model/saved/copy-document.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
 import { applyChange } from '../../model/sharing/apply-change.ts';
+import { mergeProperty } from '../../model/sharing/merge.ts';
 import { spellOut } from '../../model/sharing/spell-out.ts';
 import { formSymbol, updateInstances } from '../../model/symbols.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
@@ -237,6 +238,17 @@ test('a label is written where the line is double-clicked, slides along it, and 
   await canvas.doubleClick(at(305, 310));
   await userEvent.keyboard('{Delete}{Escape}');
   expect([labels(), all().length]).toEqual([[], 1]);
+});
+
+test('two people who label one connector at once get both labels', async () => {
+  const connector = await connect();
+  const written = (cid: string) => {
+    connector.labelCollection = '[]';
+    connector.setLabel({ id: cid, cid, text: cid, percent: 50 });
+    return connector.labelCollection;
+  };
+  connector.labelCollection = mergeProperty(connector, 'labelCollection', '[]', written('one'), written('two'));
+  expect(connector.labelCollectionJSON.map(({ text }) => text).sort()).toEqual(['one', 'two']);
 });
 
 test('the canvas answers again when a path is deleted while its label is written', async () => {
