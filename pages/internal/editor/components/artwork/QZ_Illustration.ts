@@ -8,6 +8,7 @@ import { VectorPicture, VectorPictureSettings } from './VectorPicture.ts';
 /** A picture of which every colour can be replaced. */
 export class QZ_Illustration extends withProperties(VectorPicture, { currentColorsData: '{}', esize: { width: 200, height: 200 } }) {
   override readonly library: ArtworkKind = 'illustrations';
+  override readonly mergedTexts = ['currentColorsData'];
 
   /** Drawing stores nothing: until a colour is replaced, the map follows from the file. */
   get currentColors(): ColorMap {

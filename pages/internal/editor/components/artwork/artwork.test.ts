@@ -2,6 +2,7 @@ import '../../../../styles/index.css';
 import { expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { mergeProperty } from '../../model/sharing/merge.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { fakeService } from '../../testing/fake-service.ts';
 import { noSvg } from '../base/svg-file.ts';
@@ -93,4 +94,12 @@ test('a font icon takes another glyph, by keyboard too, and one undo brings the 
   expect(icon.fontClass).toBe('ti ti-anchor-off');
   QZ_ChangeManager.execUndo();
   expect(icon.fontClass).toBe('ti ti-star');
+});
+
+test('two people who replace different colours of one illustration get both', async () => {
+  const { picture } = await place('QZ_Illustration', 'colours.svg');
+  const [base, one, other] = [{}, { gold: '#111111' }, { '#ff0000': '#222222' }].map((own) =>
+    JSON.stringify({ '#ff0000': '#ff0000', gold: 'gold', ...own }),
+  ) as [string, string, string];
+  expect(JSON.parse(mergeProperty(picture, 'currentColorsData', base, one, other))).toEqual({ '#ff0000': '#222222', gold: '#111111' });
 });
