@@ -1,5 +1,5 @@
 import { corners, withProperties } from '../../base/kind.ts';
-import { QZ_RadioButton } from './QZ_RadioButton.ts';
+import { QZ_RadioButton, QZ_RadioButtonSettings } from './QZ_RadioButton.ts';
 
 /** A check box of older pages: fill and border are those of its box. */
 export class QZ_CheckBox extends withProperties(QZ_RadioButton, corners({ borderRadius: 4 }), { text: 'Check box' }) {
@@ -9,3 +9,6 @@ export class QZ_CheckBox extends withProperties(QZ_RadioButton, corners({ border
     return this.drawWith('check', corners.css(this));
   }
 }
+
+/** Its sections open and close apart from those of radio buttons. */
+export class QZ_CheckBoxSettings extends QZ_RadioButtonSettings {}
