@@ -12,6 +12,7 @@ test.each<[string, unknown]>([
   ['#/automations/templates/other', { tab: 'quazel' }],
   ['#/automations/template', {}],
   ['#/automations/template/a%2Fb', { template: 'a/b' }],
+  ['#/automations/abc?from=mail', { id: 'abc' }],
   ['#/automations/new', { view: 'new' }],
   ['#/automations/apps', { view: 'apps' }],
   [automationHash(['a b/c', 'history']), { id: 'a b/c', history: true }],
