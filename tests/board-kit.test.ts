@@ -184,7 +184,7 @@ test('a board has symbols and pages, and leaves as a picture, a PDF and a file t
   await expect.poll(() => components(board)).toEqual([]);
   await press(board, 'Page size and background');
   await board.getByText('A background of its own').click();
-  await board.getByText('Transparent', { exact: true }).last().click();
+  await board.getByRole('region', { name: 'This page' }).getByText('Transparent', { exact: true }).click();
   await board.locator('.editor-holder.is-transparent').waitFor();
   await board.keyboard.press('Escape');
   await board.getByRole('treeitem').first().click();
