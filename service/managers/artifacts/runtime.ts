@@ -70,6 +70,8 @@ export function runtime(): void {
       } else start = { ...message, data: { ...first, ...message.data } };
       tell('state', all());
       tell('people', message.users);
+      // Before, it lacks what people share, and who presses something in it.
+      void whenRead.then(painted);
     },
     /** For all to which the application gives none of its own. That of the system needs no file. */
     font({ font }) {
@@ -165,8 +167,10 @@ export function runtime(): void {
     // Out of sight, and for a picture, the browser paints no frame by itself.
     setTimeout(end, 500);
   };
-  if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', painted);
-  else painted();
+  const whenRead = new Promise<void>((resolve) => {
+    if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', () => resolve());
+    else resolve();
+  });
 
   const board = new Proxy(
     {},

@@ -11,6 +11,8 @@ export class Placeholder {
   private ticking = 0;
   private writing: { caption: string; readonly start: number; letters: number; share?: number | undefined } | undefined;
 
+  /** What it says where the AI is not at work; empty when there is nothing to say. */
+  private caption = '';
   /** It says why there is nothing to wait for. */
   private isLasting = false;
   private waiting: (() => void)[] = [];
@@ -24,15 +26,17 @@ export class Placeholder {
   }
 
   show(caption: string, isLasting = false): void {
-    clearTimeout(this.timer);
-    this.isLasting = isLasting;
+    Object.assign(this, { caption, isLasting });
     if (isLasting) this.endWaiting();
+    this.raise();
+    if (!this.writing) this.draw(caption);
+    if (!isLasting) this.timer = window.setTimeout(() => this.hide(), this.patience);
+  }
+
+  private raise(): void {
+    clearTimeout(this.timer);
     this.element.hidden = false;
     this.element.classList.remove('is-leaving');
-    if (!this.writing) {
-      this.draw(caption);
-      if (!isLasting) this.timer = window.setTimeout(() => this.hide(), this.patience);
-    }
   }
 
   whenHidden(): Promise<void> {
@@ -40,8 +44,9 @@ export class Placeholder {
   }
 
   hide(immediate = false): void {
-    if (this.writing) return;
     clearTimeout(this.timer);
+    this.caption = '';
+    if (this.writing) return;
     if (this.element.hidden) return;
     this.element.classList.add('is-leaving');
     // The application is there: only a picture would show what still fades.
@@ -63,7 +68,7 @@ export class Placeholder {
   startWriting(caption: string): void {
     clearInterval(this.ticking);
     this.writing = { caption, start: Date.now(), letters: 0 };
-    this.show(caption);
+    this.raise();
     this.renderGenCaption();
     this.ticking = window.setInterval(() => this.renderGenCaption(), 1000);
   }
@@ -77,7 +82,9 @@ export class Placeholder {
   endWriting(): void {
     clearInterval(this.ticking);
     this.writing = undefined;
-    this.hide();
+    // What the AI has written may still load.
+    if (this.caption) this.show(this.caption, this.isLasting);
+    else this.hide();
   }
 
   private renderGenCaption(): void {

@@ -1,8 +1,10 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { codePath, dataPath, emptyArtifact, readArtifact, writeArtifact } from '../../../../../../contract/powerups/artifact/record.ts';
+import { withRuntime } from '../../../../../../service/managers/artifacts/page.ts';
 import { QZ_ArtifactClock } from '../../base/service-clock.ts';
 import { embedRect } from './geometry.ts';
 import { LIVE_GAP_MS, LIVE_SAVE_MS, LiveState, MAX_STATE_BYTES } from './LiveState.ts';
+import { Placeholder } from './Placeholder.ts';
 import { readFile } from './ToolDesk.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -83,6 +85,45 @@ test('whoever only looks writes nothing, and lists are no writes', () => {
   writing.live.write([1]);
   vi.advanceTimersByTime(1000);
   expect([looking.live.state, looking.owner.sendLive.mock.calls, writing.live.state]).toEqual([{ old: 1 }, [], { old: 1 }]);
+});
+
+test('nobody can press anything in an application before it has what people share', async () => {
+  const frame = document.createElement('iframe');
+  const said: string[] = [];
+  const hear = ({ source, data }: MessageEvent) => source === frame.contentWindow && said.push(data.cmd);
+  addEventListener('message', hear);
+  onTestFinished(() => {
+    frame.remove();
+    removeEventListener('message', hear);
+  });
+  document.body.append(frame);
+  // It has an address, as an application needs one.
+  frame.contentDocument?.open();
+  frame.contentDocument?.write(withRuntime('<p>Lottery</p>', { uses3d: false }));
+  frame.contentDocument?.close();
+  await expect.poll(() => said).toContain('ready');
+  const inside = frame.contentWindow as Window;
+  await expect.poll(() => inside.document.readyState).toBe('complete');
+  for (const _ of [1, 2, 3, 4]) await new Promise((resolve) => inside.requestAnimationFrame(resolve));
+  expect(said).not.toContain('painted');
+  inside.postMessage({ cmd: 'start', users: [], state: {}, data: {}, readonly: false, clock: 0, ice: [] }, '*');
+  await expect.poll(() => said).toContain('painted');
+});
+
+test('what the AI has written is covered until it has loaded', () => {
+  const holder = document.createElement('div');
+  const placeholder = new Placeholder(holder);
+  const shown = () => holder.querySelector('[role=status]:not([hidden], .is-leaving)')?.textContent?.trim();
+  placeholder.startWriting('Writing');
+  placeholder.show('Loading');
+  expect(shown()).toBe('Writing');
+  placeholder.endWriting();
+  expect(shown()).toBe('Loading');
+  placeholder.hide();
+  expect(shown()).toBeUndefined();
+  placeholder.startWriting('Changing');
+  placeholder.endWriting();
+  expect(shown()).toBeUndefined();
 });
 
 const flat = { path: 'p', entry: 'index.html', token: 'a b', cid: 'c/1', rev: 0, dataRev: 0 };
