@@ -49,7 +49,7 @@ test('a team works with the agent of one of them, who alone allows what it does'
   await press(first, 'Start on this computer');
   const bridge = await startBridge(profile ?? '', port, { QZ_AI: 'off', QZ_BRIDGE_CODE: coder, INIT_CWD: work ?? '' });
   await first.getByText('Bridge found. Enter the pairing code above.').waitFor();
-  await first.locator('#qzAgentBridgeCodeInput').fill(bridge.code);
+  await first.locator('#qzAgentBridgeCodeInput').fill(await bridge.nextCode());
   await press(first, 'Pair');
   await press(first, 'Done');
   await grace.getByText('Scripted coder is ready.').waitFor();
@@ -89,7 +89,7 @@ test('a team works with the agent of one of them, who alone allows what it does'
   // Somebody else goes on with an agent of their own.
   await press(grace, 'Run it on your machine');
   await press(grace, 'Take over');
-  await grace.locator('#qzAgentBridgeCodeInput').fill(bridge.code);
+  await grace.locator('#qzAgentBridgeCodeInput').fill(await bridge.nextCode());
   await press(grace, 'Pair');
   await press(grace, 'Done');
   await ada.getByText('Grace Byron · Ready').waitFor();

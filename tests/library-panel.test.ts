@@ -46,6 +46,7 @@ test('shapes go into a diagram, and a co-editor sees each; the panel follows to 
   ]);
   await openLibrary(ada, 'diagram');
   const tiles = panel(ada).locator('.qz-tile');
+  await tiles.first().waitFor();
   // Enter alone adds nothing to a diagram.
   await panel(ada).getByRole('searchbox').fill('decision');
   for (const key of ['Enter', 'ArrowDown', 'Enter']) await ada.keyboard.press(key);

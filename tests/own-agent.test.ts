@@ -22,7 +22,7 @@ await mkdir(pictures, { recursive: true });
 const scripted = `node ${join(import.meta.dirname, 'harness', 'scripted-agent.mjs')}`;
 const png = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64');
 const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
-const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
 
 /** What a model might say. Plainly fixtures. */
 function answer({ messages }: TestRequest): string {
@@ -36,12 +36,12 @@ function answer({ messages }: TestRequest): string {
 const ask = (page: Page, words: string) => send(page.locator('#qzHalvoroInput'), words);
 
 /** From the menu of models, as a user does. */
-async function pair(board: Page, bridge: { readonly code: string }): Promise<void> {
+async function pair(board: Page, bridge: { nextCode(): Promise<string> }): Promise<void> {
   await board.keyboard.press('Control+j');
   await press(board, 'Model Settings');
   await board.getByRole('menuitem', { name: 'Connect your own agent…' }).click();
   await board.getByText('Bridge found. Enter the pairing code above.').waitFor();
-  await board.locator('#qzAgentBridgeCodeInput').fill(bridge.code);
+  await board.locator('#qzAgentBridgeCodeInput').fill(await bridge.nextCode());
   await press(board, 'Pair');
   await press(board, 'Done');
 }
@@ -71,7 +71,7 @@ test('a board is paired once, and then the user’s own model answers', async ()
     .first()
     .waitFor();
   await shoot(board, 'refused');
-  await board.locator('#qzAgentBridgeCodeInput').fill(bridge.code);
+  await board.locator('#qzAgentBridgeCodeInput').fill(await bridge.nextCode());
   await press(board, 'Pair');
   await board.getByText('Connected. Your local agent is live on this board.').waitFor();
   await shoot(board, 'paired');
@@ -245,7 +245,7 @@ test('in a local file the AI is that of the user’s own agent', async () => {
   await board.getByText('Connect your local agent to use AI on a local file.').waitFor();
   const bridge = await start();
   await board.getByText('Bridge found. Enter the pairing code above.').waitFor();
-  await board.locator('#qzAgentBridgeCodeInput').fill(bridge.code);
+  await board.locator('#qzAgentBridgeCodeInput').fill(await bridge.nextCode());
   await press(board, 'Pair');
   await press(board, 'Done');
   await ask(board, 'Make a checklist for camping');
@@ -261,5 +261,5 @@ test('in a local file the AI is that of the user’s own agent', async () => {
   await shoot(board, 'file-toolbar');
   await bridge.end();
   await ask(board, 'Are you there?');
-  await board.getByText('Connect your local agent to use AI on a local file.').first().waitFor();
+  await board.getByText('Connect your local agent to use AI on a local file.').nth(1).waitFor();
 });

@@ -336,7 +336,7 @@ test('the user’s own agent answers for a persona, and what it has said is reme
   const bridge = await startBridge(profile, port, { QZ_AI: model.url });
   await ada.evaluate(async () => (await qz_main.editorController?.use('agentBridgeController'))?.headerToggleHandler());
   await ada.getByText('Bridge found. Enter the pairing code above.').waitFor();
-  await ada.locator('#qzAgentBridgeCodeInput').fill(bridge.code);
+  await ada.locator('#qzAgentBridgeCodeInput').fill(await bridge.nextCode());
   await ada.getByRole('button', { name: 'Pair', exact: true }).click();
   await ada.getByRole('button', { name: 'Done', exact: true }).click();
   const chat = ada.locator('[id="p"]');

@@ -13,7 +13,7 @@ import { startApplication } from './harness/start-application.ts';
 const pictures = join(tmpdir(), 'quazel-prompt-boxes');
 await mkdir(pictures, { recursive: true });
 const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
-const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
+const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
 
 const box = (id: string, x: number, owner: string, y = 200) =>
   `<component type="QZ_AIPromptBox_ID" eid="${id}" cid="${id}" x="${x}" y="${y}" w="420" h="230"><settings><property name="ownerUserId" type="String">${owner}</property></settings></component>`;

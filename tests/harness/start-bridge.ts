@@ -18,13 +18,16 @@ export async function startBridge(profile: string, port: number, settings: Recor
     await once(program, 'exit');
   };
   onTestFinished(end);
+  let taken = 0;
   const codes = () => Array.from(output.matchAll(/Pairing code: (\d+)/g), ([, code = '']) => code);
   await soon(() => codes()[0] ?? Promise.reject(new Error(`The bridge says: ${output}`)));
   return {
     end,
-    /** The newest one. */
-    get code() {
-      return codes().at(-1) ?? '';
+    /** One that no board has used yet. The bridge may have told a board that it waits for one before this is read here. */
+    async nextCode(): Promise<string> {
+      const code = await soon(() => codes()[taken] ?? Promise.reject(new Error(`The bridge says: ${output}`)));
+      taken++;
+      return code;
     },
     get output() {
       return output;

@@ -3,13 +3,15 @@ import { userEvent } from 'vitest/browser';
 
 test('a refused form keeps what was typed, and a taken one says so in its place', async () => {
   document.body.innerHTML = `
-    <form action="signup" data-done="Your account is ready."><label><input name="username" type="email" aria-label="Email" required /></label><p role="alert"></p><button>Create</button></form>`;
+    <form action="signup" data-done="Your account is ready."><input name="firstName" aria-label="First name" /><label><input name="username" type="email" aria-label="Email" required /></label><p role="alert"></p><button>Create</button></form>`;
   const answers = [new Response('This address is taken', { status: 422 }), new Response(null, { status: 204 })];
   const sent: string[] = [];
   vi.stubGlobal('fetch', async (_address: string, { body }: { body: URLSearchParams }) => {
     sent.push(String(body.get('username')));
     return answers.shift();
   });
+  // The user writes already when the script arrives.
+  document.querySelector<HTMLElement>('[name=username]')?.focus();
   await import('./account-form.ts');
 
   const problem = expect.element(document.querySelector<HTMLElement>('[role=alert]'));

@@ -11,7 +11,8 @@ const isInApplication = 'shellWindowId' in globalThis;
 startWindow();
 // The message has the look of all others, and its place.
 form.noValidate = true;
-form.querySelector('input')?.focus();
+// Who writes already, before the page has loaded whole, stays where they are.
+if (!form.contains(document.activeElement)) form.querySelector('input')?.focus();
 for (const element of document.querySelectorAll<HTMLElement>('.in-application')) element.hidden = !isInApplication;
 
 form.addEventListener('submit', async (event) => {

@@ -26,8 +26,9 @@ const { username, password, ssoUsername, code } = form.elements as unknown as Re
 const onClick = (selector: string, run: () => unknown) => document.querySelector(selector)?.addEventListener('click', run);
 
 startWindow();
-username.value = given.get('email') ?? '';
-(username.value ? password : username).focus();
+// Who writes already, before the page has loaded whole, keeps their words and their place.
+username.value ||= given.get('email') ?? '';
+if (!form.contains(document.activeElement)) (username.value ? password : username).focus();
 if (given.get('because') === 'refused') fail(password, refusal);
 if (given.get('because') === 'offline') say(passwordStep, 'The service is out of reach. You can work on files until it is back.');
 if (given.get('because') === 'code') void run(() => login.resume());
