@@ -30,14 +30,17 @@ export class Credits {
     if (this.of(username).availableCredits <= (this.reserved.get(username) ?? 0)) throw new Refusal(exhausted);
   }
 
-  /** Runs work that costs a credit if it ends well. */
-  async spend<Result>(username: string, work: () => Promise<Result>): Promise<Result> {
-    if (this.total === 0) return work();
+  /** Runs work that costs a credit if it ends well, unless it says that it had nothing made. */
+  async spend<Result>(username: string, work: (waive: () => void) => Promise<Result>): Promise<Result> {
+    if (this.total === 0) return work(() => {});
     this.check(username);
     this.reserved.set(username, (this.reserved.get(username) ?? 0) + 1);
+    let isFree = false;
     try {
-      const result = await work();
-      this.take(username);
+      const result = await work(() => {
+        isFree = true;
+      });
+      if (!isFree) this.take(username);
       return result;
     } finally {
       this.reserved.set(username, (this.reserved.get(username) ?? 1) - 1);

@@ -5,6 +5,7 @@ import { Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { Credits } from './Credits.ts';
 import { Model } from './Model.ts';
+import { Together } from './Together.ts';
 
 /** In the place of a reason: nobody waits for the answer any more. */
 export const cancelled = 'cancelled';
@@ -43,6 +44,8 @@ export interface Asking extends Request {
   readonly caller: Caller;
   readonly projectId: string;
   readonly desk?: undefined;
+  /** Has it made, unless somebody has the same made in this project right now: then it answers that, which costs nothing more. */
+  together<Result>(wish: unknown, make: () => Promise<Result>): Promise<Result>;
   /** Lets the window hear how many letters of something long are written, and what is being done. */
   tellProgress?(letters: number, phase?: Phase): void;
 }
@@ -79,6 +82,7 @@ export class Requests {
   readonly credits: Credits;
   private readonly running = new Map<string, AbortController>();
   private readonly turns = new Map<string, Turns>();
+  private readonly together = new Together();
 
   constructor(private readonly service: Service) {
     this.credits = service.use(Credits);
@@ -118,7 +122,10 @@ export class Requests {
     const tellProgress = (letters: number, phase?: Phase) => tellWindow(socket, { cmd: 'aiprogress', reqid, letters, ...phase });
     const answer = await this.inTurn(username, async () => {
       signal.throwIfAborted();
-      const result = await this.credits.spend(username, () => work({ caller, projectId, model, data, signal, tellProgress }));
+      const result = await this.credits.spend(username, (waive) => {
+        const together: Asking['together'] = (wish, make) => this.together.make(JSON.stringify([projectId, wish]), make, signal, waive);
+        return work({ caller, projectId, model, data, signal, together, tellProgress });
+      });
       // It may name what was stored.
       await this.service.database.persist();
       return result;

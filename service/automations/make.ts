@@ -51,7 +51,7 @@ function wishOf({ prompt, modeltype }: SavedAutomation['make'], { brief, reading
 /** Asks the AI as a window does for something new. */
 async function write(writer: Writer, type: MadeType, wish: Wish): Promise<Made> {
   const data: RequestData = { reqid: crypto.randomUUID(), userPrompt: wish.prompt, container: true, ...wish };
-  const asking: Asking = { ...writer, projectId: '', data };
+  const asking: Asking = { ...writer, projectId: '', data, together: (_wish, make) => make() };
   const comp = componentOf(type);
   if (comp) {
     const answer = await fillComponent(comp, asking);

@@ -8,21 +8,44 @@ import type { UserRecord } from '../../../contract/records/UserRecord.ts';
 import { proofOf } from '../../../contract/remote-call.ts';
 import { joinString } from '../../../contract/rooms/room.ts';
 import { startTestService } from '../../startTestService.ts';
+import { Credits } from '../Credits.ts';
 import { timeWords } from './speech.ts';
 import { startTestMedia } from './startTestMedia.ts';
 
 let answer: Buffer | string | undefined;
-const media = await startTestMedia(async () => answer);
+/** What the server waits for before it answers. */
+let hold: Promise<void> | undefined;
+const media = await startTestMedia(async () => {
+  await hold;
+  return answer;
+});
 afterAll(() => media.close());
+process.env.QZ_AI_CREDITS = '50';
 const service = await startTestService();
 afterAll(() => service.close());
 const [ada, grace] = [await service.signUp('ada@example.com'), await service.signUp('grace@example.com')];
 const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
+const credits = service.inside.use(Credits);
 const library = service.manager<QZ_ImageManager>('QZ_ImageManager', ada);
 await projects.create(ada, { id: 'board', title: 'Board', projectType: 'uidrawing', drawingType: 'wireframe' });
 await projects.addCollaborator(ada, 'board', grace.username, 'Reviewer');
 
-async function ask<Kind extends MediaKind>(aitype: Kind, wish: MediaWish<Kind>, { username, password }: UserRecord = ada) {
+/** The server answers nobody until the function that this returns is called. */
+function holdAnswers(): () => void {
+  let goOn = () => {};
+  hold = new Promise((resolve) => {
+    goOn = resolve;
+  });
+  return goOn;
+}
+
+/** `sent` is called once the service has the wish. */
+async function ask<Kind extends MediaKind>(
+  aitype: Kind,
+  wish: MediaWish<Kind>,
+  { username, password }: UserRecord = ada,
+  sent: () => void = () => {},
+) {
   const socket: Socket = io(service.url, { auth: { username, password }, transports: ['websocket'], forceNew: true });
   onTestFinished(() => void socket.disconnect());
   await socket.emitWithAck('adduser', joinString(crypto.randomUUID(), username, 'board'));
@@ -30,6 +53,7 @@ async function ask<Kind extends MediaKind>(aitype: Kind, wish: MediaWish<Kind>, 
     socket.on('updatemsg', (_name, message) => message.reqid === 'one' && resolve(message));
   });
   const { refused } = await socket.emitWithAck('sendmsg', { cmd: 'aitool', aitype, sessionID: '', data: { reqid: 'one', ...wish } });
+  sent();
   return (refused ? { error: refused } : await answer) as Partial<AIAnswer> & { data?: MadeMedia[Kind] };
 }
 
@@ -69,6 +93,22 @@ test('a line is read aloud into the library, with the time of each word', async 
   expect((await ask('genvoice', { prompt: 'Welcome' })).data).toMatchObject({ dur, words: [[0.1, 0.6, 'Welcome']] });
   answer = 'Sorry';
   expect(await ask('genvoice', { prompt: line })).toMatchObject({ error: expect.stringContaining('could not be used') });
+});
+
+test('of two who have the same line read at once, one pays', async () => {
+  setUp(media.settings);
+  const asked = media.asked.length;
+  const [lin, left] = [await service.signUp('lin@example.com'), ({ username }: UserRecord) => credits.of(username).availableCredits];
+  await projects.addCollaborator(ada, 'board', lin.username, 'Editor');
+  const before = [left(ada), left(lin)] as const;
+  const goOn = holdAnswers();
+  const first = ask('genvoice', { prompt: line });
+  await expect.poll(() => media.asked.length).toBe(asked + 1);
+  const second = ask('genvoice', { prompt: line }, lin, goOn);
+  const [{ data: one }, { data: two }] = await Promise.all([first, second]);
+  expect(one).toHaveProperty('id');
+  expect([two, media.asked.length]).toEqual([one, asked + 1]);
+  expect([left(ada), left(lin)]).toEqual([before[0] - 1, before[1]]);
 });
 
 test('music is as long as was asked for, and a film has the form of its scene', async () => {

@@ -11,11 +11,15 @@ type Maker<Kind extends MediaKind> = (asking: Asking) => Promise<MadeMedia[Kind]
 
 const makers: { readonly [Kind in MediaKind]: Maker<Kind> } = {
   async genvoice(asking) {
-    const { prompt: words, voice } = mediaWishes.genvoice.parse(asking.data);
-    const answer = await new Media().make('voice', { words, voice: serverVoice(voice), signal: asking.signal });
-    const { content, words: said } = usable(() => readSpeech(answer));
-    const { id, dur } = await keep(asking, words, content, 'audio');
-    return { id, dur, words: said ?? timeWords(words, dur) };
+    const wish = mediaWishes.genvoice.parse(asking.data);
+    // Two people may have the same lines read.
+    return asking.together(wish, async () => {
+      const { prompt: words, voice } = wish;
+      const answer = await new Media().make('voice', { words, voice: serverVoice(voice), signal: asking.signal });
+      const { content, words: said } = usable(() => readSpeech(answer));
+      const { id, dur } = await keep(asking, words, content, 'audio');
+      return { id, dur, words: said ?? timeWords(words, dur) };
+    });
   },
 
   async genmusic(asking) {
