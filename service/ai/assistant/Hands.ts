@@ -71,6 +71,7 @@ export class Hands {
     if (kind) return this.create([{ kind, title: words.slice(0, 80), brief: words }], content);
     const wanted = this.query.skipIntake ? 'plan' : searchIn(words) ? 'find' : await this.wishOf(words);
     if (can.includes(wanted)) return this.ways[wanted]?.(words, content);
+    if (wanted === 'create' && mediumWanted.test(words)) return { answer: 'You can only look here, so I cannot make anything for you.' };
     return ['arrange', 'change'].includes(wanted) ? { answer: 'You can only look here, so I cannot change anything for you.' } : undefined;
   }
 
@@ -246,6 +247,10 @@ const applicationWanted =
 /** "A clickable prototype of a bike shop": several screens, where a small model would draw one. */
 const prototypeWanted =
   /^\s*(?:(?:please|make|build|create|design|give|me|us|i need|we need|an?|the|small|simple|quick|interactive|clickable)\s+)+prototype\b/i;
+
+/** "Video about our school fair": a list can be told instead, this cannot. */
+const mediumWanted =
+  /^\s*(?:(?:please|make|create|draw|generate|give|me|us|an?|short|small)\s+)*(?:video|film|image|picture|photo|3d model)\s+(?:of|about|for)\b/i;
 
 const call = <Name extends keyof WindowCalls>(name: Name, result: WindowCalls[Name]) => ({ name, result });
 

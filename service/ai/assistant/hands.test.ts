@@ -31,6 +31,17 @@ test.each([
   expect(Object(done?.functions?.[0]?.result).items).toHaveLength(count);
 });
 
+test.each([
+  ['Create image of a bee', 'You can only look here, so I cannot make anything for you.'],
+  ['Video about our school fair', 'You can only look here, so I cannot make anything for you.'],
+  // Words alone say that, too.
+  ['A checklist for our school fair', undefined],
+])('for who may only look: “%s”', async (words, answer) => {
+  const asked = { model, signal: AbortSignal.timeout(5000) } as never;
+  const query = { reqid: 'r', sessionid: 's', question: words, can: ['answer' as const, 'find' as const] };
+  expect((await new Hands(asked, query, { tell() {} } as unknown as Window, 1000).work(words, ''))?.answer).toBe(answer);
+});
+
 test('questions that cannot be had keep nobody from a plan, and none come where there is nothing to ask', async () => {
   const steps: string[] = [];
   const planner = {

@@ -357,7 +357,9 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
       this.canHaveAutopilot ? toolButton('Autopilot', 'pointer', this.armAutopilot) : nothing,
       this.connectionsButton,
       toolButton('Search the web', 'world', () => this.view.append(webSearchToken)),
-      html`<button class="qz-tool" aria-label="What Veka can make" aria-pressed=${this.areTypesShown} @click=${toggle}>${icon('category')}</button>`,
+      this.editor.EDITOR
+        ? html`<button class="qz-tool" aria-label="What Veka can make" aria-pressed=${this.areTypesShown} @click=${toggle}>${icon('category')}</button>`
+        : nothing,
     ];
   }
 
@@ -401,9 +403,9 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
     ];
   }
 
-  /** Until the first question they are there unasked. */
+  /** Until the first question they are there unasked. For who may only look nothing is made. */
   private get areTypesShown(): boolean {
-    return this.showsTypes ?? this.conversation.entries.length === 0;
+    return this.editor.EDITOR && (this.showsTypes ?? this.conversation.entries.length === 0);
   }
 }
 
