@@ -17,7 +17,8 @@ type Cast = NonNullable<Look['cast']>;
 export function pageSections(design: Design, page: DesignPage, palette: readonly string[]): Section[] {
   return [
     ['ground', 'Background', ground(design, page, palette)],
-    ['look', 'Look of the pictures', look(design, page)],
+    // A local file has none made.
+    ...(qz_main.FILEMODE ? [] : [['look', 'Look of the pictures', look(design, page)] as const]),
   ];
 }
 
