@@ -112,7 +112,9 @@ export interface ToApplication {
     readonly ice: readonly object[];
   };
   /** That of the tile, before "start" and when it changes. */
-  font: { readonly font: string };
+  font: { readonly font: string; readonly isUploaded: boolean };
+  /** One that the service does not have for all. */
+  fontfile: { readonly family: string; readonly file: ArrayBuffer };
   state: { readonly state: SharedState; readonly readonly: boolean };
   people: People;
   clock: Pick<ToApplication['start'], 'clock' | 'ice'>;

@@ -74,12 +74,13 @@ export function runtime(): void {
       void whenRead.then(painted);
     },
     /** For all to which the application gives none of its own. That of the system needs no file. */
-    font({ font }) {
+    font({ font, isUploaded }) {
       const [, family] = /"([^"]+)"/.exec(font) ?? [];
-      const faces = family ? `@import url("./fonts.css?family=${encodeURIComponent(family)}");` : '';
+      const faces = family && !isUploaded ? `@import url("./fonts.css?family=${encodeURIComponent(family)}");` : '';
       fontStyle.textContent = `${faces} html { font: ${font} }`;
       document.head.prepend(fontStyle);
     },
+    fontfile: ({ family, file }) => void document.fonts.add(new FontFace(family, file)),
     state(message) {
       state = message.state;
       if (start) start = { ...start, readonly: message.readonly };

@@ -86,6 +86,12 @@ export function addCustomFamily(family: string, fetchFile: () => Promise<ArrayBu
   uploaded.set(family, fetchFile);
 }
 
+/** The file of a family that somebody has uploaded. Of any other there is none. */
+export function uploadedFile(family: string): Promise<ArrayBuffer | undefined> | undefined {
+  const fileOf = (face: FontFace | undefined) => face && (faceFiles.get(face) as ArrayBuffer | undefined);
+  return uploaded.has(family) ? request(family).loaded.then(() => fileOf(uploadedFaces.get(family))) : undefined;
+}
+
 export function removeCustomFamily(family: string): void {
   const face = uploadedFaces.get(family);
   if (face) document.fonts.delete(face);

@@ -10,6 +10,7 @@ import type {
 } from '../../../../../../contract/powerups/artifact/messages.ts';
 import { hasApplication, readArtifact } from '../../../../../../contract/powerups/artifact/record.ts';
 import type { SharedState } from '../../../../../../contract/powerups/artifact/state.ts';
+import { uploadedFile } from '../../../../common/fonts/local-fonts.ts';
 import { focusedElement } from '../../../../common/utils/focus.ts';
 import { notice } from '../../../../common/widgets/notice.ts';
 import { Budget } from './Budget.ts';
@@ -88,6 +89,8 @@ export class ArtifactView {
   private loading: Promise<SharedState> = Promise.resolve({});
   private toldPeople = '';
   private toldFont = '';
+  /** The families whose files the application has. */
+  private readonly givenFonts = new Set<string>();
   private telling: Promise<unknown> = Promise.resolve();
   private end = new AbortController();
   /** Who waits for how high the application is, or for its picture. */
@@ -199,6 +202,7 @@ export class ArtifactView {
     this.isReady = false;
     this.toldPeople = '';
     this.toldFont = '';
+    this.givenFonts.clear();
     this.shown = { code: '', data: '' };
     this.placeholder.hide(true);
   }
@@ -221,7 +225,18 @@ export class ArtifactView {
     const { font } = this.owner;
     if (!this.isReady || font === this.toldFont) return;
     this.toldFont = font;
-    this.say('font', { font });
+    const [, family = ''] = /"([^"]+)"/.exec(font) ?? [];
+    const uploaded = uploadedFile(family);
+    this.say('font', { font, isUploaded: uploaded !== undefined });
+    if (uploaded && !this.givenFonts.has(family)) void this.giveFont(family, uploaded);
+  }
+
+  /** The application reaches no file of the project by itself. */
+  private async giveFont(family: string, uploaded: Promise<ArrayBuffer | undefined>): Promise<void> {
+    const { signal } = this.end;
+    this.givenFonts.add(family);
+    const file = await uploaded;
+    if (file && !signal.aborted) this.say('fontfile', { family, file });
   }
 
   /** What happens on the board, in its order. */
