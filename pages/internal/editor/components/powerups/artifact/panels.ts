@@ -1,6 +1,7 @@
 import { QZ_ARTIFACT_GRANTS } from '../../../../../../contract/powerups/artifact/grants.ts';
 import { hasApplication } from '../../../../../../contract/powerups/artifact/record.ts';
 import type { MenuItem } from '../../../../common/widgets/menu.ts';
+import type { EditorController } from '../../../canvas/EditorController.ts';
 import type { Asked } from '../../base/GeneratingToolbar.ts';
 import { menuButton, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import type { QZ_Artifact_ID } from './QZ_Artifact_ID.ts';
@@ -60,6 +61,11 @@ const examples = [
 
 export class QZ_Artifact_IDQuickSettings extends PowerUpToolbar<QZ_Artifact_ID> {
   protected override readonly examples = examples;
+
+  constructor(editor: EditorController) {
+    super(editor);
+    this.element.classList.add('artifact-toolbar');
+  }
 
   override controls() {
     const items = menuFor(this.components[0], this.components[1]);
