@@ -6,6 +6,7 @@ import { expect, test } from 'vitest';
 import { changes, tableFromGrid } from '../contract/powerups/boardtable.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
+import { save } from './harness/save.ts';
 
 const inside = (window: Page) => window.locator('#k');
 const texts = (window: Page) => inside(window).locator('tbody tr').allInnerTexts();
@@ -51,7 +52,7 @@ test('a Reviewer votes as often as the field allows, in their own name, follows 
   await inside(grace).getByRole('button', { name: 'Download as CSV' }).click();
   await grace.getByText('Permission denied by project owner: To export').waitFor();
 
-  await ada.keyboard.press('Control+s');
+  await save(ada);
   await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
   const stranger = await openStranger();
   await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);

@@ -83,18 +83,18 @@ test('without an account a file is made and drawn on, also the one that the appl
   const path = join(app.profileFolder, 'Plan.wire');
   app.answer('showSaveDialog', path);
   await (await app.page('signin')).getByRole('button', { name: 'New file' }).click();
-  const draw = async () => {
+  const draw = async (count: number) => {
     const editor = await app.page('editor');
     await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
     await editor.evaluate(() => qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40));
     const save = editor.getByRole('button', { name: 'Save Changes' });
     await save.click();
     await save.waitFor({ state: 'detached' });
-    return editor.locator('.qzWFCompCls').count();
+    await expect.poll(() => editor.locator('.qzWFCompCls').count()).toBe(count);
   };
-  expect(await draw()).toBe(1);
+  await draw(1);
   await app.restart({ files: [path] });
-  expect(await draw()).toBe(2);
+  await draw(2);
 });
 
 test('projects open in windows of their own, which the Windows menu lists until the user logs out', async () => {

@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
+import { save } from './harness/save.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const empty = '<component type="QZ_CustomerJourney_ID" eid="k" cid="k" x="20" y="60" w="800" h="450"><settings></settings></component>';
@@ -73,7 +74,7 @@ test('a map begins as a template and gets an icon of the library; focus mode and
   await editor.getByRole('button', { name: 'Focus mode' }).click();
   await show(editor, 'focus');
   await expect.poll(() => texts(editor)).toEqual(written);
-  await editor.keyboard.press('Control+s');
+  await save(editor);
   await (await app.service())
     .manager<QZ_ProjectManager>('QZ_ProjectManager', user)
     .updateProjectPublic(user, { id: project.id, share: true }, null);

@@ -6,6 +6,7 @@ import { encodeDocument } from '../contract/powerups/document.ts';
 import { Hand } from './harness/Hand.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
+import { save } from './harness/save.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const empty = '<component type="QZ_Design_ID" eid="d" cid="d" x="40" y="40" w="440" h="468"><settings></settings></component>';
@@ -126,7 +127,7 @@ test('two people make a post and a story at once, with pictures and words from e
   await one.keyboard.type('Fair\n');
   await expect.poll(() => two.locator('#e').getByRole('heading').textContent()).toContain('Fair');
 
-  await one.keyboard.press('Control+s');
+  await save(one);
   await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
   const stranger = await openStranger();
   await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);

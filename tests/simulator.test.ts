@@ -8,6 +8,7 @@ import { expectSame } from './harness/expect-same.ts';
 import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
+import { save } from './harness/save.ts';
 import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -95,7 +96,7 @@ test('two people turn knobs at once, and a visitor only for themselves; it plays
   await expect.poll(async () => (await readFile(paper).catch(() => '')).length).toBeGreaterThan(50_000);
   await copyFile(paper, join(tmpdir(), 'quazel-simulator', 'report.pdf'));
 
-  await ada.keyboard.press('Control+s');
+  await save(ada);
   await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
   const stranger = await openStranger();
   await stranger.setViewportSize({ width: 1900, height: 1700 });

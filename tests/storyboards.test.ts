@@ -6,6 +6,7 @@ import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.t
 import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
+import { save } from './harness/save.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const inside = (window: Page) => window.locator('.storyboard').first();
@@ -57,8 +58,7 @@ test('two people tell a story in frames: all of it stays, one undo takes back on
   await show(one, 'settings');
   await inside(two).getByText('002', { exact: true }).waitFor();
 
-  await one.keyboard.press('Control+s');
-  await one.waitForFunction(() => !qz_main.editorController?.hasWorkToLose);
+  await save(one);
   await (await app.service())
     .manager<QZ_ProjectManager>('QZ_ProjectManager', user)
     .updateProjectPublic(user, { id: project.id, share: true }, null);

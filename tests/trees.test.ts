@@ -6,6 +6,7 @@ import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.t
 import { boxOf } from './harness/box-of.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
+import { save } from './harness/save.ts';
 import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -88,7 +89,7 @@ test('an organisation is drawn by two people at once, from a table and from the 
   await one.keyboard.press('Control+z');
   for (const window of [one, two]) await expect.poll(() => written(window)).toBe(moved);
 
-  await one.keyboard.press('Control+s');
+  await save(one);
   await (await app.service())
     .manager<QZ_ProjectManager>('QZ_ProjectManager', user)
     .updateProjectPublic(user, { id: project.id, share: true }, null);
