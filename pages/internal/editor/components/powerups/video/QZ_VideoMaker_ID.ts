@@ -8,6 +8,7 @@ import { problemText, tellProblem } from '../../../../common/problems.ts';
 import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
 import type { Point } from '../../../../common/utils/geometry.ts';
 import { keyName } from '../../../../common/utils/key-name.ts';
+import type { MenuAction } from '../../../../common/widgets/menu.ts';
 import type { Stage } from '../../../../stage/Stage.ts';
 import type { TemplateMedia } from '../../../canvas/project/frame-templates/FrameTemplates.ts';
 import type { Looks } from '../../../generating/looks.ts';
@@ -336,6 +337,11 @@ export class QZ_VideoMaker_ID extends withProperties(Design, video) {
       changeHint: 'What should change in this video?',
       fields: { page: { w, h } },
     };
+  }
+
+  /** The tools of a scene have the same. */
+  get moreForAI(): readonly MenuAction[] {
+    return qz_main.FILEMODE ? [] : [{ label: 'Make a picture or clip', run: () => void this.orders.open('image') }];
   }
 
   get generatedContent(): unknown {
