@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_WireframeStoreManager } from '../contract/managers/QZ_WireframeStoreManager.ts';
+import type { QZ_VideoMaker_ID } from '../pages/internal/editor/components/powerups/video/QZ_VideoMaker_ID.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -117,4 +118,46 @@ test('an imported file brings its trash, its revisions and its font', async () =
   await expect.poll(() => shown(editor)).toEqual({ widths: [1280, 1280], stored: 1, hasFont: true });
   await editor.getByRole('button', { name: 'Revisions' }).click();
   await editor.getByRole('button', { name: 'First & best' }).first().waitFor();
+});
+
+/** Runs in a window: what a local file has of the recording in its video. */
+const kept = async () => {
+  const [video] = (qz_main.editorController?.page?.childComponents.data ?? []) as unknown as QZ_VideoMaker_ID[];
+  const clip = video?.document?.pages[0]?.els.find((element) => element.type === 'clip');
+  const nameOf = (address = '') => address.split('/').at(-1);
+  const read = async (name: string) => (await fetch(`${qz_main.fileProjDir}/images/${name}`)).text().catch(() => '');
+  const [thumbnail, track] = await Promise.all([read(`thumbnails/${nameOf(clip?.poster)}`), read(`${nameOf(clip?.events)}`)]);
+  return { hasThumbnail: thumbnail.includes('PNG'), hasTrack: track.includes('"surface":"browser"') };
+};
+
+test('a recording takes its thumbnail and its click track along into a local file, and the track on into the next', async () => {
+  const app = await startApplication();
+  const { editor } = await openProject(app, [
+    '<component type="QZ_VideoMaker_ID" eid="v" cid="v" x="20" y="20" w="640" h="388"><settings></settings></component>',
+  ]);
+  await editor.evaluate(async () => {
+    const { editorController } = qz_main;
+    const image = { id: `${crypto.randomUUID()}.mp4`, name: 'Order.mp4', type: 'video' };
+    // Its first bytes say that it is a video.
+    const film = new File(['\0\0\0\x18ftypisom\0\0\x02\0isomiso2'], image.name, { type: 'video/mp4' });
+    const canvas = new OffscreenCanvas(64, 36);
+    canvas.getContext('2d')?.fillRect(0, 0, 64, 36);
+    const thumbnail = await canvas.convertToBlob();
+    const { files } = editorController?.store ?? {};
+    await files?.add(image as never, { file: film, thumbnail });
+    await files?.addTrack(image.id, new Blob([JSON.stringify({ surface: 'browser', w: 640, h: 360, samples: [], clicks: [] })]));
+    const [video] = (editorController?.page?.childComponents.data ?? []) as unknown as QZ_VideoMaker_ID[];
+    await video?.recordings.add(image);
+    await editorController?.saveProject();
+  });
+  const first = await openNewFile(app, join(app.profileFolder, 'first.wire'));
+  await paste(first, await copyAll(editor));
+  await expect.poll(() => first.evaluate(kept)).toEqual({ hasThumbnail: true, hasTrack: true });
+
+  const copy = await copyAll(first);
+  await expect.poll(() => app.ask(first, 'readCopiedFiles')).toHaveLength(2);
+  await first.close();
+  const second = await openNewFile(app, join(app.profileFolder, 'second.wire'));
+  await paste(second, copy);
+  await expect.poll(() => second.evaluate(kept)).toMatchObject({ hasTrack: true });
 });

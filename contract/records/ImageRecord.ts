@@ -26,3 +26,6 @@ export const pictureRefusals = {
 
 /** The thumbnail of a video has its id without the ending. */
 export const withoutEnding = (id: string): string => id.replace(/\.[^.]*$/, '');
+
+/** What the pointer did in a recording lies beside it. */
+export const trackOf = (id: string): string => `${withoutEnding(id)}.json`;

@@ -1,4 +1,11 @@
-import { type ImageRecord, longestSide, pictureRefusals, thumbnailSide, withoutEnding } from '../../../contract/records/ImageRecord.ts';
+import {
+  type ImageRecord,
+  longestSide,
+  pictureRefusals,
+  thumbnailSide,
+  trackOf,
+  withoutEnding,
+} from '../../../contract/records/ImageRecord.ts';
 import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
@@ -31,7 +38,7 @@ export async function addToLibrary(
 export const filesOf = (id: string): string[] => [
   `images/${id}`,
   ...new Set([id, withoutEnding(id)].map((name) => `images/thumbnails/${name}`)),
-  ...(withoutEnding(id) === id ? [] : [`images/${withoutEnding(id)}.json`]),
+  ...(withoutEnding(id) === id ? [] : [`images/${trackOf(id)}`]),
 ];
 
 /** The newest first. */

@@ -12,6 +12,8 @@ export interface ProjectFiles {
   list(): Promise<QZ_Image[]>;
   /** Stores the file of a new entry. `progress` hears the share that has gone out. */
   add(image: QZ_Image, content: FileContent, signal?: AbortSignal, progress?: (share: number) => void): Promise<void>;
+  /** Keeps what the pointer did in a recording beside it. */
+  addTrack(recording: string, track: Blob): Promise<void>;
   rename(image: QZ_Image): Promise<void>;
   delete(image: QZ_Image): Promise<void>;
   /** Answers the id under which the font is kept. */

@@ -43,6 +43,11 @@ export class ServiceFiles implements ProjectFiles {
     qz_main.rtc?.imageSync('addImage');
   }
 
+  async addTrack(recording: string, track: Blob): Promise<void> {
+    const fields = { project: this.project.id, uid: withoutEnding(recording), ext: 'json', mime: 'application/json' };
+    await uploadFile('upload', fields, new File([track], 'track.json', { type: 'application/json' }));
+  }
+
   async rename(image: QZ_Image): Promise<void> {
     await QZ_ImageManager.renameImage(QZ_UserSession.getUser(), this.project.company, image);
     qz_main.rtc?.imageSync('renameImage', image);

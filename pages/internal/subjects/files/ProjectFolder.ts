@@ -1,5 +1,5 @@
 import type { CopiedFile } from '../../../../contract/main/files.ts';
-import { withoutEnding } from '../../../../contract/records/ImageRecord.ts';
+import { trackOf, withoutEnding } from '../../../../contract/records/ImageRecord.ts';
 import type { DBComponentRecord } from '../../../../contract/records/SavedComponentRecord.ts';
 import { fetchFile, pictureAddress } from '../../common/media/picture-address.ts';
 import { QZ_Image } from '../../common/records/QZ_Image.ts';
@@ -30,6 +30,10 @@ export class ProjectFolder {
     await this.changeListing((images) => [image, ...images]);
   }
 
+  addTrack(recording: string, track: Blob): Promise<void> {
+    return store(`images/${trackOf(recording)}`, track);
+  }
+
   rename(image: QZ_Image): Promise<void> {
     return this.changeListing((images) => images.map((each) => (each.id === image.id ? image : each)));
   }
@@ -37,7 +41,9 @@ export class ProjectFolder {
   async delete({ id }: QZ_Image): Promise<void> {
     await this.changeListing((images) => images.filter((each) => each.id !== id));
     await this.controller.delImageHandler(id);
-    if (id !== withoutEnding(id)) await shell.removeFromProject(`images/thumbnails/${withoutEnding(id)}`);
+    if (id === withoutEnding(id)) return;
+    await shell.removeFromProject(`images/thumbnails/${withoutEnding(id)}`);
+    await shell.removeFromProject(`images/${trackOf(id)}`);
   }
 
   /** It lies beside the pictures. */
@@ -65,9 +71,14 @@ export class ProjectFolder {
     const added = images.filter(({ id }) => !listed.has(id));
     for (const { id, url } of [...added, ...customFonts]) await store(`images/${id}`, await download(url));
     for (const { id, url, type } of added) {
-      if (type !== 'image' || id.endsWith('.svg')) continue;
-      const thumbnail = await download(url.replace(/[^/]+$/, 'thumbnails/$&')).catch(() => download(url));
-      await store(`images/thumbnails/${id}`, thumbnail);
+      const beside = (name: string) => download(url.replace(/[^/]+$/, name));
+      if (type === 'image' && !id.endsWith('.svg'))
+        await store(`images/thumbnails/${id}`, await beside(`thumbnails/${id}`).catch(() => download(url)));
+      // A video need not have them.
+      for (const name of type === 'video' ? ([`thumbnails/${withoutEnding(id)}`, trackOf(id)] as const) : []) {
+        const file = await beside(name).catch(() => undefined);
+        if (file) await store(`images/${name}`, file);
+      }
     }
     if (added.length === 0) return;
     const entries = added.map(({ url, ...image }) => Object.assign(new QZ_Image(), image));

@@ -1,5 +1,6 @@
 import type { CopiedFile } from '../../../../../contract/main/files.ts';
 import { hvoEscapeXMLText } from '../../../../../contract/markup.ts';
+import { trackOf, withoutEnding } from '../../../../../contract/records/ImageRecord.ts';
 import { QZ_Permission } from '../../../common/QZ_Permission.ts';
 import { shell } from '../../../common/shell.ts';
 import type { ProjectFiles } from '../../store/ProjectFiles.ts';
@@ -26,6 +27,7 @@ export async function handOverFiles(from: ProjectFiles, copy: string): Promise<v
   const fonts = [...(qz_main.fontController?.customFonts.values() ?? [])];
   const files = [
     ...images.map(({ id, name, type }) => ({ id: id ?? '', name: name ?? '', type: type ?? '' })),
+    ...images.filter(({ type }) => type === 'video').map(({ id }) => ({ id: trackOf(id ?? ''), name: id ?? '', type: 'track' })),
     ...fonts.map(({ id, filename }) => ({ id: id ?? '', name: filename ?? '', type: 'font' })),
   ];
   await from.handOver?.(files.filter((file) => isShown(file, copy)));
@@ -38,10 +40,16 @@ export async function takeCopiedFiles(editor: EditorController, copy: string): P
   if (files.length === 0) return copy;
   const [library, fonts] = await Promise.all([editor.use('imageController'), editor.use('fontController')]);
   const present = new Set((await editor.store?.files.list())?.map(({ id }) => id));
+  const added = new Set<string>();
   let result = copy;
   for (const { id, name, type, bytes } of files) {
     if (type === 'font') {
       if (!fonts?.customFonts.has(name)) await fonts?.upload(new File([bytes], name));
+      continue;
+    }
+    if (type === 'track') {
+      // It is named after its recording, which came before it.
+      if (added.has(name)) await editor.store?.files.addTrack(pastedIds.get(name) ?? name, new Blob([bytes]));
       continue;
     }
     if (!present.has(pastedIds.get(id) ?? id)) {
@@ -50,8 +58,12 @@ export async function takeCopiedFiles(editor: EditorController, copy: string): P
       const mediaType = mediaTypes[id.split('.').at(-1) ?? ''] ?? (type === 'image' ? 'image/png' : '');
       const stored = await library?.addFiles([new File([bytes], name, { type: mediaType })], ['file'])[0];
       if (stored?.image.id) pastedIds.set(id, stored.image.id);
+      added.add(id);
     }
-    for (const mention of mentions) result = result.replaceAll(mention(id), mention(pastedIds.get(id) ?? id));
+    const here = pastedIds.get(id) ?? id;
+    // The thumbnail and the track of a recording are called after it.
+    for (const nameOf of [String, withoutEnding, trackOf])
+      for (const mention of mentions) result = result.replaceAll(mention(nameOf(id)), mention(nameOf(here)));
   }
   return result;
 }

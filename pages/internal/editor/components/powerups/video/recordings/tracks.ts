@@ -1,6 +1,5 @@
-import { withoutEnding } from '../../../../../../../contract/records/ImageRecord.ts';
+import { trackOf } from '../../../../../../../contract/records/ImageRecord.ts';
 import { fetchFile, lastingAddress } from '../../../../../common/media/picture-address.ts';
-import { uploadFile } from '../../../../../common/remote.ts';
 import { mediaAddress } from '../media-address.ts';
 import { cleanEvents, type EventTrack } from '../motion/recordings.ts';
 
@@ -18,14 +17,11 @@ export function fetchTrack(stored: string): Promise<EventTrack | undefined> {
 export const knownTrack = (stored: string | undefined): EventTrack | undefined => known.get(stored ?? '');
 
 /** Where the track of a video of the library lies, if it has one: beside it. */
-export const trackAddress = (id: string): string => lastingAddress(`${withoutEnding(id)}.json`);
+export const trackAddress = (id: string): string => lastingAddress(trackOf(id));
 
 /** Keeps what the pointer did beside a video of the library. The video is there without it. */
 export async function storeTrack(id: string, track: EventTrack): Promise<void> {
-  const project = qz_main.editorController?.projectObj?.id;
-  if (!project || qz_main.FILEMODE) return;
-  const fields = { project, uid: withoutEnding(id), ext: 'json', mime: 'application/json' };
-  await uploadFile('upload', fields, new File([JSON.stringify(track)], 'track.json', { type: 'application/json' })).catch(console.warn);
+  await qz_main.editorController?.store?.files.addTrack(id, new Blob([JSON.stringify(track)])).catch(console.warn);
 }
 
 /** Nothing for what is no track. */
