@@ -56,7 +56,7 @@ test('name, photo, alerts, password and two-factor sign-in are changed for good'
   for (const name of ['New password', 'New password again']) await page.getByLabel(name, { exact: true }).fill('battery staple');
   await Promise.all([glimpse(page, 'Your password has been changed'), press('Change password')]);
   const emailAlert = { flag: { lattico: true, mindcove: false } };
-  expect(await signIn('battery staple')).toMatchObject({ firstName: "D'Arcy & <Co>", auth2fa: true, emailAlert });
+  await expect.poll(() => signIn('battery staple')).toMatchObject({ firstName: "D'Arcy & <Co>", auth2fa: true, emailAlert });
 });
 
 test('the address changes through the mailed link, and the account is deleted with its password', async () => {

@@ -202,7 +202,10 @@ test('a co-editor sees where it works, and a picture that came with the goal is 
 
   await editor.keyboard.press('Control+j');
   await editor.getByRole('button', { name: 'Autopilot', exact: true }).click();
-  await editor.getByRole('button', { name: 'Add', exact: true }).last().click();
+  await editor
+    .locator('.qz-composer', { has: editor.locator('#qzHalvoroInput') })
+    .getByRole('button', { name: 'Add', exact: true })
+    .click();
   const choosing = editor.waitForEvent('filechooser');
   await editor.getByRole('menuitem', { name: 'Add image' }).click();
   const png = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';

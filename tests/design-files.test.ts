@@ -155,7 +155,7 @@ test('a picture is dropped, given versions and compared, while a reviewer commen
   await button(page, 'Crop right').press('ArrowLeft');
   await press(page, 'Exit');
   await pick(page, 'Options of Version 1', 'Delete…');
-  await press(page, 'Delete');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await grace.getByRole('button', { name: 'Final Master', pressed: true }).waitFor();
 
   // Her new role holds at once, and her cursor in the notes does not bring the old ones back.

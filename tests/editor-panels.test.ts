@@ -18,6 +18,7 @@ test('a new user draws on a new page; the window shows it again when it is loade
   await editor.getByRole('button', { name: 'Add page' }).click();
   await typeInField(editor, 'Sign up');
   await editor.keyboard.press('Enter');
+  await expect.poll(() => kinds(editor)).toEqual([]);
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   await editor.getByRole('button', { name: 'Elements', exact: true }).click();
   await editor.getByRole('button', { name: 'Circle', exact: true }).click();

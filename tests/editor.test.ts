@@ -39,7 +39,8 @@ test('an outage is shown, and what was drawn meanwhile is saved when the service
   await editor.unroute(calls);
   await saveButton(editor).waitFor({ state: 'detached' });
   await editor.close();
-  expect(await texts(await openEditor(app, user, project))).toEqual(['during the outage']);
+  const next = await openEditor(app, user, project);
+  await expect.poll(() => texts(next)).toEqual(['during the outage']);
 });
 
 test('a window of 1280 pixels says that the disk is full, in its bar and in the notice', async () => {

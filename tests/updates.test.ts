@@ -86,7 +86,7 @@ test('the workspace window asks about a release, saves its board and restarts', 
   expect(await app.ask(await shownPage(app), 'qz-ota-state')).toMatchObject({ source: 'ota', codeVersion: '99' });
   const board = await app.signIn(app.user as UserRecord, 'mindcove-editorview');
   await shows(board, 'Themes');
-  expect(await board.evaluate(() => qz_main.editorController?.page?.childComponents.size())).toBe(1);
+  await expect.poll(() => board.evaluate(() => qz_main.editorController?.page?.childComponents.size())).toBe(1);
 });
 
 /** As in a real build, other content has another name: the browser keeps the files that it knows. */

@@ -35,7 +35,8 @@ test('a sign-up screen leaves for a page, for Figma and for whoever writes the c
     return editor.evaluate(() => navigator.clipboard.readText());
   };
   await select();
-  await editor.getByRole('button', { name: 'Export', exact: true }).last().click();
+  const panel = editor.getByRole('complementary', { name: 'Properties' });
+  await panel.getByRole('button', { name: 'Export', exact: true }).click();
   await editor.getByRole('menuitem', { name: 'Export…' }).click();
   const pick = async (name: RegExp) => {
     await editor.getByRole('dialog').getByRole('button', { name }).click();
@@ -71,7 +72,7 @@ test('a sign-up screen leaves for a page, for Figma and for whoever writes the c
   await expect.poll(pasted).toEqual(expect.arrayContaining(['QZ_TextInput2 Ada Lovelace', 'QZ_CheckBox2 Send me news', 'QZ_Text Sign up']));
 
   await select();
-  await editor.getByRole('button', { name: 'Import', exact: true }).last().click();
+  await panel.getByRole('button', { name: 'Import', exact: true }).click();
   const dialog = editor.getByRole('dialog', { name: 'Import a wireframe' });
   const read = async (text: string) => {
     await dialog.getByRole('textbox').fill(text);
