@@ -8,6 +8,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { Widget } from '../contract/ai/screen.ts';
 import { htmlOfScreen } from '../service/ai/screen-html.ts';
 import { startTestModel } from '../service/ai/startTestModel.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -117,8 +118,7 @@ test('the panels of the AI tools bring pictures, colours and pages of the web, a
   await press('Review the page');
   const file = join(app.profileFolder, 'review.pdf');
   app.answer('showSaveDialog', file);
-  await press('Save as PDF');
-  await editor.getByText('PDF exported').first().waitFor();
+  await Promise.all([glimpse(editor, 'PDF exported'), press('Save as PDF')]);
   const report = execFileSync('pdftotext', [file, '-']).toString().replaceAll(/\s+/g, ' ');
   for (const words of ['First', '65 of 100', 'One sees everything at once.', 'Ōrder', 'Nothing leads the eye.', 'Make the heading larger.'])
     expect(report).toContain(words);

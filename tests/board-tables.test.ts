@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { changes, tableFromGrid } from '../contract/powerups/boardtable.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
 import { save } from './harness/save.ts';
@@ -26,8 +27,8 @@ function stored(): string {
 test('a Reviewer votes as often as the field allows, in their own name, follows a link and downloads the table; a visitor reads it', async () => {
   const { app, ada, grace, user, project, projects, second } = await openTogether('Reviewer', [stored()], { QZ_AI: 'off' });
   const vote = (window: Page, row: number) => inside(window).getByRole('button', { name: /^Vote/ }).nth(row);
-  for (const row of [0, 1, 2]) await vote(grace, row).click();
-  await grace.getByText('You have used all 2 of your votes in this column').waitFor();
+  for (const row of [0, 1]) await vote(grace, row).click();
+  await Promise.all([glimpse(grace, 'You have used all 2 of your votes in this column'), vote(grace, 2).click()]);
   await vote(ada, 0).click();
   for (const window of [ada, grace]) await expect.poll(() => vote(window, 0).innerText()).toBe('2');
   await vote(grace, 1).click();
@@ -49,16 +50,17 @@ test('a Reviewer votes as often as the field allows, in their own name, follows 
 
   // A project may restrict its Reviewers.
   await grace.evaluate(() => Object.assign(qz_main.editorController?.projectObj ?? {}, { checkPermission: true }));
-  await inside(grace).getByRole('button', { name: 'Download as CSV' }).click();
-  await grace.getByText('Permission denied by project owner: To export').waitFor();
+  await Promise.all([
+    glimpse(grace, 'Permission denied by project owner: To export'),
+    inside(grace).getByRole('button', { name: 'Download as CSV' }).click(),
+  ]);
 
   await save(ada);
   await projects.updateProjectPublic(user, { id: project.id, share: true }, null);
   const stranger = await openStranger();
   await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
   await expect.poll(() => vote(stranger, 0).innerText()).toBe('2');
-  await vote(stranger, 0).click();
-  await stranger.getByText('Please login to vote').waitFor();
+  await Promise.all([glimpse(stranger, 'Please login to vote'), vote(stranger, 0).click()]);
   await show(stranger, 'visitor');
 });
 

@@ -4,6 +4,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ClipManager } from '../contract/managers/QZ_ClipManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { giveClip } from './harness/give-clip.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openBrowser } from './harness/open-browser.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { soon } from './harness/patience.ts';
@@ -134,8 +135,8 @@ test('two windows that take the same clips at once share them, and the extension
   const other = await openEditor(app, user, { ...project, id });
   const windows = [editor, other];
   for (const window of windows) await window.getByRole('button', { name: '3 clips' }).click();
-  await Promise.all(windows.map((window) => window.getByRole('button', { name: 'Import 3 clips' }).click()));
-  await Promise.any(windows.map((window) => window.getByText('Already taken in another window: 3 clips').waitFor()));
+  const told = Promise.any(windows.map((window) => glimpse(window, 'Already taken in another window: 3 clips')));
+  await Promise.all([told, ...windows.map((window) => window.getByRole('button', { name: 'Import 3 clips' }).click())]);
   await expect.poll(() => clips.listClips(user)).toEqual([]);
   const count = () => qz_main.editorController?.page?.childComponents.data.filter(({ NAME }) => NAME === 'QZ_ImageComp').length;
   await expect.poll(() => Promise.all(windows.map((window) => window.evaluate(count)))).toEqual(expect.arrayContaining([0, 3]));

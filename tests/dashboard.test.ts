@@ -3,6 +3,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -135,8 +136,7 @@ test('projects and workspaces are dragged into another order, and projects into 
   await expectCards(page).toEqual(['Three', 'One']);
   await page.getByRole('button', { name: 'Undo' }).click();
   await expectCards(page).toEqual(['Two', 'Three', 'One']);
-  await card('One').dragTo(space(page, 'Archive'));
-  await page.getByText('Moved to Archive').waitFor();
+  await Promise.all([glimpse(page, 'Moved to Archive'), card('One').dragTo(space(page, 'Archive'))]);
 
   // A listing that was asked for before does not undo it.
   let answer = () => {};

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { glimpse } from './harness/glimpse.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -19,8 +20,7 @@ test('a project of this machine is drawn on, protected, saved and opened again',
   await editor.getByText('Password keys do not match').waitFor();
   await editor.getByRole('button', { name: 'OK' }).click();
   await editor.getByLabel('Password again').fill('secret');
-  await editor.getByRole('button', { name: 'Protect' }).click();
-  await editor.getByText('File is encrypted').waitFor();
+  await Promise.all([glimpse(editor, 'File is encrypted'), editor.getByRole('button', { name: 'Protect' }).click()]);
   await expect.poll(() => editor.getByRole('button', { name: 'Save Changes' }).count()).toBe(0);
   const { search } = new URL(editor.url());
   await editor.close();

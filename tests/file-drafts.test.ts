@@ -2,6 +2,7 @@ import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { glimpse } from './harness/glimpse.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { soon } from './harness/patience.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
@@ -32,8 +33,7 @@ test('after a crash what was drawn into a protected file is back, and lay nowher
   await first.getByRole('button', { name: 'Open', exact: true }).click();
   const again = await app.page('editor');
   await again.getByRole('textbox').fill('secret');
-  await again.getByRole('button', { name: 'Open file' }).click();
-  await again.getByText('Your unsaved changes are back').waitFor();
+  await Promise.all([glimpse(again, 'Your unsaved changes are back'), again.getByRole('button', { name: 'Open file' }).click()]);
   await showsDrawn(again);
   await again.evaluate(() => qz_main.editorController?.saveProject());
   await expect.poll(() => drafts(app)).toEqual([]);

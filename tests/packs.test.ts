@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -93,8 +94,10 @@ test('a pack is filled, ordered, merged and shared; the store gives a pack and a
   for (const name of ['A', 'B']) await editor.getByRole('checkbox', { name, exact: true }).check();
   await press(editor, 'Move to top');
   await expect.poll(listed).toEqual(['B', 'A', 'C']);
-  await editor.getByRole('dialog').getByLabel('Category', { exact: true }).selectOption({ label: 'Actions' });
-  await editor.getByText('Category assigned to the selected component(s)').first().waitFor();
+  await Promise.all([
+    glimpse(editor, 'Category assigned to the selected component(s)'),
+    editor.getByRole('dialog').getByLabel('Category', { exact: true }).selectOption({ label: 'Actions' }),
+  ]);
   await press(editor, 'Edit C');
   await fillForm(editor, 'Plain', 'Save');
   await editor.getByRole('button', { name: 'Edit Plain' }).waitFor();

@@ -3,6 +3,7 @@ import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { boxOf } from './harness/box-of.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -123,7 +124,6 @@ test('a pasted picture lands, tells its colours, is dragged from the library, an
   await button(editor, 'Code editor').click();
   await button(editor, 'Copy the link of an image').click();
   await editor.getByText('Select image to copy its link').waitFor();
-  await button(editor, 'image.png').click();
-  await editor.getByText('Copied to clipboard').waitFor();
+  await Promise.all([glimpse(editor, 'Copied to clipboard'), button(editor, 'image.png').click()]);
   await editor.getByRole('dialog', { name: 'HTML code' }).waitFor();
 });

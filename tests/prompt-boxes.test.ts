@@ -6,6 +6,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import type { QZ_AIPromptBox_ID } from '../pages/internal/editor/components/workshop/prompt-box/QZ_AIPromptBox_ID.ts';
 import { startTestModel } from '../service/ai/startTestModel.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -101,8 +102,7 @@ test('what two people ask a prompt box at once stands beside it with both record
     if (box) editor?.scrollToComponent(box);
   });
   await press(ada, '2 generations');
-  await ada.getByRole('menuitem', { name: /Boards for Grace/ }).click();
-  await ada.getByText('Component not found on canvas').waitFor();
+  await Promise.all([glimpse(ada, 'Component not found on canvas'), ada.getByRole('menuitem', { name: /Boards for Grace/ }).click()]);
   await ada.keyboard.press('Control+z');
   await expect.poll(() => boxIn(grace)).toEqual({ prompts: ['Boards for Ada', 'Boards for Grace'], documents: 2 });
   await ada.keyboard.press('Control+z');
@@ -131,8 +131,7 @@ test('a colleague takes over what a box was submitted as; a reviewer reads it, a
   await press(ada, 'OK');
   await ada.getByRole('textbox', { name: 'Name', exact: true }).fill('Notes of a release');
   await shoot(ada, 'submit');
-  await press(ada, 'Submit');
-  await ada.getByText('Skill created').waitFor();
+  await Promise.all([glimpse(ada, 'Skill created'), press(ada, 'Submit')]);
 
   await grace.locator('[id="other"] .widget-title').click();
   await press(grace, 'Take the settings of a skill');

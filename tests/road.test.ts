@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { expectSame } from './harness/expect-same.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { Hand } from './harness/Hand.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
@@ -90,8 +91,7 @@ test('the same screen is drawn in a file that a password protects, without any s
   await editor.getByRole('menuitem', { name: 'Protect with password…' }).click();
   for (const label of ['Password', 'Password again']) await editor.getByLabel(label, { exact: true }).fill('secret');
   await show(editor, '7-protecting');
-  await editor.keyboard.press('Enter');
-  await editor.getByText('File is encrypted').waitFor();
+  await Promise.all([glimpse(editor, 'File is encrypted'), editor.keyboard.press('Enter')]);
   await editor.close();
 
   app.answer('showOpenDialog', [path]);

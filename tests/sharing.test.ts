@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
 import type { QZ_AtelionShareManager } from '../contract/managers/QZ_AtelionShareManager.ts';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openEditor, openProject, pageXML, rectangles } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
@@ -35,8 +36,7 @@ test('members are invited, restricted and removed, and an open editor follows at
   await expect.poll(() => member(editor, '@').count()).toBe(3);
 
   const stranger = await openStranger();
-  await manage(editor, 'new@', 'Resend invitation');
-  await editor.getByText('Email invitation has been sent').waitFor();
+  await Promise.all([glimpse(editor, 'Email invitation has been sent'), manage(editor, 'new@', 'Resend invitation')]);
   await stranger.goto(/http\S+/.exec(await app.lastMail())?.[0] ?? '');
   await stranger.getByLabel('First name').fill('Newton');
   await stranger.getByLabel('Password').fill('correct horse');

@@ -12,6 +12,7 @@ import type { UserRecord } from '../contract/records/UserRecord.ts';
 import { proofOf } from '../contract/remote-call.ts';
 import { expectSame } from './harness/expect-same.ts';
 import { withFakeDevices } from './harness/fake-devices.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { pageXML, rectangles } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
@@ -94,8 +95,7 @@ test('a message with a spot raises a toast, leads to its spot, becomes a comment
   await shoot(ada, 'as-comment');
 
   await press(ada, '2 online');
-  await ada.getByRole('button', { name: 'Invite' }).click();
-  await ada.getByText('Chat invite has been sent to grace@example.com').waitFor();
+  await Promise.all([glimpse(ada, 'Chat invite has been sent to grace@example.com'), ada.getByRole('button', { name: 'Invite' }).click()]);
   await shoot(ada, 'members');
   await grace.close();
   const dashboard = await second.signIn(member);

@@ -5,6 +5,7 @@ import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.t
 import { htmlEncode } from '../contract/markup.ts';
 import { encodeDocument } from '../contract/powerups/document.ts';
 import { type Op, withOps } from '../contract/powerups/rich-text.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -34,8 +35,7 @@ test('a document is printed, and a visitor copies code and opens a picture in fu
   app.answer('showSaveDialog', file);
   await editor.locator('#m').click({ position: { x: 300, y: 30 } });
   await editor.locator('.editor-settings').getByRole('button', { name: 'Export', exact: true }).click();
-  await editor.getByRole('menuitem', { name: 'PDF', exact: true }).click();
-  await editor.getByText('PDF exported').waitFor();
+  await Promise.all([glimpse(editor, 'PDF exported'), editor.getByRole('menuitem', { name: 'PDF', exact: true }).click()]);
   expect(execFileSync('pdftotext', ['-layout', file, '-']).toString()).toMatch(
     /Launch plan\s+\[x\] +Interviews\s+A quote\s+• One\s+- Two\s+• Three\s+- Four/,
   );
@@ -48,11 +48,9 @@ test('a document is printed, and a visitor copies code and opens a picture in fu
   await stranger.goto(`${await app.serviceUrl()}view/${project.id}`);
   await stranger.frameLocator('#d iframe').getByText('It is 2').waitFor();
   await stranger.locator('#d pre').hover();
-  await stranger.locator('#d').getByRole('button', { name: 'Copy' }).click();
-  await stranger.getByText('Copied code').waitFor();
+  await Promise.all([glimpse(stranger, 'Copied code'), stranger.locator('#d').getByRole('button', { name: 'Copy' }).click()]);
   await expect.poll(() => stranger.evaluate(() => navigator.clipboard.readText())).toBe('first();');
-  await stranger.getByRole('button', { name: 'Copy Code' }).click();
-  await stranger.getByText('Code copied to clipboard!').waitFor();
+  await Promise.all([glimpse(stranger, 'Code copied to clipboard!'), stranger.getByRole('button', { name: 'Copy Code' }).click()]);
   await expect.poll(() => stranger.evaluate(() => navigator.clipboard.readText())).toBe('const a = "<b>";');
   await stranger.getByRole('img', { name: 'Red' }).click();
   await stranger.getByRole('dialog', { name: 'Picture viewer' }).waitFor();
