@@ -84,6 +84,7 @@ test('an artifact works on the board in the name of its user, as far as that use
   await expect.poll(said).toContain('"text":"Well bdone/b"');
 
   await press('Pick');
+  await ada.getByRole('button', { name: 'Done' }).waitFor();
   await shot('pick');
   await ada.locator('#note').click();
   await ada.locator('#other').click();

@@ -195,7 +195,7 @@ test('a board has symbols and pages, and leaves as a picture, a PDF and a file t
   await board.evaluate(() => qz_main.editorController?.saveProject());
   await board.close();
 
-  app.answer('showOpenDialog', [file]);
+  await app.answer('showOpenDialog', [file]);
   await app.ask(dashboard, 'showOpenDialog', {});
   await app.ask(dashboard, 'openWindow', `mindcove-editorview.html?${new URLSearchParams({ file })}`);
   await expect.poll(async () => count(await openedBoard(app), 'QZ_Note2')).toBe(2);

@@ -68,7 +68,7 @@ test('a board of this machine is protected, saved and opened again', async () =>
   const [first] = app.pages as [Page];
   const file = join(app.profileFolder, 'ideas.board');
   const open = () => app.ask(first, 'openWindow', `mindcove-editorview.html?${new URLSearchParams({ file })}`);
-  app.answer('showSaveDialog', file);
+  await app.answer('showSaveDialog', file);
   await app.ask(first, 'showSaveDialog', {});
   await app.ask(first, 'createProjectFile', file, 'local', {
     'project.xml': '<qzproject></qzproject>',

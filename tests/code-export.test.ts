@@ -189,7 +189,7 @@ test('pictures of the project go along: into the preview, and into what is downl
   await expect.poll(async () => (await archive()).map(([name]) => name)).toEqual(['First.html', 'images/picture-1.png']);
   expect((await archive())[1]?.[1]).toEqual(new Uint8Array(picture));
   const path = join(app.profileFolder, 'first page.html');
-  app.answer('showSaveDialog', path);
+  await app.answer('showSaveDialog', path);
   await choose('Open in Visual Studio Code…');
   await expect.poll(() => readFile(path, 'utf8').catch(() => '')).toContain('<img');
   expect(await browser.next()).toBe(`vscode://file${encodeURI(path)}`);

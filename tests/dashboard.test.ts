@@ -64,7 +64,7 @@ test('a new project has the name, the size and the place that the user chose', a
 test('a document is made as a file, and opens again with its text', async () => {
   const { app, page } = await startDashboard(['One']);
   const path = join(app.profileFolder, 'Notes.ddoc');
-  app.answer('showSaveDialog', path);
+  await app.answer('showSaveDialog', path);
   await page.getByRole('button', { name: 'New project' }).click();
   await page.getByRole('searchbox', { name: 'Search', exact: true }).fill('Document');
   await page.getByRole('button', { name: 'Create as a file…' }).click();
@@ -82,7 +82,7 @@ test('a document is made as a file, and opens again with its text', async () => 
 test('without an account a file is made and drawn on, also the one that the application starts with', async () => {
   const app = await startApplication();
   const path = join(app.profileFolder, 'Plan.wire');
-  app.answer('showSaveDialog', path);
+  await app.answer('showSaveDialog', path);
   await (await app.page('signin')).getByRole('button', { name: 'New file' }).click();
   const draw = async (count: number) => {
     const editor = await app.page('editor');

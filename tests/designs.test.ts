@@ -213,7 +213,7 @@ test.each([
   await editor.close();
   const [window] = app.pages as [Page];
   await window.context().route(`${await app.serviceUrl()}**`, (route) => route.abort());
-  app.answer('showOpenDialog', [path]);
+  await app.answer('showOpenDialog', [path]);
   await app.ask(window, 'showOpenDialog');
   await app.ask(window, 'openWindow', `editor.html?${new URLSearchParams({ file: path })}`);
   const file = await app.page('editor');

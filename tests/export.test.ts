@@ -104,7 +104,7 @@ async function close(app: Application, editor: Page): Promise<void> {
 async function openInstead(app: Application, editor: Page, path: string): Promise<Page> {
   const [first] = app.pages as [Page];
   await close(app, editor);
-  app.answer('showSaveDialog', path);
+  await app.answer('showSaveDialog', path);
   await app.ask(first, 'showSaveDialog', {});
   await app.ask(first, 'openWindow', `editor.html?file=${encodeURIComponent(path)}`);
   const local = await app.page('editor');
@@ -228,7 +228,7 @@ test('a project file opens again with its pictures, and exports without the serv
     if (request.url().startsWith(service) && !request.url().includes('QZ_ClipManager.detect')) asked.push(request.url());
   });
   const save = async (entry: string, name: string, hasAll = false) => {
-    app.answer('showSaveDialog', join(app.profileFolder, name));
+    await app.answer('showSaveDialog', join(app.profileFolder, name));
     await choose(local, entry, hasAll);
     await inDialog(local, 'Export');
     await local.getByRole('dialog').waitFor({ state: 'detached' });
@@ -276,7 +276,7 @@ test('symbols, artwork and fonts are there when a project file is opened without
   const grace = await service.signUp('grace@example.com');
   const second = await startApplication({ serviceUrl: await app.serviceUrl() });
   const dashboard = await openDashboard(second, grace);
-  second.answer('showOpenDialog', [path]);
+  await second.answer('showOpenDialog', [path]);
   await dashboard.goto(new URL('dashboard.html?createmodal#/space/default', dashboard.url()).href);
   await press(dashboard, 'Import .wire');
   await dashboard.getByRole('alertdialog', { name: 'Import completed.' }).getByRole('button').click();

@@ -55,7 +55,7 @@ test('after a crash the start offers a project that never had a file', async () 
   await showsDrawn(again);
   expect(await again.evaluate(async () => (await fetch(`${qz_main.fileProjDir}/images/cat`)).status)).toBe(200);
   const path = join(app.profileFolder, 'saved.wire');
-  app.answer('showSaveDialog', path);
+  await app.answer('showSaveDialog', path);
   await again.evaluate(() => qz_main.editorController?.saveProject());
   expect((await readFile(path)).includes('images/cat')).toBe(true);
   await expect.poll(() => drafts(app)).toEqual([]);
@@ -75,7 +75,7 @@ test('what another program has written into the file is replaced only by the use
   expect((await readFile(path)).equals(empty)).toBe(true);
 
   const copy = join(app.profileFolder, 'mine.wire');
-  app.answer('showSaveDialog', copy);
+  await app.answer('showSaveDialog', copy);
   await editor.keyboard.press('Control+s');
   await editor.getByRole('button', { name: 'Save a copy…' }).click();
   await expect.poll(async () => (await readFile(copy)).length).toBeGreaterThan(empty.length);

@@ -73,7 +73,7 @@ test('a further start opens its files in the running application, each once', as
 test('a further start brings the dashboard back when only an editor is left', async () => {
   const app = await startApplication({ signedIn: true });
   const path = join(app.profileFolder, 'Plan.wire');
-  app.answer('showSaveDialog', path);
+  await app.answer('showSaveDialog', path);
   const dashboard = await app.page('dashboard');
   await dashboard.getByRole('button', { name: 'More…' }).click();
   await dashboard.getByRole('button', { name: 'Create as a file…' }).click();

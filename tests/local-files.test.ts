@@ -39,7 +39,7 @@ test('a local file opens, is saved under a password, and opens again only with i
   await folder.save(path);
   const link = join(app.profileFolder, 'Link.wire');
   await symlink(path, link);
-  app.answer('showOpenDialog', [path, link]);
+  await app.answer('showOpenDialog', [path, link]);
   await app.ask(dashboard, 'showOpenDialog');
 
   const editor = await openFile(app, path);

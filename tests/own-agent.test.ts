@@ -11,6 +11,7 @@ import { startTestModel, type TestRequest } from '../service/ai/startTestModel.t
 import { application } from '../service/base/origins.ts';
 import { findTestPort } from '../service/findTestPort.ts';
 import { ask as send } from './harness/ask.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -241,8 +242,8 @@ test('in a local file the AI is that of the user’s own agent', async () => {
   await app.page('signin');
   const board = await openNewFile(app, file, 'mindcove-editorview');
   await board.keyboard.press('Control+j');
-  await ask(board, 'Where do you run?');
-  await board.getByText('Connect your local agent to use AI on a local file.').waitFor();
+  const needsAgent = 'Connect your local agent to use AI on a local file.';
+  await Promise.all([glimpse(board, needsAgent), ask(board, 'Where do you run?')]);
   const bridge = await start();
   await board.getByText('Bridge found. Enter the pairing code above.').waitFor();
   await board.locator('#qzAgentBridgeCodeInput').fill(await bridge.nextCode());
@@ -260,6 +261,5 @@ test('in a local file the AI is that of the user’s own agent', async () => {
   await board.keyboard.press('Enter');
   await shoot(board, 'file-toolbar');
   await bridge.end();
-  await ask(board, 'Are you there?');
-  await board.getByText('Connect your local agent to use AI on a local file.').nth(1).waitFor();
+  await Promise.all([glimpse(board, needsAgent), ask(board, 'Are you there?')]);
 });

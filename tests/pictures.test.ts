@@ -66,7 +66,7 @@ test('a local file keeps its pictures inside', async () => {
   const app = await startApplication({ signedIn: true });
   const path = join(app.profileFolder, 'plan.wire');
   const [first] = app.pages as [Page];
-  app.answer('showSaveDialog', path);
+  await app.answer('showSaveDialog', path);
   await app.ask(first, 'showSaveDialog', {});
   await app.ask(first, 'createProjectFile', path, 'plan', { 'project.xml': project, 'category.xml': '<category></category>' });
   const open = async () => {

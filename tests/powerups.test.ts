@@ -112,7 +112,7 @@ test('a board in a file gets a Kanban board, shows it in focus mode and keeps it
   const app = await startApplication({ signedIn: true });
   const [first] = app.pages as [Page];
   const file = join(app.profileFolder, 'plan.board');
-  app.answer('showSaveDialog', file);
+  await app.answer('showSaveDialog', file);
   await app.ask(first, 'showSaveDialog', {});
   await app.ask(first, 'createProjectFile', file, 'local', {
     'project.xml': '<qzproject></qzproject>',

@@ -83,7 +83,7 @@ test('the same screen is drawn in a file that a password protects, without any s
   const problems = watchConsole(app);
   const path = join(app.profileFolder, 'Sign-up.wire');
   const signIn = await app.page('signin');
-  app.answer('showSaveDialog', path);
+  await app.answer('showSaveDialog', path);
   await signIn.getByRole('button', { name: 'New file' }).click();
   const editor = await openedEditor(app);
   await drawSignUp(new Hand(editor));
@@ -94,7 +94,7 @@ test('the same screen is drawn in a file that a password protects, without any s
   await Promise.all([glimpse(editor, 'File is encrypted'), editor.keyboard.press('Enter')]);
   await editor.close();
 
-  app.answer('showOpenDialog', [path]);
+  await app.answer('showOpenDialog', [path]);
   await signIn.getByRole('button', { name: 'Open file' }).click();
   const again = await app.page('editor');
   for (const password of ['mistyped', 'secret']) {

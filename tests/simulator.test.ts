@@ -91,7 +91,7 @@ test('two people turn knobs at once, and a visitor only for themselves; it plays
   await toolbar('JSON');
   await expect.poll(async () => JSON.parse((await file('five_countries.json')) || '{}').title).toBe('Five countries');
   const paper = join(app.profileFolder, 'report.pdf');
-  app.answer('showSaveDialog', paper);
+  await app.answer('showSaveDialog', paper);
   await toolbar('PDF');
   await expect.poll(async () => (await readFile(paper).catch(() => '')).length).toBeGreaterThan(50_000);
   await copyFile(paper, join(tmpdir(), 'quazel-simulator', 'report.pdf'));

@@ -28,7 +28,7 @@ test('the sketchy kit places twins by item and by key, and the project keeps the
   const ink = await editor.locator(stroke).getAttribute('d');
 
   const path = join(app.profileFolder, 'sketch.wire');
-  app.answer('showSaveDialog', path);
+  await app.answer('showSaveDialog', path);
   await editor.evaluate(() => qz_main.editorController?.saveProject());
   await editor.getByRole('button', { name: 'sketch.wire' }).waitFor();
   await app.restart({ settings, files: [path] });

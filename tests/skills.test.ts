@@ -93,7 +93,7 @@ test('skills of the wireframing editor: a colleague has them too, an agent gets 
   await shoot(grace, 'team');
   await expect.poll(() => grace.getByRole('menuitem', { name: 'Delete' }).count()).toBe(0);
   const folder = await mkdtemp(join(tmpdir(), 'quazel-skill-'));
-  second.answer('showSaveDialog', join(folder, 'house-forms'));
+  await second.answer('showSaveDialog', join(folder, 'house-forms'));
   await grace.getByRole('menuitem', { name: /Save as agent skill/ }).click();
   await grace.getByText('~/.claude/skills/house-forms/SKILL.md').waitFor();
   await shoot(grace, 'guide');

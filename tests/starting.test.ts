@@ -69,7 +69,7 @@ test('a protected file is imported with its page, picture and document, and its 
   await press(page, 'New project');
   for (const [password, outcome] of Object.entries({ wrong: 'Error Importing', 'Schlüssel 7': 'Import completed.' })) {
     await expect.poll(async () => (await research())?.projects).toHaveLength(2);
-    app.answer('showOpenDialog', [path]);
+    await app.answer('showOpenDialog', [path]);
     await press(page, 'Import .ddoc');
     await page.getByText('If file is encrypted, then enter its password to import .ddoc file').waitFor();
     await answer(page, password);

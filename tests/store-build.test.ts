@@ -20,7 +20,7 @@ test.each([
   const editor = await app.page(page);
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   const path = join(app.profileFolder, name);
-  app.answer('showSaveDialog', path);
+  await app.answer('showSaveDialog', path);
   await editor.evaluate(async () => {
     const { x = 0, y = 0 } = qz_main.editorController?.areaAround(-200) ?? {};
     await qz_main.editorController?.createComponent('QZ_Rectangle2', x, y);

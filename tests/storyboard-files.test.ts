@@ -60,7 +60,7 @@ test('a storyboard in a local file leaves with its pictures too', async () => {
   await folder.write('pages/a.xml', pageXML([board]));
   await folder.write('images/harbor', picture);
   await folder.save(path);
-  app.answer('showOpenDialog', [path]);
+  await app.answer('showOpenDialog', [path]);
   await app.ask(dashboard, 'showOpenDialog');
   await app.ask(dashboard, 'openWindow', `editor.html?${new URLSearchParams({ file: path })}`);
   const editor = await app.page('editor');

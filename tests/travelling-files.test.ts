@@ -107,7 +107,7 @@ test('an imported file brings its trash, its revisions and its font', async () =
   await file.close();
 
   await dashboard.evaluate(async () => void (await qz_main.dashboardController?.projectController.creator())?.openCreateDialog());
-  app.answer('showOpenDialog', [path]);
+  await app.answer('showOpenDialog', [path]);
   await dashboard.getByRole('button', { name: 'Import .wire' }).click();
   await dashboard.getByRole('alertdialog', { name: 'Import completed.' }).getByRole('button').click();
   await dashboard.locator('.qz-card', { hasText: 'plan' }).first().click();

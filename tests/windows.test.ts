@@ -50,7 +50,7 @@ test('a message box answers with the pressed button, the Escape key, or in advan
   await (await app.page('message-box')).keyboard.press('Escape').catch(() => {});
   expect(await escaped).toBe(0);
 
-  app.answer('showMessageBox', 2);
+  await app.answer('showMessageBox', 2);
   expect(await ask()).toBe(2);
 
   const read = app.ask(first, 'showMessageBox', {

@@ -64,7 +64,7 @@ test('the workspace window takes a launch file, whose window has the sidebar too
   expect([file.url(), page.url()]).toEqual([expect.stringContaining('Sketch.wire'), expect.stringContaining('project=Themes')]);
   await file.close();
 
-  app.answer('showOpenDialog', [path]);
+  await app.answer('showOpenDialog', [path]);
   await page.locator(`.qzWSGroupRow[data-gid="${research}"]`).click({ button: 'right' });
   await keepPicture(page, 'space-menu');
   await page.getByRole('menuitem', { name: 'Import a file…' }).click();

@@ -32,7 +32,7 @@ test('a document is printed, and a visitor copies code and opens a picture in fu
   const app = await startApplication();
   const { editor, user, project } = await openProject(app, texts);
   const file = join(app.profileFolder, 'plan.pdf');
-  app.answer('showSaveDialog', file);
+  await app.answer('showSaveDialog', file);
   await editor.locator('#m').click({ position: { x: 300, y: 30 } });
   await editor.locator('.editor-settings').getByRole('button', { name: 'Export', exact: true }).click();
   await Promise.all([glimpse(editor, 'PDF exported'), editor.getByRole('menuitem', { name: 'PDF', exact: true }).click()]);

@@ -7,8 +7,12 @@ export type ScriptedAnswer = { [Kind in keyof Answers]: { dialog: Kind; answer: 
 
 const scripted: ScriptedAnswer[] = [];
 
+/** Whoever gives an answer hears when it lies ready. */
 export function receiveScriptedAnswers(): void {
-  process.on('message', (answer: ScriptedAnswer) => scripted.push(answer));
+  process.on('message', (answer: ScriptedAnswer) => {
+    scripted.push(answer);
+    process.send?.('ready');
+  });
   // The channel alone does not keep the application running.
   process.channel?.unref();
 }

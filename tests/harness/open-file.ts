@@ -5,7 +5,7 @@ import type { Application } from './start-application.ts';
 /** Makes an empty project file at this path, and opens it. */
 export async function openNewFile(app: Application, path: string, editorPage = 'editor'): Promise<Page> {
   const [first] = app.pages as [Page];
-  app.answer('showSaveDialog', path);
+  await app.answer('showSaveDialog', path);
   await app.ask(first, 'showSaveDialog', {});
   const texts = { 'project.xml': '<qzproject></qzproject>', 'category.xml': '<category></category>' };
   await app.ask(first, 'createProjectFile', path, 'local', texts);

@@ -121,9 +121,14 @@ export class Application {
     return page.evaluate(ask, { name, given }) as ReturnType<MainOperations[Name]>;
   }
 
-  /** Answers the next dialog of its kind in place of the user. */
-  answer<Kind extends ScriptedAnswer['dialog']>(dialog: Kind, answer: Extract<ScriptedAnswer, { dialog: Kind }>['answer']): void {
+  /** Answers the next dialog of its kind in place of the user. Wait for it: a question travels another way, and could be faster. */
+  async answer<Kind extends ScriptedAnswer['dialog']>(
+    dialog: Kind,
+    answer: Extract<ScriptedAnswer, { dialog: Kind }>['answer'],
+  ): Promise<void> {
+    const taken = once(this.process, 'message');
     this.process.send({ dialog, answer });
+    await taken;
   }
 
   /** What a further start of the same program does. */
