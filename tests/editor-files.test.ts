@@ -90,8 +90,7 @@ test('revisions and the trash of a file are there when it opens again; what is d
     if (page) void pageController?.deletePage(Object.assign(page, { pageName: 'Cart' }));
     return { ...revision };
   });
-  await editor.getByRole('button', { name: 'Delete', exact: true }).click();
-  await editor.getByText('is in the trash').waitFor();
+  await Promise.all([glimpse(editor, 'is in the trash'), editor.getByRole('button', { name: 'Delete', exact: true }).click()]);
   await editor.evaluate(() => qz_main.editorController?.saveProject());
   const { search } = new URL(editor.url());
   await editor.close();

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import { encodeDocument } from '../contract/powerups/document.ts';
 import { boxOf } from './harness/box-of.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
@@ -136,8 +137,7 @@ test('staff make a template of a frame and publish it; another user finds it in 
   await desk.getByRole('button', { name: 'Submit', exact: true }).click();
   await desk.getByText('Give the template a name.').waitFor();
   await desk.getByLabel('Name', { exact: true }).fill('Spring fair');
-  await desk.getByRole('button', { name: 'Submit', exact: true }).click();
-  await desk.getByText('Template submitted').waitFor();
+  await Promise.all([glimpse(desk, 'Template submitted'), desk.getByRole('button', { name: 'Submit', exact: true }).click()]);
   const draft = panel(desk).getByRole('button', { name: 'Spring fair (not published)' });
   await panel(desk).getByRole('searchbox').fill('spring');
   await draft.hover();

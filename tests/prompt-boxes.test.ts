@@ -91,8 +91,7 @@ test('what two people ask a prompt box at once stands beside it with both record
   await shoot(ada, 'made');
   await press(ada, '2 generations');
   await shoot(ada, 'history');
-  await ada.getByRole('menuitem', { name: /Boards for Grace/ }).click();
-  await ada.getByText('Navigated to component').waitFor();
+  await Promise.all([glimpse(ada, 'Navigated to component'), ada.getByRole('menuitem', { name: /Boards for Grace/ }).click()]);
   await shoot(ada, 'navigated');
   await ada.keyboard.press('Delete');
   await expect.poll(() => boxIn(grace)).toEqual({ prompts: ['Boards for Ada', 'Boards for Grace'], documents: 1 });
