@@ -13,15 +13,21 @@ import { announceLook, type ChosenPicture, uploadPicture } from './pictures.ts';
 let coverArtJSON: Promise<{ id: string }[]> | undefined;
 let randomCoverartIndex: number | undefined;
 
-/** The ids of the built-in covers; none when their list cannot be read. */
+/** The ids of the built-in covers; none when their list cannot be read, which is tried again the next time. */
 export async function listCovers(): Promise<string[]> {
   coverArtJSON ??= fetch('images/data/atelion.json').then(async (response) => (await response.json()).coverArt);
-  return (await coverArtJSON.catch(() => [])).map(({ id }) => id);
+  try {
+    return (await coverArtJSON).map(({ id }) => id);
+  } catch {
+    coverArtJSON = undefined;
+    return [];
+  }
 }
 
 /** The cover of the next new workspace: one after the other, from a place that chance picks. */
 export async function offerCover(): Promise<string | undefined> {
   const ids = await listCovers();
+  if (ids.length === 0) return undefined;
   randomCoverartIndex ??= Math.floor(Math.random() * (ids.length - 1));
   randomCoverartIndex = (randomCoverartIndex + 1) % ids.length;
   return ids[randomCoverartIndex];
