@@ -129,8 +129,10 @@ export abstract class DataChart extends withProperties(Chart, fill(), shadow(), 
       const { title, data, chartColors } = JSON.parse(gentext.data.generatedcharts);
       if (typeof data !== 'string') throw new TypeError('The answer has no data');
       QZ_ChangeManager.edit([this], () => Object.assign(this, { title: String(title ?? ''), text: data }));
+      const before = this.chartColors;
       if (Array.isArray(chartColors) && chartColors.length > 0) this.e2xml.setProperty('chartColors', JSON.stringify(chartColors));
-      this.e2xml.addPropSingle('chartColors', JSON.stringify(this.chartColorsArray), 'default', true);
+      this.e2xml.setProperty('chartColors', JSON.stringify(this.chartColorsArray));
+      this.e2xml.share('chartColors', before);
       // Who has turned to something else meanwhile keeps it.
       const editor = qz_main.editorController;
       if (editor?.selectedItems.includes(this)) editor.clearSelection();

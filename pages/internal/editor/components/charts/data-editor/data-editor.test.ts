@@ -2,6 +2,7 @@ import '../../../../../styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { valueAfter } from '../../../model/sharing/merge.ts';
 import { canvasAtHand } from '../../../testing/canvas-at-hand.ts';
 import type { DataChart } from '../DataChart.ts';
 import { QZ_LineChart } from '../older/QZ_LineChart.ts';
@@ -73,7 +74,7 @@ test('saving what was not changed makes no step', async () => {
 });
 
 test('an answer of the AI is one step, whose undoing leaves the colours', async () => {
-  const { editor, add } = await canvasAtHand();
+  const { editor, add, sent } = await canvasAtHand();
   const chart = await add<DataChart>('QZ_AreaChart', { text });
   const generateAIComp = vi.fn();
   Object.assign(qz_main.rtc ?? {}, { generateAIComp });
@@ -93,8 +94,11 @@ test('an answer of the AI is one step, whose undoing leaves the colours', async 
     ],
   ]);
   const answer = { title: 'Rain', data: 'Legends,May\nOslo,3\nRome,1', chartColors: [{ legend: 'x', backgroundColor: '#112233' }] };
+  const { chartColors } = chart;
   chart.sendGenText({ data: { generatedcharts: JSON.stringify(answer) } });
   expect([chart.title, chart.text]).toEqual([answer.title, answer.data]);
+  const told = sent.findLast((change) => 'propName' in change && change.propName === 'chartColors');
+  expect(valueAfter(chart, told as never, chartColors)).toBe(chart.chartColors);
   QZ_ChangeManager.execUndo();
   expect([chart.text, chart.chartColorsArray[0]?.backgroundColor]).toEqual([text, '#112233']);
 });
