@@ -14,7 +14,7 @@ export class Dialogs {
   readonly chosenPaths = new Set<string>();
   /** The dialogs that are pages of ours, by their windows. */
   private readonly shown = new Map<AppWindow, { page: string; question: object; answer(given: unknown): Promise<void> }>();
-  /** A page may ask before its window has been put in its place. */
+  /** A page may ask, and a quick user answer, before its window has been put in its place. */
   private opening: Promise<unknown> | undefined;
   private lastSavePath: string | undefined;
 
@@ -43,6 +43,7 @@ export class Dialogs {
 
   /** Takes the answer of a dialog page and closes it. */
   async answer(window: AppWindow, answer: unknown): Promise<void> {
+    await this.opening;
     await this.shown.get(window)?.answer(answer);
   }
 
