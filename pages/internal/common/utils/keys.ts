@@ -33,7 +33,7 @@ const longestWait = 3000;
 
 /** For code that loads because of a click or a key, and opens something: what the user types meanwhile waits, and goes there. */
 export function keysWaitFor<Code>(loading: Promise<Code>): Promise<Code> {
-  if (!window.event?.isTrusted || !/^(click|dblclick|keydown)$/.test(window.event.type)) return loading;
+  if (!window.event?.isTrusted || !/^(pointerdown|click|dblclick|keydown)$/.test(window.event.type)) return loading;
   openings++;
   let isOver = false;
   const end = () => {

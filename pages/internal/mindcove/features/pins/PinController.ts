@@ -71,8 +71,9 @@ export class PinController extends withOperations(PinState, placingOperations, w
 
   /** False when none is open. A new pin on which nothing was posted goes with its dialog. */
   closeCommentDialog(): boolean {
-    const { dialog, currentComp: pin, editor } = this;
+    const { dialog, editor } = this;
     if (!dialog) return false;
+    const pin = this.currentComp ?? this.ownPins.get(dialog.cid);
     this.dialog = null;
     dialog.end.abort();
     this.drafts.set(dialog.cid, dialog.box.text);
@@ -80,7 +81,7 @@ export class PinController extends withOperations(PinState, placingOperations, w
     if (pin && this.ownPins.has(pin.cid) && !dialog.isBusy) {
       this.leftText = dialog.box.text;
       this.ownPins.delete(pin.cid);
-      editor.page?.removeComponent(pin.eid);
+      pin.onPage?.removeComponent(pin.eid);
     }
     const isNew = dialog.recorder ?? dialog.added;
     if (isNew && !dialog.isBusy && pin?.entries.length === 0 && editor.EDITOR) {
@@ -101,14 +102,17 @@ export class PinController extends withOperations(PinState, placingOperations, w
   }
 
   overCanvas(): unknown {
-    const { dialog, currentComp: pin, element } = this;
-    if (!pin && this.editor.pageloaded) this.closeCommentDialog();
+    this.keepOwnPin();
+    const { dialog, currentComp: pin, element, editor } = this;
+    // A page that is fetched anew is empty for a moment, and whoever writes writes on.
+    if (dialog && !pin && !editor.pageloaded && editor.page === dialog.page) return element;
+    if (!pin) this.closeCommentDialog();
     const inPixels = (length = 0) => `calc(${length}px * var(--scale))`;
     const box = `left: ${inPixels(pin?.x)}; top: ${inPixels(pin?.y)}; width: ${inPixels(pin?.width)}; height: ${inPixels(pin?.height)}`;
     render(pin ? html`<i class="pin-anchor" style=${box}></i>` : nothing, this.layer);
     if (!dialog || !pin) return nothing;
     const recording = pin instanceof MediaPin && !dialog.recorder && pin.getMediaComment();
-    const isWithheld = qz_main.PUBLIC && !this.editor.projectObj?.enableComments;
+    const isWithheld = qz_main.PUBLIC && !editor.projectObj?.enableComments;
     if (recording && !isWithheld) dialog.player ??= this.playerOf(pin, recording, dialog.end.signal);
     void this.checkAuthors(pin);
     element.ariaLabel = pin.kindTitle;
@@ -118,6 +122,13 @@ export class PinController extends withOperations(PinState, placingOperations, w
       render(this.threadView(pin, dialog), element);
     }
     return element;
+  }
+
+  /** A page that is fetched anew comes without the pin for which a Reviewer is writing. */
+  private keepOwnPin(): void {
+    const { page, pageloaded } = this.editor;
+    const own = this.ownPins.get(this.dialog?.cid ?? '');
+    if (own && !own.onPage && pageloaded && !this.currentComp) page?.place(own, page.childComponents.size());
   }
 
   private dialogOf(pin: Pin): PinDialog {
@@ -132,7 +143,7 @@ export class PinController extends withOperations(PinState, placingOperations, w
       escape: () => this.closeCommentDialog(),
     });
     box.text = this.drafts.get(pin.cid) ?? '';
-    const dialog: PinDialog = { cid: pin.cid, end, box, isPicking: false, isBusy: false, checked: '', forged: [] };
+    const dialog: PinDialog = { cid: pin.cid, page: editor.page, end, box, isPicking: false, isBusy: false, checked: '', forged: [] };
     const isOwn = editor.EDITOR && !qz_main.FILEMODE && (!pin.creator || QZ_UserSession.isUser(pin.creator));
     if (pin instanceof MediaPin && pin.entries.length === 0 && isOwn) {
       dialog.recorder = new Recorder(

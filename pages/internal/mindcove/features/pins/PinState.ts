@@ -1,5 +1,6 @@
 import { addPageLayer } from '../../../editor/canvas/view/page-layer.ts';
 import { Pin } from '../../../editor/components/pins/Pin.ts';
+import type { QZ_Page } from '../../../editor/model/QZ_Page.ts';
 import type { QZ_UndoDAO } from '../../../editor/model/undo/QZ_UndoDAO.ts';
 import type { MessageBox } from '../../../subjects/mentions/MessageBox.ts';
 import { type Candidate, mentionMembers } from '../../../subjects/mentions/mentions.ts';
@@ -10,6 +11,7 @@ import type { Recorder } from './Recorder.ts';
 /** The dialog of one pin, from its opening to its closing. */
 export interface PinDialog {
   readonly cid: string;
+  readonly page: QZ_Page | null;
   readonly end: AbortController;
   readonly box: MessageBox;
   recorder?: Recorder;
@@ -35,7 +37,7 @@ export class PinState {
   /** The same of a pin that went with it. */
   leftText = '';
   /** New pins of a Reviewer, which only this window has until something is posted on them. */
-  readonly ownPins = new Set<string>();
+  readonly ownPins = new Map<string, Pin>();
   filter: 'all' | 'unresolved' | 'resolved' = 'all';
 
   constructor(readonly editor: BoardController) {

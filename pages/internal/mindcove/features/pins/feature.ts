@@ -1,18 +1,22 @@
 import { nothing } from 'lit';
+import type { Point } from '../../../common/utils/geometry.ts';
 import { addressPart, writeAddress } from '../../../editor/canvas/view/address.ts';
 import type { Feature } from '../../../editor/features/Feature.ts';
 import { Lazy } from '../../../editor/features/Lazy.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
 import { pillButton } from '../../window/tool-pill.ts';
+import { aimPin } from './aiming.ts';
 import { isReviewing } from './reviewing.ts';
 
 const controller = new Lazy('pinController', async () => (await import('./PinController.ts')).PinController);
 
-const aimComment = controller.run((pins) => pins.aimPin('QZ_CommentComp'));
+const dropComment = async (place: Point) => (await controller.load())?.dropPin('QZ_CommentComp', place);
+const aimComment = (editor: BoardController) => aimPin(editor, 'QZ_CommentComp', dropComment);
 
 const showMenu = controller.run((pins) => pins.showCommentPopup());
 
 /** Comments, recordings and reactions that are pinned to the board. */
-export const pins: Feature = {
+export const pins: Feature<BoardController> = {
   controller,
   isPublic: true,
   notInSuggestMode: true,
@@ -20,12 +24,12 @@ export const pins: Feature = {
   parts: {
     barMiddle: () => pillButton('qzNavbarCommentBtn', 'Comment or react (C)', 'message-circle', showMenu),
     reviewTools: (editor) =>
-      isReviewing(editor) ? pillButton('qzNavbarCommentBtn', 'Comment (C)', 'message-circle', aimComment) : nothing,
+      isReviewing(editor) ? pillButton('qzNavbarCommentBtn', 'Comment (C)', 'message-circle', () => aimComment(editor)) : nothing,
     overCanvas: () => qz_main.pinController?.overCanvas() ?? nothing,
   },
   keys: {
     editing: { c: showMenu },
-    viewing: { c: (editor) => isReviewing(editor) && aimComment() },
+    viewing: { c: (editor) => isReviewing(editor) && aimComment(editor) },
     always: { Escape: () => qz_main.pinController?.closeCommentDialog() ?? false },
   },
   menus: {

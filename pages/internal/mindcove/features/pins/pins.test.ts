@@ -7,6 +7,7 @@ import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
 import { QZ_CommentComp } from '../../../editor/components/pins/QZ_CommentComp.ts';
 import type { QZ_ReactionComp } from '../../../editor/components/pins/QZ_ReactionComp.ts';
 import { mergeTexts } from '../../../editor/model/sharing/merge.ts';
+import { RoomController } from '../../../editor/room/RoomController.ts';
 import { fakeService } from '../../../editor/testing/fake-service.ts';
 import { pressInDialog } from '../../../editor/testing/press.ts';
 import { openTestBoard } from '../../testing/openTestBoard.ts';
@@ -86,6 +87,25 @@ test('Escape takes a pin without a comment along, and the next one has what was 
   await expect.poll(() => pins.pins.map(({ entries }) => entries.length)).toEqual([1]);
   await pins.dropPin('QZ_CommentComp', editor.viewCenter);
   expect(pins.dialog?.box.text).toBe('');
+});
+
+test('a Reviewer pins a comment with a click that comes before the code, and writes on while the page is fetched anew', async () => {
+  await browser.viewport(1200, 800);
+  const { editor, page } = await openTestBoard('', '', 'Reviewer');
+  qz_main.rtc = Object.assign(new RoomController(editor), { isNumbered: true });
+  Object.assign(editor.projectObj ?? {}, { readonly: false });
+  editor.redraw();
+  await browser.getByRole('button', { name: 'Comment (C)' }).click();
+  await userEvent.click(editor.canvas.holder, { position: { x: 500, y: 300 } });
+  await userEvent.keyboard('Half');
+  await expect.element(browser.getByRole('dialog')).toBeInTheDocument();
+  await editor.viewPage(page, true, true);
+  await userEvent.keyboard(' a word');
+  expect(qz_main.pinController?.dialog?.box.text).toBe('Half a word');
+  expect(page.childComponents.size()).toBe(1);
+  // The next click is for the board, also where the dialog has been.
+  document.querySelector<HTMLElement>('[aria-label="Comment (C)"]')?.click();
+  expect([document.querySelector('.pin-dialog'), page.childComponents.size()]).toEqual([null, 0]);
 });
 
 test('a comment that the service does not vouch for is marked, and the dialog goes with its pin', async () => {

@@ -1,11 +1,11 @@
 import { pinProperties } from '../../../../../contract/records/PinEntry.ts';
 import type { Point } from '../../../common/utils/geometry.ts';
 import { guidGenerator } from '../../../common/utils/ids.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
 import { openMenu } from '../../../common/widgets/menu.ts';
 import { MediaPin } from '../../../editor/components/pins/MediaPin.ts';
 import { Pin } from '../../../editor/components/pins/Pin.ts';
 import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
+import { aimPin } from './aiming.ts';
 import type { PinController } from './PinController.ts';
 import { isReviewing } from './reviewing.ts';
 
@@ -17,7 +17,7 @@ export const placingOperations = {
     const wasOpen = button.ariaExpanded === 'true';
     this.editor.makeWayForTool();
     if (wasOpen) return;
-    const aim = (type: string) => () => this.aimPin(type);
+    const aim = (type: string) => () => aimPin(this.editor, type, (place) => this.dropPin(type, place));
     const canRecord = !qz_main.FILEMODE && !qz_main.OFFLINE;
     openMenu(button, [
       { label: 'Comment', icon: 'message-dots', run: aim('QZ_CommentComp') },
@@ -27,36 +27,6 @@ export const placingOperations = {
       'line',
       { label: 'All comments', icon: 'list', run: () => this.viewAllComments() },
     ]);
-  },
-
-  /** The next click on the board drops a pin; Enter drops it in the middle. */
-  aimPin(type: string): void {
-    const { editor } = this;
-    const { holder } = editor.canvas;
-    this.closeCommentDialog();
-    const mode = new AbortController();
-    const options = { signal: AbortSignal.any([mode.signal, editor.lifetime]), capture: true };
-    const end = (event: Event, place?: Point) => {
-      const isAimed = editor.compMode === type;
-      mode.abort();
-      if (isAimed) editor.closeCompMode();
-      if (!place || !isAimed) return;
-      event.preventDefault();
-      event.stopPropagation();
-      void this.dropPin(type, place);
-    };
-    const press = (event: PointerEvent) =>
-      end(event, event.button === 0 && holder.contains(event.target as Node) ? editor.canvas.toPage(event, editor.SCALE) : undefined);
-    editor.compMode = type;
-    holder.classList.add('is-drawing');
-    editor.redraw();
-    display_ActionIndicator('Click where the pin should go');
-    addEventListener('pointerdown', press, options);
-    addEventListener(
-      'keydown',
-      (event) => ['Enter', 'Escape'].includes(event.key) && end(event, event.key === 'Enter' ? editor.viewCenter : undefined),
-      options,
-    );
   },
 
   /** With its tip at the place. One for a recording is no step to undo: it goes by itself unless that is posted. */
@@ -103,7 +73,7 @@ export const placingOperations = {
   placeOwnPin(pin: Pin, { x, y }: Point): void {
     const { page } = this.editor;
     pin.ecoordinates = { x: x - pin.width / 2, y: y - pin.height / 2 };
-    this.ownPins.add(pin.cid);
+    this.ownPins.set(pin.cid, pin);
     page?.place(pin, page.childComponents.size());
   },
 

@@ -1,0 +1,37 @@
+import type { Point } from '../../../common/utils/geometry.ts';
+import { keysWaitFor } from '../../../common/utils/keys.ts';
+import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
+
+/**
+ * The next click on the board drops a pin; Enter drops it in the middle. This begins at once, while the code of the pins may still load:
+ * a quick user has clicked by then.
+ */
+export function aimPin(editor: BoardController, type: string, drop: (place: Point) => Promise<unknown>): void {
+  const { holder } = editor.canvas;
+  qz_main.pinController?.closeCommentDialog();
+  const mode = new AbortController();
+  const options = { signal: AbortSignal.any([mode.signal, editor.lifetime]), capture: true };
+  const end = (event: Event, place?: Point) => {
+    const isAimed = editor.compMode === type;
+    mode.abort();
+    if (isAimed) editor.closeCompMode();
+    if (!place || !isAimed) return;
+    event.preventDefault();
+    event.stopPropagation();
+    void keysWaitFor(drop(place));
+  };
+  const press = (event: PointerEvent) =>
+    end(event, event.button === 0 && holder.contains(event.target as Node) ? editor.canvas.toPage(event, editor.SCALE) : undefined);
+  editor.compMode = type;
+  holder.classList.add('is-drawing');
+  // The click may come before the next frame, and a dialog that has just closed would take it.
+  editor.view?.renderNow();
+  display_ActionIndicator('Click where the pin should go');
+  addEventListener('pointerdown', press, options);
+  addEventListener(
+    'keydown',
+    (event) => ['Enter', 'Escape'].includes(event.key) && end(event, event.key === 'Enter' ? editor.viewCenter : undefined),
+    options,
+  );
+}
