@@ -7,6 +7,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
 import type { UserRecord } from '../contract/records/UserRecord.ts';
 import { startTestModel } from '../service/ai/startTestModel.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openEditor, openProject, pageXML } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
@@ -104,8 +105,7 @@ test('a persona that the AI drafts is kept for the team, and talks in the sideba
   await grace.locator('.persona-menu-row', { hasText: 'Mila' }).getByRole('button').first().waitFor();
   await shoot(grace, 'sidebar-menu');
   await grace.getByRole('button', { name: 'Delete Mila' }).click();
-  await grace.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
-  await ada.getByText('Mila was deleted').waitFor();
+  await Promise.all([glimpse(ada, 'Mila was deleted'), grace.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()]);
   await dock.waitFor({ state: 'detached' });
   await expect.poll(async () => [await namesIn(ada), await namesIn(grace)]).toEqual([[], []]);
 });

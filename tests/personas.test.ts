@@ -11,6 +11,7 @@ import type { QZ_AIConceptBuilder_ID } from '../pages/internal/editor/components
 import { type Scripted, startTestModel, type TestRequest } from '../service/ai/startTestModel.ts';
 import { findTestPort } from '../service/findTestPort.ts';
 import { ask } from './harness/ask.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';
 import { soon } from './harness/patience.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -302,8 +303,7 @@ test('a persona gets a name, a picture and one memory for all; a copy is one’s
   await chat.getByText('Vera').first().click();
   await ada.getByRole('button', { name: 'Reset memory' }).first().click();
   await ada.getByText('Reset all chat memory for Vera? This cannot be undone.').waitFor();
-  await ada.getByRole('button', { name: 'Reset Chat' }).click();
-  await ada.getByText('Memory reset for Vera').waitFor();
+  await Promise.all([glimpse(ada, 'Memory reset for Vera'), ada.getByRole('button', { name: 'Reset Chat' }).click()]);
   await expect.poll(() => other.getByText('Answer to Q3.').count()).toBe(0);
   await ada.keyboard.press('Escape');
   const model = () =>
@@ -320,8 +320,7 @@ test('a persona gets a name, a picture and one memory for all; a copy is one’s
   await expect.poll(model).toBe('');
   await say(chat, 'Q4');
   await grace.getByRole('button', { name: 'Rozuduv Edidoris' }).click();
-  await grace.getByRole('button', { name: 'Delete Vera' }).click();
-  await ada.getByText('Vera was deleted from the board').waitFor();
+  await Promise.all([glimpse(ada, 'Vera was deleted from the board'), grace.getByRole('button', { name: 'Delete Vera' }).click()]);
   await expect.poll(() => ada.locator('#qzVekaChatContainer').count()).toBe(0);
   await grace.keyboard.press('Escape');
   await grace.getByRole('button', { name: 'Undo' }).click();

@@ -56,8 +56,7 @@ test('members are invited, restricted and removed, and an open editor follows at
   await hers.waitForFunction(() => !qz_main.editorController?.EDITOR);
   const connection = () => hers.evaluate(() => qz_main.rtc?.socket?.id);
   const before = await connection();
-  await manage(editor, 'grace@', 'Editor');
-  await hers.getByText('You can edit this project now.').waitFor();
+  await Promise.all([glimpse(hers, 'You can edit this project now.'), manage(editor, 'grace@', 'Editor')]);
   await expect.poll(connection).toBe(before);
   await manage(editor, 'grace@', 'Remove');
   await press(editor, 'Remove');

@@ -139,7 +139,7 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
   await grace.keyboard.type('I like it\n');
   await ada.getByText('I like it').waitFor();
   await press(ada, 'Resolve');
-  await grace.getByText('Resolved by Ada · now').waitFor();
+  await grace.getByText('Resolved by Ada').waitFor();
   await shoot(grace, 'thread');
   await expect.poll(() => grace.getByText('Unconfirmed').count()).toBe(0);
   await press(ada, 'Reopen');

@@ -3,6 +3,7 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_WireframeStoreManager } from '../contract/managers/QZ_WireframeStoreManager.ts';
 import type { QZ_VideoMaker_ID } from '../pages/internal/editor/components/powerups/video/QZ_VideoMaker_ID.ts';
+import { glimpse } from './harness/glimpse.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
@@ -101,8 +102,7 @@ test('an imported file brings its trash, its revisions and its font', async () =
     await pages?.openAddPageDialog();
     if (first) void pages?.deletePage(Object.assign(first, { pageName: 'Cart' }));
   });
-  await file.getByRole('button', { name: 'Delete', exact: true }).click();
-  await file.getByText('is in the trash').waitFor();
+  await Promise.all([glimpse(file, 'is in the trash'), file.getByRole('button', { name: 'Delete', exact: true }).click()]);
   await file.evaluate(() => qz_main.editorController?.saveProject());
   await file.close();
 
