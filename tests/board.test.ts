@@ -7,6 +7,7 @@ import { glimpse } from './harness/glimpse.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openProject, rectangles } from './harness/open-project.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 const kinds = (board: Page) => board.evaluate(() => qz_main.editorController?.page?.childComponents.data.map(({ NAME }) => NAME));
 const tool = (board: Page, name: string) => board.getByRole('toolbar', { name: 'Board tools' }).getByRole('button', { name }).click();
@@ -34,7 +35,7 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
   await board.keyboard.press('Control+2');
   await board.getByRole('searchbox').waitFor();
   await show(board, 'anything');
-  await board.keyboard.type('rhombus\n');
+  await typeInField(board, 'rhombus\n');
   await expect.poll(() => kinds(board)).toEqual(['QZ_Text', 'QZ_Note2', 'QZ_Note2', 'QZ_SVGIcon', 'QZ_Rhombus']);
   await board.getByRole('button', { name: 'Advanced settings' }).click();
   await show(board, 'drawn');

@@ -14,6 +14,7 @@ import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject, pageXML } from './harness/open-project.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';
+import { typeInField } from './harness/type-in-field.ts';
 
 test('screens are drawn, and agents told of the widgets, also where there is no page', async () => {
   const nodes = [{ id: 'go', type: 'button', x: 20, y: 20, w: 140, h: 40, props: { text: 'Sign up' } }];
@@ -99,7 +100,7 @@ test('two people write in one table at one moment: every letter is there once, i
   await ada.keyboard.type('!');
   await grace.getByRole('toolbar', { name: 'Wireframe tools' }).getByRole('button', { name: 'Properties' }).click();
   await grace.getByRole('button', { name: 'Edit data' }).click();
-  await grace.keyboard.type('Zoe');
+  await typeInField(grace, 'Zoe');
   await grace.getByRole('button', { name: 'Sort by column 1' }).click();
   await expect.poll(async () => (await rows(ada))[0]?.[0]).toBe('abcdefgh');
   await ada.keyboard.type('?');
