@@ -13,7 +13,9 @@ export function withNewIds(given: readonly unknown[], taken: Set<string>, groupF
   const [ids, groups] = [new Map<unknown, string>(), new Map<string, string>()];
   const els = given.flatMap((each) => {
     const element = cleanEl({ ...Object(each), id: undefined }, taken);
-    if (element) ids.set(Object(each).id, element.id);
+    // What has no id is the end of no connector.
+    const { id } = Object(each);
+    if (element && id !== undefined) ids.set(id, element.id);
     return element ?? [];
   });
   for (const element of els) {

@@ -66,3 +66,12 @@ test('a copied connector joins the copies of its ends, and without them it is a 
   ]);
   expect(lines?.[2]).not.toHaveProperty('from');
 });
+
+test('a plain line among elements without ids joins none of them', () => {
+  const document = open();
+  const { id: _, ...shape } = box('');
+  const [line] = changes.addEls(document, { els: [{ type: 'line', x: 20, y: 20, w: 50 }, shape] });
+  const added = document.pages[0]?.els.find(({ id }) => id === line);
+  expect(added).toMatchObject({ type: 'line', w: 50 });
+  expect(added).not.toHaveProperty('from');
+});
