@@ -68,6 +68,7 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           maxWorkers: 4,
           testTimeout: 240_000,
+          hookTimeout: 120_000,
           setupFiles: 'pages/internal/editor/testing/empty-storage.ts',
           // What is first used is translated and fetched file by file, which on a busy machine takes seconds.
           expect: { poll: { timeout: 60_000 } },

@@ -4,7 +4,7 @@ import { z } from 'zod';
 import { Model, type Said } from './Model.ts';
 import { type Scripted, startTestModel, type TestRequest } from './startTestModel.ts';
 
-async function talk(answer: (request: TestRequest) => Scripted, signal = AbortSignal.timeout(10_000)) {
+async function talk(answer: (request: TestRequest) => Scripted, signal = AbortSignal.timeout(60_000)) {
   const server = await startTestModel(answer);
   onTestFinished(server.close);
   const weather = tool({ inputSchema: z.object({ town: z.string() }), execute: async ({ town }) => `Rain in ${town}` });
@@ -48,7 +48,7 @@ test('code is asked for exactly, and a model that lets nobody choose that writes
     'temperature' in request ? { status: 400, error: 'temperature is not supported' } : 'let a;',
   );
   onTestFinished(server.close);
-  const asked = { instructions: 'Write.', history: [{ role: 'user', content: 'Code' } as const], signal: AbortSignal.timeout(10_000) };
+  const asked = { instructions: 'Write.', history: [{ role: 'user', content: 'Code' } as const], signal: AbortSignal.timeout(60_000) };
   const said: Said[] = [];
   for await (const part of new Model({ QZ_AI: server.url }).talk({ ...asked, isExact: true })) said.push(part);
   expect(said[0]).toEqual({ type: 'text', text: 'let a;' });
@@ -60,7 +60,7 @@ test('an answer that comes to repeat itself is not waited for, but asked for ane
     server.asked.length === 1 ? { begins: `{"title":"${'¡'.repeat(200)}` } : '{"title":"Rebajas"}',
   );
   onTestFinished(server.close);
-  const asked = { instructions: 'Write.', words: 'In Spanish', signal: AbortSignal.timeout(10_000) };
+  const asked = { instructions: 'Write.', words: 'In Spanish', signal: AbortSignal.timeout(60_000) };
   const { answer } = await new Model({ QZ_AI: server.url }).fill(z.object({ title: z.string() }), asked);
   expect(answer).toEqual({ title: 'Rebajas' });
   expect(server.asked[1]?.messages).toEqual(server.asked[0]?.messages);

@@ -51,16 +51,15 @@ const cards: SavedAutomation = {
 
 const look = () => service.inside.use(Watching).look();
 
-/** Draws what waits as a window would, and answers what came onto the boards. */
+/** Draws as a window would until no run is under way, and answers what came onto the boards. */
 async function drawAll(): Promise<unknown[]> {
   const titles = [];
-  for (let waits = 0; waits < 10; waits++) {
+  while (service.inside.database.get("SELECT id FROM automationRuns WHERE status IN ('queued', 'running')")) {
     const { drawing } = await ask('claimdrawing', {});
-    if (!drawing) await new Promise((resolve) => setTimeout(resolve, 100));
+    if (!drawing) await new Promise((resolve) => setTimeout(resolve, 50));
     else {
       if (drawing.what.kind === 'items') titles.push(...drawing.what.items.map(({ title }) => title));
       await ask('enddrawing', { run: drawing.run, claim: drawing.claim, itemIds: [], boardTitle: drawing.board.title });
-      waits = 0;
     }
   }
   return titles;

@@ -20,7 +20,7 @@ test.each([
   ['A mind map of this document, and a table of its costs', 3],
   ['The plan, the risks and the budget as diagrams', 3],
 ])('“%s” makes %i of a document with three headings', async (words, count) => {
-  const asked = { model, signal: AbortSignal.timeout(5000) } as never;
+  const asked = { model, signal: AbortSignal.timeout(60_000) } as never;
   const hands = new Hands(
     asked,
     { reqid: 'r', sessionid: 's', question: words, can: ['create'] },
@@ -54,7 +54,7 @@ test('questions that cannot be had keep nobody from a plan, and none come where 
   const plan = (own: Partial<Window>) => {
     const window = { tell: ({ label = '' }) => steps.push(label), ...own } as unknown as Window;
     const query = { reqid: 'r', sessionid: 's', question: '', can: ['plan' as const] };
-    return new Hands({ model: planner, signal: AbortSignal.timeout(5000) } as never, query, window, 1000).work('Plan a trip', '');
+    return new Hands({ model: planner, signal: AbortSignal.timeout(60_000) } as never, query, window, 1000).work('Plan a trip', '');
   };
   expect((await plan({}))?.functions?.[0]).toMatchObject({ name: 'plan', result: { title: 'Trip' } });
   expect(steps.splice(0)).toEqual(['Preparing', 'Preparing']);

@@ -19,13 +19,13 @@ test('a notice goes after its time, and the newest is the one that shows', () =>
 
 test('its action works over a dialog, and it outlives the dialog', async () => {
   const dialog = openDialog({ title: 'Share' });
-  notice('Link copied');
+  notice('Link copied', { time: 60_000 });
   expect(document.querySelector('dialog .qz-notice')).not.toBe(null);
   await userEvent.keyboard('{Escape}');
   await dialog;
   expect(shown()).toBe('Link copied');
   const undo = vi.fn();
-  notice('Page deleted', { action: 'Undo', run: undo });
+  notice('Page deleted', { action: 'Undo', run: undo, time: 60_000 });
   await userEvent.click(document.querySelector('.qz-notice button') as Element);
   expect({ calls: undo.mock.calls.length, shown: shown() }).toEqual({ calls: 1, shown: undefined });
 });

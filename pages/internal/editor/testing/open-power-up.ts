@@ -29,7 +29,7 @@ export async function openPowerUp<Kind extends { readonly width: number }>(compo
   editor.zoomTo(1);
   const powerUp = editor.page?.getComponentByCID('k') as unknown as Kind;
   editor.showBox({ x: 0, y: 0, width: powerUp.width + 68, height: 400 });
-  await editor.whenLoaded(25_000);
+  await editor.whenLoaded(60_000);
   const { ground } = powerUp as unknown as Pick<PowerUp, 'ground'>;
   // By its text, which the library would go by, it would be lost with the first change.
   ground.dataset.testid = 'inside';

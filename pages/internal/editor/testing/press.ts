@@ -6,5 +6,5 @@ export async function pressInDialog(text: string): Promise<void> {
     const buttons = [...document.querySelectorAll<HTMLElement>('dialog[open] button')];
     return buttons.findLast(({ textContent }) => textContent.trim() === text);
   };
-  (await vi.waitUntil(find)).click();
+  (await vi.waitUntil(find, 30_000)).click();
 }

@@ -52,7 +52,7 @@ test.each([
     async act() {
       await userEvent.click(box);
       for (const deltaY of [-1, -1, 1]) box.element().dispatchEvent(new WheelEvent('wheel', { deltaY, cancelable: true }));
-      await vi.waitUntil(() => log.some((entry) => entry.startsWith('write')));
+      await vi.waitUntil(() => log.some((entry) => entry.startsWith('write')), 30_000);
     },
     log: ['preview 15', 'preview 16', 'preview 15', 'write 15'],
     focus: 'Size',

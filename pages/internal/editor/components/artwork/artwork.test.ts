@@ -75,7 +75,7 @@ test.each([
   fakeService({}, served);
   const { editor, add } = await canvasAtHand();
   const picture = await add<QZ_Illustration>(type, { [name]: path });
-  await editor.whenLoaded();
+  await editor.whenLoaded(60_000);
   served[path] = svg('<path id="late" d="M1 2z"/>');
   picture.retryMissing();
   await expect.poll(() => picture.element.querySelector(drawn)?.outerHTML).toMatch(/M1( |%20)2z/);

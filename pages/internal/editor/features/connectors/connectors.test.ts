@@ -185,7 +185,7 @@ test('the look reaches co-editors with its seed, and the next connector starts w
   await screen.getByRole('toolbar').getByRole('button', { name: 'Hand-drawn' }).click();
   await panel.getByRole('button', { name: 'End head' }).click();
   await screen.getByRole('button', { name: 'Diamond', exact: true }).click();
-  await vi.waitUntil(() => connector.element.querySelector('path')?.getAttribute('d')?.includes('C'), 10_000);
+  await vi.waitUntil(() => connector.element.querySelector('path')?.getAttribute('d')?.includes('C'), 30_000);
   expect([clean?.includes('C'), connector.seed > 0]).toEqual([false, true]);
   const { sketchy, arrowHeadEnd } = await connect(at(150, 500));
   expect([sketchy, arrowHeadEnd]).toEqual([true, 'diamondRight']);

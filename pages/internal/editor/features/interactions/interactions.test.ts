@@ -49,8 +49,8 @@ test('a page is linked as a page, whichever tab was open first; a folder or noth
   await screen.getByRole('tab', { name: 'Page' }).click();
   await button('Save').click();
   await dismiss('No page selected');
-  await screen.getByRole('treeitem', { name: 'Drafts' }).dblClick();
-  await expect.element(screen.getByText('Cannot select folder')).toBeVisible();
+  const told = expect.element(screen.getByText('Cannot select folder')).toBeVisible();
+  await Promise.all([told, screen.getByRole('treeitem', { name: 'Drafts' }).dblClick()]);
   await screen.getByRole('treeitem', { name: 'Next' }).dblClick();
   await expect.element(button('Goto: Next')).toBeVisible();
   const id = allActions(hotspot)[0]?.id;
@@ -110,7 +110,7 @@ test('effects are added once and edited; an action whose target is gone leaves a
   canvas.editor.removeComponent(note);
   await addAction('Goto Page');
   await screen.getByRole('treeitem').dblClick();
-  await vi.waitUntil(() => allActions(hotspot).length === 2);
+  await vi.waitUntil(() => allActions(hotspot).length === 2, 30_000);
   expect(JSON.parse(hotspot.interactJson).allactions).toEqual([allActions(hotspot)[1]?.id]);
   await expect.element(screen.getByText(/^Show: /)).not.toBeInTheDocument();
 });

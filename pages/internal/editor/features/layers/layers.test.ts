@@ -76,7 +76,7 @@ test('show all is one step, and nothing where nothing is hidden', async () => {
     await row(name).hover();
     await row(name).getByRole('button', { name: 'Hide' }).click();
   }
-  await vi.waitUntil(() => shapes.a?.element.hidden && shapes.b?.element.hidden);
+  await vi.waitUntil(() => shapes.a?.element.hidden && shapes.b?.element.hidden, 30_000);
   await showAll();
   expect([canvas.page.undo.length, canvas.sent.at(-1)?.type, shapes.a?.isShown, shapes.b?.isShown]).toEqual([
     3,

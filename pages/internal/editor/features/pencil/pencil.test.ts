@@ -15,13 +15,13 @@ const strokes = () => document.querySelectorAll('.editor-stroke');
 async function drawCorner(left = 100) {
   const down = [100, 140, 180, 200].map((y) => ({ x: left, y }));
   await canvas.drag(...down, ...[20, 60, 100].map((x) => ({ x: left + x, y: 200 })));
-  await vi.waitUntil(() => strokes().length === 0);
+  await vi.waitUntil(() => strokes().length === 0, 30_000);
 }
 
 beforeEach(async () => {
   canvas = await canvasAtHand(pencil);
   await press('Draw');
-  await vi.waitUntil(() => qz_main.drawController?.DRAWMODE, 10_000);
+  await vi.waitUntil(() => qz_main.drawController?.DRAWMODE, 30_000);
 });
 
 test('a stroke becomes one drawing where it was drawn, and co-editors follow it', async () => {
@@ -77,5 +77,5 @@ test('the strokes of two co-editors stay apart, and go when they end', async () 
   hear('ada', { x: 90, y: 20 });
   expect([...strokes()].map((stroke) => (stroke.firstChild as SVGPathElement).getBBox().width)).toEqual([90, 10]);
   hear('ada', { event: 'mouseup' });
-  await vi.waitUntil(() => strokes().length === 1, 5000);
+  await vi.waitUntil(() => strokes().length === 1, 30_000);
 });

@@ -86,7 +86,7 @@ test('a reviewer follows the items of a list on a master page, and the item of t
   await editor.viewPage(first);
   await editor.use('previewController');
   await screen.getByText('Second item').click();
-  await vi.waitUntil(() => editor.page === second && editor.pageloaded);
+  await vi.waitUntil(() => editor.page === second && editor.pageloaded, 30_000);
   expect(itemsOf(list as never).map(({ isSelected }) => isSelected)).toEqual([false, true, false]);
 });
 

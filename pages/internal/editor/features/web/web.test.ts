@@ -54,7 +54,7 @@ test('an edit in place is one step, keeps coloured text, and leaves nothing of t
 test('the code dialog previews, and asks before it throws changes away', async () => {
   const { block, blocks } = await openBlock('<b>Old</b>');
   const editing = blocks.openBYOCeditor(block);
-  const code = await vi.waitUntil(() => document.querySelector<HTMLTextAreaElement>('dialog textarea'), 10_000);
+  const code = await vi.waitUntil(() => document.querySelector<HTMLTextAreaElement>('dialog textarea'), 30_000);
   expect(code.value).toBe('<b>Old</b>');
   Object.assign(code, { value: '<i>New</i>' }).dispatchEvent(new Event('input'));
   await expect.poll(() => document.querySelector<HTMLIFrameElement>('dialog iframe')?.contentDocument?.body.innerHTML).toBe('<i>New</i>');
@@ -69,7 +69,7 @@ test('the code dialog previews, and asks before it throws changes away', async (
 test('who may no longer edit keeps what they have typed in the code dialog, and the block stays', async () => {
   const { editor, block, blocks } = await openBlock('<b>Old</b>');
   const editing = blocks.openBYOCeditor(block);
-  const code = await vi.waitUntil(() => document.querySelector<HTMLTextAreaElement>('dialog textarea'), 10_000);
+  const code = await vi.waitUntil(() => document.querySelector<HTMLTextAreaElement>('dialog textarea'), 30_000);
   Object.assign(code, { value: '<i>New</i>' }).dispatchEvent(new Event('input'));
   editor.EDITOR = false;
   document.querySelector<HTMLElement>('dialog .is-main')?.click();

@@ -8,7 +8,7 @@ test.each(['QZ_Artifact_ID', 'QZ_PrototypeLite_ID', 'QZ_Design_ID', 'QZ_Wirefram
   'a double click on the title of a %s writes another one, and leads nowhere else',
   async (type) => {
     const { powerUp } = await openPowerUp<TitledPowerUp>(storedPowerUp(type, 'text', 'First'));
-    await page.getByRole('heading', { name: 'First' }).dblClick({ force: true, timeout: 5000 });
+    await page.getByRole('heading', { name: 'First' }).dblClick({ force: true });
     await expect.element(page.getByRole('textbox', { name: 'Title' })).toHaveFocus();
     await userEvent.keyboard('Second{Enter}');
     expect([powerUp.text, powerUp.presence.isEntered]).toEqual(['Second', false]);

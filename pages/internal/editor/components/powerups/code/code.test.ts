@@ -47,9 +47,9 @@ test('without the newer clipboard, as on a page without encryption, code is copi
   const copied = new Promise((resolve) =>
     document.addEventListener('copy', ({ target }) => resolve((target as HTMLTextAreaElement).value), { once: true }),
   );
-  await inside.getByRole('button', { name: 'Copy Code' }).click();
+  const told = expect.element(page.getByText('Code copied to clipboard!')).toBeVisible();
+  await Promise.all([told, inside.getByRole('button', { name: 'Copy Code' }).click()]);
   expect(await copied).toBe('let d;');
-  await expect.element(page.getByText('Code copied to clipboard!')).toBeVisible();
   vi.restoreAllMocks();
 });
 

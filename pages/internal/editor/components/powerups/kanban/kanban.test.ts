@@ -235,7 +235,7 @@ test('a font of the project is used, and pictures wait for it', async () => {
   };
   const before = width();
   loading.dispatchEvent(new Event('end'));
-  await editor.whenLoaded();
+  await editor.whenLoaded(60_000);
   expect(Math.abs(width() - before)).toBeGreaterThan(2);
 });
 

@@ -43,8 +43,8 @@ test('topics are added, moved and left by the keys of the side on which they sta
 
 test('Delete takes all that is selected but the root, and says so', async () => {
   const { map, written } = await open();
-  await userEvent.keyboard('{Control>}a{/Control}{Delete}');
-  await expect.element(page.getByText('Root node cannot be deleted')).toBeVisible();
+  const told = expect.element(page.getByText('Root node cannot be deleted')).toBeVisible();
+  await Promise.all([told, userEvent.keyboard('{Control>}a{/Control}{Delete}')]);
   expect(written()).toBe('Bees');
   QZ_ChangeManager.execUndo();
   expect(written()).toBe('Bees(Honey(Jar Comb Wax) Hive Queen)');

@@ -19,6 +19,8 @@ export abstract class Drawing<
     this.stage = stage;
     this.select(this.chosen);
     this.redraw();
+    // Whoever writes in it from now on finds its tools there.
+    this.redrawNow();
   }
 
   protected closeStage(): void {

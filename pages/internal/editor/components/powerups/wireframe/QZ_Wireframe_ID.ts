@@ -255,7 +255,6 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
     const { openWireframe } = await import('./open-wireframe.ts');
     if (this.stage || !this.presence.isInUse) return;
     this.takeStage(openWireframe(this));
-    this.redrawNow();
   }
 
   // What the library panel and the image library hand over

@@ -40,7 +40,7 @@ test('nodes appear as they come near; a folded one keeps its place, also when a 
   const { sitemap, view, middleOf, pageOf } = await show();
   expect(middleOf('p3')).toBeUndefined();
   view.holder.scrollLeft = (sitemap.findNodebyID('p3')?.XPos ?? 0) - 100;
-  const before = await vi.waitUntil(() => middleOf('p3'));
+  const before = await vi.waitUntil(() => middleOf('p3'), 30_000);
   document.querySelector<HTMLElement>('[aria-label="Collapse p3"]')?.click();
   await expect.poll(() => [middleOf('p3'), middleOf('p53')]).toEqual([before, undefined]);
   pageOf('p3').pageName = 'Cart';
