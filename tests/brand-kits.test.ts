@@ -264,13 +264,15 @@ test('a kit begins with a web site, and a poster of Veka has its colours, fonts 
   await ask(board.locator('.assistant textarea'), 'Make a poster for our tea week');
   await board.getByText('Here is your').waitFor();
   await shoot(board, 'poster');
-  const page = await board.evaluate(() => {
-    const design = qz_main.editorController?.page?.childComponents.data.find(({ NAME }) => NAME === 'QZ_Design_ID');
-    return Reflect.get(design ?? {}, 'page') as { bg: string; els: { font?: string; src?: string }[] };
-  });
-  const found = (field: 'font' | 'src') => page.els.flatMap((element) => element[field] ?? []);
-  expect([page.bg, found('font')]).toEqual(['#fdf8f3', ['Work Sans', 'Lora', 'Lora']]);
-  expect(found('src')).toEqual([expect.stringContaining('/images/brand-')]);
+  const drawn = () =>
+    board.evaluate(() => {
+      const design = qz_main.editorController?.page?.childComponents.data.find(({ NAME }) => NAME === 'QZ_Design_ID');
+      const { bg, els } = Reflect.get(design ?? {}, 'page') as { bg: string; els: { font?: string; src?: string }[] };
+      const found = (field: 'font' | 'src') => els.flatMap((element) => element[field] ?? []);
+      return { bg, fonts: found('font'), pictures: found('src') };
+    });
+  const brand = { bg: '#fdf8f3', fonts: ['Work Sans', 'Lora', 'Lora'], pictures: [expect.stringContaining('/images/brand-')] };
+  await expect.poll(drawn).toEqual(brand);
 });
 
 test('a question for a logo takes a brand kit, every colour picker has its colours, and a design its logo', async () => {

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { encodeDocument } from '../contract/powerups/document.ts';
+import { boxOf } from './harness/box-of.ts';
 import { Hand } from './harness/Hand.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';
@@ -77,14 +78,14 @@ test('two people make a post and a story at once, with pictures and words from e
     )
     .toBe(440);
   const heading = inside(one).locator('g[data-id]').filter({ hasText: 'Summer fair' });
-  const held = await heading.boundingBox();
-  await one.mouse.move((held?.x ?? 0) + 60, (held?.y ?? 0) + 10);
+  const held = await boxOf(heading);
+  await one.mouse.move(held.x + 60, held.y + 10);
   await one.mouse.down();
-  await one.mouse.move((held?.x ?? 0) + 60, (held?.y ?? 0) - 60, { steps: 4 });
+  await one.mouse.move(held.x + 60, held.y - 60, { steps: 4 });
   await hers.doubleClick(at(540, 540));
   await two.keyboard.type('Winter fair');
   await show(two, 'writing');
-  await one.mouse.move((held?.x ?? 0) + 60, (held?.y ?? 0) - 90, { steps: 4 });
+  await one.mouse.move(held.x + 60, held.y - 90, { steps: 4 });
   await one.mouse.up();
   await two.keyboard.type(' in town');
   await two.keyboard.press('Escape');
