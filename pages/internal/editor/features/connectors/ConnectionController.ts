@@ -7,7 +7,6 @@ import { type Gesture, runGesture } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_Selector } from '../../canvas/selection/QZ_Selector.ts';
 import { startByHand } from '../../components/base/hand-drawn.ts';
-import { loadKind } from '../../components/base/kinds.ts';
 import { type Attachment, attachTo, joinableBox, shapeSides, sideTowards } from '../../components/paths/attachment.ts';
 import { lineLook, type Path } from '../../components/paths/Path.ts';
 import { QZ_ConnectorPath } from '../../components/paths/QZ_ConnectorPath.ts';
@@ -26,8 +25,6 @@ export class ConnectionController {
     this.labels = new LabelEditing(editor);
     editor.selectorResize.moreHandles.push((selector) => this.handlesOf(selector));
     editor.selectorResize.renderNow();
-    // A new connector has its panels at once.
-    void loadKind('QZ_ConnectorPath');
   }
 
   /** Starts writing a new label: in the middle, or where there is room. */

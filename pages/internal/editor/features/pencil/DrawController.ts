@@ -8,7 +8,6 @@ import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
 import { colorButton, numberBox, type Property, toggleButton } from '../../../common/widgets/controls.ts';
 import { type Gesture, runGesture, type ScreenPoint } from '../../../stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { loadKind } from '../../components/base/kinds.ts';
 import { inPercent } from '../../components/base/rows.ts';
 import { QZ_Draw } from '../../components/lines/QZ_Draw.ts';
 import { OthersStrokes } from './OthersStrokes.ts';
@@ -31,8 +30,6 @@ export class DrawController {
 
   constructor(private readonly editor: EditorController) {
     this.others = new OthersStrokes(editor);
-    // A drawing has its panels at once.
-    void loadKind('QZ_Draw');
   }
 
   get DRAWMODE(): boolean {

@@ -1,10 +1,15 @@
 import { html, nothing } from 'lit';
 import type { Change } from '../../../../../contract/rooms/changes.ts';
 import { toggleButton } from '../../../common/widgets/fields/choices.ts';
+import { loadKind } from '../../components/base/kinds.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 
-const controller = new Lazy('drawController', async () => (await import('./DrawController.ts')).DrawController);
+const controller = new Lazy('drawController', async () => {
+  // The first drawing shows its panels too, however quickly it is made.
+  const [{ DrawController }] = await Promise.all([import('./DrawController.ts'), loadKind('QZ_Draw')]);
+  return DrawController;
+});
 const toggle = controller.run((pencil) => pencil.toggleDrawMode());
 
 const show = controller.run((pencil, change: Change<'updateDraw'>, pageid: string, sender: string) =>
