@@ -195,7 +195,8 @@ test('no agent starts and no prompt goes out because a stored session says that 
   await expect.poll(() => window.asked).toBeDefined();
   window.leave();
   window = new BoardWindow(room, ada);
-  await expect.poll(() => window.session.hosting.isHere).toBe(true);
+  // Also what she answers before the agent is back.
+  expect(window.session.hosting.isHere).toBe(false);
   window.session.act({ a: 'answer', reqId: window.asked?.reqId ?? '', behavior: 'deny' });
   const said = () => window.session.live?.items.flatMap((item) => (item.k === 'prompt' ? item.text : []));
   await expect.poll(said).toEqual(['Say so. Ask me', 'Say mine']);
@@ -236,7 +237,7 @@ test('whatever windows come, go, miss and take over, all end alike, and nothing 
       if (!asked) return;
       const isYes = random() < 0.7;
       // Whoever is not the host says it in vain.
-      if (isYes && asked.kind !== 'question' && session.hosting.isHere) machine.allowed.push(String(asked.input?.command));
+      if (isYes && asked.kind !== 'question' && session.isHost) machine.allowed.push(String(asked.input?.command));
       const answers = { 'Which framework shall the test use?': 'Vitest' };
       session.act({ a: 'answer', reqId: asked.reqId, behavior: isYes ? 'allow' : 'deny', ...(asked.kind === 'question' && { answers }) });
     },

@@ -221,6 +221,8 @@ export class Hosting {
   private answer({ reqId, behavior, scope, answers }: Extract<Action, { a: 'answer' }>, sender: Participant, isHost: boolean): void {
     const { session, live } = this;
     const isAsked = (item: Session['items'][number]): item is AskItem => item.k === 'ask' && item.reqId === reqId && item.state === 'open';
+    // Until it is ready again, the agent tells anew what it asks. Whoever answers insists.
+    if (this.readyTimer) return;
     const asked = live.items.find(isAsked);
     // What happens on this machine is for its user alone to allow.
     if (!asked || (asked.kind !== 'question' && !isHost)) return;

@@ -29,7 +29,7 @@ const CHUNK = 60_000;
 const SYNC_MS = 1500;
 /** How soon a change is stored, and while the agent works. */
 const [savedSoon, savedAtWork] = [600, 5000];
-/** A prompt that nobody has taken is sent again, so often and after so many milliseconds. */
+/** A prompt or an answer that nobody has taken is sent again, so often and after so many milliseconds. */
 const [mostTries, nextTry] = [6, 2000];
 /** Nobody has missed more operations. */
 const mostMissed = 100_000;
@@ -48,6 +48,8 @@ export type Action =
     }
   | { readonly a: 'approve' | 'withdraw'; readonly qid: string }
   | { readonly a: 'stop' | 'end' };
+
+type Answer = Extract<Action, { a: 'answer' }>;
 
 /** What a user has agreed to on this machine. The stored session is no proof of it: every editor can write that. */
 export interface Consent {
@@ -113,6 +115,8 @@ export class SharedSession {
   private isWriter = false;
   /** The prompts of this window that no agent has taken yet. */
   private readonly unheard = new Set<string>();
+  /** The last answer of this window to each question of the agent. */
+  private readonly answers = new Map<string, Answer>();
 
   constructor(public place: Place) {}
 
@@ -196,8 +200,9 @@ export class SharedSession {
   act(action: Action): void {
     const { place } = this;
     if (!place.canEdit) return;
-    if (this.hosting.isHere) this.hosting.handle(action, place.me, true);
-    else if (!this.hostOnline) {
+    const { isHere } = this.hosting;
+    if (isHere && action.a !== 'answer') this.hosting.handle(action, place.me, true);
+    else if (!isHere && !this.hostOnline) {
       place.tell(`${this.live?.host?.name || 'The host'} is away, and so is the agent.`);
       if (action.a === 'prompt') place.giveBack(action.text);
     } else if (action.a === 'prompt') {
@@ -205,6 +210,9 @@ export class SharedSession {
       this.hosting.allow({ id, text: action.text.trim() });
       this.unheard.add(id);
       this.insist({ ...action, id }, mostTries);
+    } else if (action.a === 'answer') {
+      this.answers.set(action.reqId, action);
+      this.insistOnAnswer(action, mostTries);
     } else this.request(action);
   }
 
@@ -225,6 +233,16 @@ export class SharedSession {
       this.place.tell('No agent has taken your prompt. Try again in a moment.');
     }
     if (this.unheard.has(id)) setTimeout(() => this.insist(prompt, tries - 1), nextTry);
+  }
+
+  /** The agent takes none while it only just comes back. Who has answered otherwise since then means that. */
+  private insistOnAnswer(answer: Answer, tries: number): void {
+    const { reqId } = answer;
+    const isOpen = this.live?.items.some((item) => item.k === 'ask' && item.reqId === reqId && item.state === 'open');
+    if (!isOpen || tries === 0 || this.answers.get(reqId) !== answer) return;
+    if (this.hosting.isHere) this.hosting.handle(answer, this.place.me, true);
+    else this.request(answer);
+    setTimeout(() => this.insistOnAnswer(answer, tries - 1), nextTry);
   }
 
   /** Somebody has it now. */
