@@ -24,7 +24,7 @@ test('one menu is open at a time, its button closes it again, and any tool puts 
   await press(/^Add anything/);
   await expect.poll(openMenus).toEqual(['Add anything (Ctrl + 2)']);
   await press(/^Add anything/);
-  expect([openMenus(), qz_main.drawController?.DRAWMODE]).toEqual([[], false]);
+  await expect.poll(() => [openMenus(), qz_main.drawController?.DRAWMODE]).toEqual([[], false]);
 });
 
 test.each([
@@ -54,8 +54,8 @@ test('the last four kinds that were clicked stay at hand; Enter places the first
   await expect.poll(() => kinds()?.at(-1)).toBe('QZ_Banner');
   qz_main.topbarController?.add2RecentComp('QZ_ConnectorPath');
   await press(/^Add anything/);
-  const recent = screen.getByRole('region', { name: 'Recent' }).getByRole('button').elements();
-  expect(recent.map(({ textContent }) => textContent.trim())).toEqual(['Rhombus', 'Rectangle', 'Triangle', 'Ellipse']);
+  const recent = () => screen.getByRole('region', { name: 'Recent' }).getByRole('button').elements();
+  await expect.poll(() => recent().map(({ textContent }) => textContent.trim())).toEqual(['Rhombus', 'Rectangle', 'Triangle', 'Ellipse']);
 });
 
 test.each([
