@@ -78,6 +78,11 @@ export const fetchingOperations = {
     const answer = await editor.store?.loadPage(page.eid).catch(() => undefined);
     const isOutdated = renewing.get(page);
     renewing.delete(page);
+    // The user has gone to another page meanwhile.
+    if (!editor.loadedPages.includes(page)) {
+      this.held.delete(page.eid);
+      return this.fetchPage(page);
+    }
     if (answer !== undefined && !isOutdated) await editor.renewPage(page, answer);
     // The service may be gone again.
     if (isOutdated || !page.loaded || answer === undefined) setTimeout(() => this.fetchPage(page), isOutdated ? 0 : retryTime);
@@ -132,7 +137,8 @@ export const fetchingOperations = {
   async settled(document: string, patience = longestWait): Promise<boolean> {
     const start = performance.now();
     const isWaiting = () => this.own.of(document).length > 0;
-    while (this.isSending && isWaiting() && performance.now() - start < patience) {
+    // A page that is being fetched anew is saved when it is there.
+    while (this.isSending && (isWaiting() || this.held.has(document)) && performance.now() - start < patience) {
       await new Promise((resolve) => setTimeout(resolve, 10));
     }
     return !(this.isNumbered && this.hadCompany && isWaiting());
@@ -143,10 +149,12 @@ export const fetchingOperations = {
     const { own, shown } = this;
     const page = QZ_PagePool.getPage(document);
     const { seq = 0 } = (page ? this.pages.get(page) : this.tree) ?? {};
+    // What arrives while a page is fetched anew is not in the one that still shows.
+    const isBehind = this.held.has(document);
     // Where whole pages are locked and saved, the others hear of nothing else.
     const replaces = page !== null && (!this.newRealtime || this.replacing.has(document));
     const number = replaces ? own.takeNumber(document) : own.lastNumber(document);
-    return { seq: Math.max(shown, seq), writer: own.writer, number, replaces };
+    return { seq: isBehind ? seq : Math.max(shown, seq), writer: own.writer, number, replaces };
   },
 
   /** Work that was left behind, and not what the service has, is on the page now. */

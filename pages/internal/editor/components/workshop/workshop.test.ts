@@ -213,6 +213,16 @@ test('a checklist grows with its tasks, and an undo takes back only the own tick
   expect([list.tasks.length, list.height]).toEqual([1, height]);
 });
 
+test('a height that a co-editor sent before they had the last row is put right', async () => {
+  const list = await make<QZ_CheckList_ID>('CheckList');
+  for (const item of ['a', 'b', 'c']) list.addTodoItem({ item, checked: false });
+  const { cid, eid, esize, height } = list;
+  await nextFrame();
+  const propValue = { ...esize, height: height - 40 };
+  await applyChange(shown, { type: 'propObject', eid, cid, propName: 'esize', propValue, isFollowed: true });
+  await expect.poll(() => list.height).toBe(height);
+});
+
 test('an answer of the AI replaces title and tasks in one step; one that is none changes nothing', async () => {
   const list = await make<QZ_CheckList_ID>('CheckList');
   list.sendGenText({ data: { generatedtodo: 'no' } }, true);

@@ -29,6 +29,9 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   protected readonly layout: '' | 'is-strip' = '';
   private drawnRights = '';
   private drawnTexts: string | undefined;
+  private drawnHeight: number | undefined;
+  /** How often its height was put right since its texts changed. Windows whose fonts differ would do so for ever. */
+  private fits = 0;
   private isFitDue = false;
   /** This window has changed the height without telling anybody, so nobody else will put it right. */
   private hasOwnHeight = false;
@@ -171,9 +174,12 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
     this.followWindow();
     this.drawnRights = this.rights;
     const texts = this.mergedTexts?.map((name) => Reflect.get(this, name)).join();
-    // Two who add a row at once each send a height that lacks the row of the other.
-    if (texts !== (this.drawnTexts ?? texts) && (this.canEdit || this.hasOwnHeight)) this.isFitDue = true;
-    this.drawnTexts = texts;
+    const hasOtherTexts = texts !== (this.drawnTexts ?? texts);
+    if (hasOtherTexts) this.fits = 0;
+    // Two who add a row at once each send a height that lacks the row of the other, and it may come after that row.
+    const isDoubtful = texts !== undefined && this.height !== (this.drawnHeight ?? this.height) && this.fits < 2;
+    if ((hasOtherTexts || isDoubtful) && (this.canEdit || this.hasOwnHeight)) this.isFitDue = true;
+    Object.assign(this, { drawnTexts: texts, drawnHeight: this.height });
     if (this.isFitDue) requestAnimationFrame(() => this.fitAsDue());
     const { light, medium, border, text } = getAccentColors(this.borderColor);
     const tints = { '--tint': light, '--bar': medium, '--accent': border, '--ink': text, '--on-accent': getContrastColor(border) };
@@ -206,7 +212,9 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   private fitAsDue(): void {
     const isDue = this.isFitDue && this.onPage && this.showsAll;
     this.isFitDue = false;
-    if (isDue && this.calculateAutoHeight() && this.canEdit) this.e2xml.share('esize');
+    if (!isDue || !this.calculateAutoHeight()) return;
+    this.fits++;
+    if (this.canEdit) this.e2xml.share('esize');
   }
 
   private get rights(): string {
