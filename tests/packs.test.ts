@@ -126,7 +126,7 @@ test('a pack is filled, ordered, merged and shared; the store gives a pack and a
   await editor.getByText('No Results').first().waitFor();
   await press(editor, 'Webapp kit');
   await editor.locator('.store-viewer > img').waitFor();
-  expect(await editor.getByRole('button', { name: 'Zoom out' }).last().isDisabled()).toBe(true);
+  await expect.poll(() => editor.getByRole('dialog').getByRole('button', { name: 'Zoom out' }).isDisabled()).toBe(true);
   await press(editor, 'Add pack');
   await expect.poll(listed).toContain('Sign-in form');
   await listPacks(editor);
