@@ -60,6 +60,8 @@ export interface DBComponentRecord {
   name: string;
   data: string;
   theme?: boolean;
+  /** The asking user may add no pictures to the project: it has got only those that it had. */
+  lacksPictures?: boolean;
   images?: (ImageRecord & { url: string })[];
   customFonts?: { id: string; filename: string; projectid: string; clientid: string; url: string }[];
 }

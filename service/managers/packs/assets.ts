@@ -100,6 +100,25 @@ export async function copyAssets({ files }: Service, { images, fonts, artifacts 
 export const bringsPictures = ({ service: { database } }: Caller, { images }: Assets, projectId: string): boolean =>
   images.some(({ id }) => !database.get('SELECT 1 FROM images WHERE projectid = ? AND id = ?', projectId, id));
 
+/** What an Editor may not upload comes by no saved component either: of its pictures there remain those that the project has. */
+export function allowedAssets(caller: Caller, assets: Assets, projectId: string | null | undefined): Assets {
+  if (!projectId || assets.images.length === 0) return assets;
+  if (caller.project(projectId, 'Editor').sharePerm?.canUploadImage !== false) return assets;
+  return { ...assets, images: assets.images.filter((image) => !bringsPictures(caller, { ...assets, images: [image] }, projectId)) };
+}
+
+/** Components that members have saved, with what a project may get of their files. */
+export async function loadSaved(
+  caller: Caller,
+  { id, name, data, assets: stored }: Pick<DBComponentRecord, 'id' | 'name' | 'data'> & { readonly assets: string },
+  projectId: string | null | undefined,
+): Promise<DBComponentRecord> {
+  const assets = readAssets(stored);
+  const allowed = allowedAssets(caller, assets, projectId);
+  const isWithheld = allowed.images.length < assets.images.length;
+  return { id, name, data, ...(await giveAssets(caller, allowed, projectId)), ...(isWithheld && { lacksPictures: true }) };
+}
+
 /** Makes them part of a project that the caller edits; without one it only says where they lie. */
 export async function giveAssets(
   caller: Caller,

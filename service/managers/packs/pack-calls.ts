@@ -5,7 +5,7 @@ import { answer, inProject, inProjectOrPublic, signedIn } from '../../base/manag
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { reaches } from '../../store/members.ts';
-import { copyAssets, filesIn, findAssets, giveAssets, readAssets } from './assets.ts';
+import { allowedAssets, copyAssets, filesIn, findAssets, giveAssets, loadSaved, readAssets } from './assets.ts';
 import { iconPath, type Pack, Packs, packFolder, shelfOf, symbolsOf } from './Packs.ts';
 import { isStaff, Store } from './Store.ts';
 
@@ -117,7 +117,7 @@ export const packCalls = answer(QZ_PackManager, {
   loadPackComponent: signedIn(async (caller, { id, packId, project }) => {
     const packs = caller.service.use(Packs);
     const row = packs.rowsOf(packs.read(caller, packId)).find((each) => each.id === id);
-    return row ? { id, name: row.name, data: row.data, ...(await giveAssets(caller, readAssets(row.assets), project?.id)) } : null;
+    return row ? loadSaved(caller, row, project?.id) : null;
   }),
 
   copyBlock2SaveComp: inProject('Editor', async (caller, project, { blocks }) => {
@@ -125,7 +125,7 @@ export const packCalls = answer(QZ_PackManager, {
     const rows = blocks.flatMap(({ compid, packid }) => packs.rowsOf(packs.read(caller, packid)).filter(({ id }) => id === compid));
     const copies = [];
     for (const { name, data, assets } of rows) {
-      await giveAssets(caller, readAssets(assets), project.id);
+      await giveAssets(caller, allowedAssets(caller, readAssets(assets), project.id), project.id);
       const id = randomUUID();
       packs.keep(symbolsOf(caller.project(project.id, 'Editor')), { id, name, data, assets: '' });
       copies.push({ id });

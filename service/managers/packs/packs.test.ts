@@ -82,15 +82,19 @@ test('a paste brings pictures only from projects that the user may read', async 
   expect([await imagesOf(stranger, 'foreign'), await imagesOf(ada, 'third')]).toEqual([[], ['logo']]);
 });
 
-test('a paste brings no picture into a project whose owner lets the Editor upload none, and else all that it has', async () => {
+test('neither a paste nor a pack brings a picture into a project whose owner lets the Editor upload none', async () => {
   const restricted = `INSERT INTO projectMembers (projectid, userid, type, sharePerm) VALUES ('closed', ?, 'Editor', '{"canUploadImage":false}')`;
   const project = { id: 'closed', title: 'Closed', projectType: 'uidrawing', drawingType: 'wireframe' } as const;
   await service.manager<QZ_ProjectManager>('QZ_ProjectManager').create(ada, project);
   service.inside.database.run(restricted, mate.username);
   const paste = (user: UserRecord) => store(user).loadCopiedComponents(user, data, { id: 'closed' });
   await expect(paste(mate)).rejects.toThrow('You may not upload images in this project.');
+  const pack = await clone('Closed');
+  const load = () => packs(mate).loadPackComponent('header', pack, { id: 'closed' });
+  expect(await load()).toMatchObject({ data, images: [], customFonts: [{ id: 'face' }], lacksPictures: true });
   expect(await imagesOf(ada, 'closed')).toEqual([]);
   await paste(ada);
+  expect(await load()).not.toHaveProperty('lacksPictures');
   expect((await paste(mate)).images).toMatchObject([{ id: 'logo' }]);
 });
 

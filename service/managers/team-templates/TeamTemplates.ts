@@ -7,7 +7,7 @@ import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
-import { copyAssets, findAssets, giveAssets, readAssets } from '../packs/assets.ts';
+import { copyAssets, findAssets, loadSaved } from '../packs/assets.ts';
 import { Packs } from '../packs/Packs.ts';
 
 interface Row {
@@ -81,7 +81,7 @@ export class TeamTemplates {
   async load(caller: Caller, id: string, projectId: string | null | undefined): Promise<DBComponentRecord | null> {
     const sql = 'SELECT name, data, assets FROM teamTemplates WHERE id = ?';
     const kept = this.find(caller.user, id) && this.service.database.get<{ name: string; data: string; assets: string }>(sql, id);
-    return kept ? { id, name: kept.name, data: kept.data, ...(await giveAssets(caller, readAssets(kept.assets), projectId)) } : null;
+    return kept ? loadSaved(caller, { id, ...kept }, projectId) : null;
   }
 }
 

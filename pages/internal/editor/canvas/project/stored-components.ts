@@ -78,7 +78,10 @@ async function fetchAndAdd(
   try {
     const record = await ask();
     if (!record) throw new Error('It has been deleted.');
-    return page === editor.page ? await addDBComponent2Page(editor, type, record, at) : [];
+    // It tells the user.
+    const isEmptied = record.lacksPictures && (await editor.use('imageController'))?.mayUpload() === false;
+    const allowed = isEmptied ? { ...record, data: record.data.replaceAll(drawnPicture, '$1') } : record;
+    return page === editor.page ? await addDBComponent2Page(editor, isEmptied ? null : type, allowed, at) : [];
   } catch (error) {
     display_ActionIndicator(`This could not be added. ${problemText(error)}`, 5000);
     return [];

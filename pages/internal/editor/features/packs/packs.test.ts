@@ -74,7 +74,7 @@ test('a paste from another window asks for its pictures first; other pastes ask 
   expect([page.childComponents.data.length, imageSync.mock.calls]).toEqual([2, [['refreshImageListing']]]);
 });
 
-test('who may add no pictures pastes a design of another project with empty places for them, and reads why', async () => {
+test('who may add no pictures gets a design of another project or a pack with empty places for them, and reads why', async () => {
   const { editor, page } = await packsAtHand();
   Object.assign(editor.projectObj ?? {}, { permissionType: 'Editor', sharePerm: { canUploadImage: false } });
   qz_main.imageController = new ImageController(editor);
@@ -86,6 +86,10 @@ test('who may add no pictures pastes a design of another project with empty plac
   expect(pasted.document?.pages[0]?.els).toMatchObject([{ id: 'photo', w: 50 }]);
   expect(pasted.designData).not.toContain('logo');
   expect(document.body.textContent).toContain('Permission denied by project owner: To add images');
+  const data = `<library version="1.0">${shape('e', '', design, 'QZ_Design_ID')}</library>`;
+  fakeService({ loadPackComponent: () => ({ id: 'e', name: 'Poster', data, lacksPictures: true }) });
+  const [added] = (await editor.loadPackComponent('e', 0, 0, 'pack')) as [QZ_Design_ID];
+  expect(added.designData).not.toContain('logo');
 });
 
 test.each([
