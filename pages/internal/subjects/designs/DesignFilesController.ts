@@ -2,6 +2,7 @@ import type { DesignFileRecord } from '../../../../contract/records/DesignFileRe
 import { QZ_DesignFileManager } from '../../common/managers.ts';
 import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
 import { QZ_DesignFile, QZ_DesignFileVersion } from '../../common/records/design-files.ts';
+import { keepLostWords } from '../../common/widgets/lost-words.ts';
 import { confirm } from '../../common/widgets/questions.ts';
 import { recordActivity } from '../notices/activity.ts';
 import { announceChange } from './announce.ts';
@@ -106,7 +107,9 @@ export class DesignFilesController extends OpenItem<DesignFileRecord> {
         activity: this.record(['update', project.id, 'notes', notes.slice(0, 1000)]),
       }),
     );
-    if (!isSaved && version.id === this.selectedDesignFileVersion.id) this.notesOnEdit ??= notes;
+    if (isSaved) return;
+    if (version.id === this.selectedDesignFileVersion.id) this.notesOnEdit ??= notes;
+    else if (!this.getVersionById(version.id)) keepLostWords(versionGone, notes);
   }
 
   async updateVersionSortingOrder(from: number, to: number): Promise<void> {
@@ -171,12 +174,23 @@ export class DesignFilesController extends OpenItem<DesignFileRecord> {
     if (record.options !== this.selectedDesignFile.options) this.ownBackground = undefined;
     this.selectedDesignFile = new QZ_DesignFile().cast(record);
     const { id } = this.selectedDesignFileVersion;
-    // The notes were written on the version that was shown until now.
-    if (id !== this.shownId) this.notesOnEdit = undefined;
+    if (id !== this.shownId) this.leaveNotes();
     this.shownId = id;
+    if (!this.getVersionById(this.versionIdOnEdit)) this.versionIdOnEdit = '';
     this.comparison?.dropLostVersions();
   }
+
+  /** They were written on a version that is gone: the next letters are none for the one that shows instead. */
+  private leaveNotes(): void {
+    const { notesOnEdit: notes } = this;
+    this.notesOnEdit = undefined;
+    if (notes === undefined) return;
+    document.querySelector<HTMLElement>('.design-side [aria-label="Notes"]')?.blur();
+    keepLostWords(versionGone, notes);
+  }
 }
+
+const versionGone = 'This version was deleted.';
 
 /** Comments do not travel with every notice. */
 const plain = (version: QZ_DesignFileVersion) => ({ ...version, comments: [] });

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
 import { QZ_DesignFileVersion } from '../../common/records/design-files.ts';
+import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { fakeService } from '../../editor/testing/fake-service.ts';
+import { DesignFilesController } from './DesignFilesController.ts';
 import { readEmbedCode } from './embeds/services.ts';
 import { thirdpartyApps } from './outside/tools.ts';
 import { placeAt } from './review/picture-comments.ts';
@@ -52,4 +55,22 @@ test('a difference needs two pictures of one size, and a crop starts whole and n
   comparison.toggle('wide');
   comparison.handleCompareMode('difference');
   expect([comparison.mode, comparison.clipRect, comparison.has('one')]).toMatchObject(['overlay', { left: 0, right: 1 }, false]);
+});
+
+test('notes that somebody writes on a version stay theirs when a co-editor deletes it', async () => {
+  const versions = [
+    { id: 'master', sort: 1, notes: 'Of the master' },
+    { id: 'second', sort: 2, notes: '' },
+  ];
+  fakeService({ getDesignFile: () => ({ id: 'file', masterfileid: 'master', options: '', versions }) });
+  const file = new DesignFilesController(new QZ_Project().cast({ id: 'file' }));
+  await file.reload();
+  file.openVersion('second');
+  Object.assign(file, { notesOnEdit: 'Too dark', versionIdOnEdit: 'second' });
+  versions.pop();
+  await file.reload();
+  expect([file.selectedDesignFileVersion.id, file.notesOnEdit, file.versionIdOnEdit]).toEqual(['master', undefined, '']);
+  await expect
+    .poll(() => document.body.textContent)
+    .toMatch(/This version was deleted\. ?(What you wrote is in the clipboard|Copy what you wrote)/);
 });
