@@ -5,6 +5,7 @@ import { QZ_SiteMapManager } from '../../../../common/managers.ts';
 import { tellProblem } from '../../../../common/problems.ts';
 import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
 import { htmlEscape, htmlUnescape } from '../../../../common/utils/escaping.ts';
+import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
 import { textArea, textField, toolButton } from '../../../../common/widgets/controls.ts';
 import { QZ_PagePool } from '../../../model/QZ_PagePool.ts';
 import { NodeReview } from './NodeReview.ts';
@@ -19,6 +20,8 @@ export class NodePanel {
   readonly id: string;
   private readonly typed: { name: string; url: string; notes: string };
   private readonly selectedNode_data: NodeData;
+  /** As it was when the panel opened. */
+  private readonly before: NodeData;
   private readonly review: NodeReview | undefined;
   private readonly hasPicture: boolean;
   private readonly nameBefore: string;
@@ -31,6 +34,7 @@ export class NodePanel {
   ) {
     this.id = id;
     this.selectedNode_data = { id, projectId: sitemap.rootnode.id, url, notes: '', ...sitemap.nodeData?.get(id) };
+    this.before = { ...this.selectedNode_data };
     const page = QZ_PagePool.getPage(id);
     this.review = page && !page.folder ? new NodeReview(sitemap, page) : undefined;
     this.hasPicture = thumbnail !== '';
@@ -47,9 +51,9 @@ export class NodePanel {
     this.problem = url && !isWebAddress(url) ? 'This is no web address' : '';
     sitemap.redraw();
     if (this.problem) return;
-    const notes = htmlEscape(htmlEscape(typed.notes).replaceAll('\n', '<br>'));
-    const data = { ...this.selectedNode_data, url: htmlEscape(url), notes };
+    let data: NodeData;
     try {
+      data = await this.withOthers({ ...this.selectedNode_data, url: htmlEscape(url) });
       await QZ_SiteMapManager.updateNode_data(QZ_UserSession.getUser(), data);
     } catch (error) {
       return tellProblem(error);
@@ -60,6 +64,25 @@ export class NodePanel {
     sitemap.nodeData?.set(id, data);
     sitemap.showPanel(undefined);
     sitemap.followPages();
+  }
+
+  /** The service keeps a node as a whole: what the user has left alone is as others have saved it meanwhile, and notes of both are joined. */
+  private async withOthers(own: NodeData): Promise<NodeData> {
+    const { before, typed } = this;
+    const records = await QZ_SiteMapManager.listNode_data(QZ_UserSession.getUser(), own.projectId);
+    const present = { ...before, ...records.find(({ id }) => id === own.id) };
+    const { files: old = [] } = before;
+    const { files: others = [] } = present;
+    const isIn = (files: typeof old, { id }: { id: string }) => files.some((file) => file.id === id);
+    const kept = others.filter((file) => !isIn(old, file) || isIn(own.files ?? [], file));
+    const notes = mergePlainWords(textOfNotes(before.notes), typed.notes, textOfNotes(present.notes));
+    const changed = (['url', 'icon', 'thumbnail'] as const).filter((name) => (own[name] ?? '') !== (before[name] ?? ''));
+    return {
+      ...present,
+      ...Object.fromEntries(changed.map((name) => [name, own[name]])),
+      files: [...kept, ...(own.files ?? []).filter((file) => !isIn(old, file) && !isIn(others, file))],
+      notes: htmlEscape(htmlEscape(notes).replaceAll('\n', '<br>')),
+    };
   }
 
   content(): unknown {

@@ -1,8 +1,11 @@
+import { render } from 'lit';
 import { expect, test, vi } from 'vitest';
 import { htmlUnescape } from '../../../../common/utils/escaping.ts';
 import { QZ_Page } from '../../../model/QZ_Page.ts';
+import { fakeService } from '../../../testing/fake-service.ts';
 import { pressInDialog } from '../../../testing/press.ts';
 import { config, Layout } from './Layout.ts';
+import { NodePanel } from './NodePanel.ts';
 import { QZ_Node } from './QZ_Node.ts';
 import { SitemapTree } from './SitemapTree.ts';
 import { GenerateXML, parseXML, writeSitemap } from './sitemap-xml.ts';
@@ -83,4 +86,33 @@ test('in any tree no two nodes touch, none lies outside, and a parent stands ove
       Math.abs(((data[0]?.XPos ?? XPos) + (data.at(-1)?.XPos ?? XPos)) / 2 - XPos) > 0.01;
     expect(nodes.filter(isWrong).length, `round ${round}`).toBe(0);
   }
+});
+
+test('of two who change the details of one node at once, both keep what they have written', async () => {
+  const opened = {
+    id: 'a',
+    projectId: 'root',
+    url: 'https://old.example',
+    notes: 'Photos',
+    icon: 'sun',
+    files: [{ id: '1', name: 'one' }],
+  };
+  const saved = {
+    ...opened,
+    url: 'https://new.example',
+    notes: 'Photos&lt;br&gt;Prices',
+    files: [...opened.files, { id: '2', name: 'two' }],
+  };
+  const calls = fakeService({ listNode_data: () => [saved], updateNode_data: () => null });
+  const pages = { editor: { EDITOR: true } };
+  const shown = { nodeData: new Map([['a', opened]]), rootnode: { id: 'root' }, pages, redraw() {}, showPanel() {}, followPages() {} };
+  const panel = new NodePanel(shown as never, Object.assign(new QZ_Node(), { id: 'a', name: 'a', url: opened.url }));
+  const fields = document.createElement('div');
+  render(panel.content(), fields);
+  const notes = fields.querySelector('textarea') as HTMLTextAreaElement;
+  notes.dispatchEvent(new FocusEvent('focus'));
+  notes.value = 'New photos';
+  notes.dispatchEvent(new FocusEvent('blur'));
+  await panel.Savetxt();
+  expect(calls.at(-1)).toEqual(['updateNode_data', expect.anything(), { ...saved, notes: 'New photos&lt;br&gt;Prices' }]);
 });
