@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { readDiagram } from '../../contract/diagram.ts';
 import { formFor } from './diagrams.ts';
+import flow from './kinds/flow.ts';
 import type { Asking } from './Requests.ts';
 
 test.each([
@@ -11,4 +13,13 @@ test.each([
   ['the sign-in page', 'screen'],
 ])('%s is drawn as %s without a question to the model', async (words, form) => {
   expect(await formFor(words, {} as Asking)).toBe(form);
+});
+
+test('steps of which the model does not say what follows them go on in their order', () => {
+  const steps = ['Ask', 'Pay', 'Send'].map((text, index) => ({ id: index + 1, text, next: [] }));
+  const { generateddiagram } = flow.reply({ title: 'Order', steps }, { asked: 'genflow', data: {} });
+  expect(readDiagram(generateddiagram).linkDataArray).toMatchObject([
+    { from: '1', to: '2' },
+    { from: '2', to: '3' },
+  ]);
 });
