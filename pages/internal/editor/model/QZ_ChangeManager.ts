@@ -1,6 +1,6 @@
 import type { ReplayAction } from '../../../../contract/rooms/changes.ts';
 import { display_ActionIndicator } from '../../common/utils/notices.ts';
-import { isGroup, isPresent } from './PropertyStore.ts';
+import { isPresent } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 import { onPage, openPage, services } from './services.ts';
@@ -135,9 +135,11 @@ function replayLast(from: 'undo' | 'redo', to: 'undo' | 'redo'): QZ_UndoDAO | nu
   return null;
 }
 
-/** What people share in an application, others soon write again. The step before it may be the making of it all, which nobody means to undo. */
+/** What several people write, others may have replaced. The step before it may be the making of it all, which nobody means to undo. */
 const isOvertaken = (entry: QZ_UndoDAO): boolean =>
-  entry instanceof QZ_PropUndo && !isGroup(entry.obj) && entry.name === entry.obj.versionedText && isPresent(entry.obj);
+  entry instanceof QZ_MetaUndo
+    ? entry.metaObj.some(isOvertaken)
+    : entry instanceof QZ_PropUndo && entry.written !== undefined && isPresent(entry.obj);
 
 /** False when the replay changes nothing. */
 function replay(entry: QZ_UndoDAO, from: 'undo' | 'redo', opposite: QZ_UndoDAO[]): boolean {

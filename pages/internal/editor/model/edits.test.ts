@@ -100,6 +100,17 @@ test('undoing passes over an edit of which a co-editor has left nothing', () => 
   expect([first.text, ...stacks()]).toEqual(['', 0, 1]);
 });
 
+test('undoing words that a co-editor has replaced leaves the step before them alone, until it is meant', () => {
+  const [first] = rectangles as [QZ_Rectangle2];
+  first.e2xml.addPropSingle('fontSize', 20);
+  first.e2xml.addPropSingle('text', 'mine');
+  first.e2xml.setProperty('text', 'Theirs.');
+  QZ_ChangeManager.execUndo();
+  expect([first.text, first.fontSize]).toEqual(['Theirs.', 20]);
+  QZ_ChangeManager.execUndo();
+  expect([first.text, first.fontSize]).toEqual(['Theirs.', 14]);
+});
+
 test('a stack holds 101 entries, and an edit after an undo empties the redo stack', () => {
   const [first] = rectangles as [QZ_Rectangle2];
   for (let size = 1; size <= 103; size++) first.e2xml.addPropSingle('fontSize', size);

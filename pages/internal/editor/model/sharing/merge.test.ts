@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mergeTexts, valueAfter } from './merge.ts';
+import { mergeTexts, valueAfter, withPatch } from './merge.ts';
 import { movable } from './moving-items.ts';
 
 const list = (ids: string, texts: Record<string, string> = {}) => [...ids].map((id) => ({ id, text: texts[id] ?? '' }));
@@ -91,11 +91,28 @@ test.each<[string, before: unknown, written: unknown, now: unknown, left: unknow
   ],
   ['a first comment', {}, { comments: [{ id: 1 }] }, { comments: [{ id: 1 }, { id: 2 }] }, { comments: [{ id: 2 }] }],
   ['a first tag', {}, { tags: ['a'] }, { tags: ['a', 'b'] }, { tags: ['b'] }],
+  ['a first list of items', {}, { cast: [{ id: 1 }] }, { cast: [{ id: 1 }, { id: 2 }] }, { cast: [{ id: 2 }] }],
   ['a colour', {}, { fill: { color: 'red' } }, { fill: { color: 'blue' } }, {}],
   ['a new item', [], [{ id: 1, text: 'One' }], [{ id: 1, text: 'One two' }], []],
 ])('an undo of %s leaves what others have written since', (_, ...values) => {
   const [before, written, now, left] = values.map((value) => JSON.stringify(value)) as [string, string, string, string];
   expect(mergeTexts(written, before, now, ['comments'], undefined, true)).toBe(left);
+});
+
+test('an undo of the first edit of all leaves what others have added', () => {
+  const documentOf = (...ids: string[]) => encodeURIComponent(JSON.stringify({ look: 'dark', nodes: ids.map((id) => ({ id })) }));
+  const undo = (now: string) => mergeTexts(documentOf('one'), '', now, [], undefined, true);
+  expect([undo(documentOf('one')), undo(documentOf('one', 'two'))]).toEqual(['', documentOf('two')]);
+});
+
+test('an undo that others hear of late leaves what they have written meanwhile', () => {
+  const [empty, first, later, left] = [{}, { vo: { text: 'Hello' } }, { vo: { text: 'Hello you' } }, { vo: { text: ' you' } }].map(
+    (value) => JSON.stringify(value),
+  ) as [string, string, string, string];
+  const owner = { mergedTexts: ['data'] } as never;
+  const undo = { type: 'propSingle', eid: '', cid: '', propName: 'data', propValue: empty, action: 'undo' } as const;
+  const told = withPatch(undo, first, owner);
+  expect([valueAfter(owner, told, first), valueAfter(owner, told, later)]).toEqual([empty, left]);
 });
 
 test.each(['broken', '{"keys":7}', 'null'])('with the patch %s the whole text holds', (patch) => {

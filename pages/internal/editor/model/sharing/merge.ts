@@ -81,7 +81,7 @@ const bases = new WeakMap<PropertyChange, unknown>();
 export function withPatch(change: PropertyChange, before: unknown, owner: Owner): PropertyChange {
   const patch = isWords(owner, change.propName)
     ? wordsPatch(before, change.propValue, mergerOf(owner, change.propName))
-    : patchText(before, change.propValue, setsOf(owner), formOf(owner));
+    : patchText(before, change.propValue, setsOf(owner), formOf(owner), 'action' in change && Boolean(change.action));
   const record = patch === undefined ? change : { ...change, patch };
   bases.set(record, before);
   return record;
@@ -163,8 +163,10 @@ function patchText(
   isUndo = false,
 ): string | undefined {
   const [old, now] = [read(before), read(after)];
-  if (old === undefined || now === undefined) return undefined;
   const moving = movableKey(sets);
+  // The first edit of all makes the document, which its undo takes away.
+  const isGone = isUndo && after === '' && !moving;
+  if (old === undefined || (now === undefined && !isGone)) return undefined;
   const [from, to] = moving ? [takeItemsOut(old, moving), takeItemsOut(now, moving)] : [old, now];
   const patch = patchBetween(from, to, sets, '', isUndo);
   return JSON.stringify({ ...(patch ?? { keys: [] }), moving });
@@ -180,8 +182,9 @@ function patchedText(text: unknown, patch: string | undefined, whole: string, { 
     const next = moving
       ? putItemsBack(applyPatch(takeItemsOut(value, moving), change), moving, value, read(whole))
       : applyPatch(value, change);
+    if (next === undefined) return whole;
     const stored = store(next, value);
-    const written = isEncoded(whole) ? writeJSON(stored, encodeURIComponent(JSON.stringify(stored))) : writeJSON(stored);
+    const written = isEncoded(whole || String(text)) ? writeJSON(stored, encodeURIComponent(JSON.stringify(stored))) : writeJSON(stored);
     // A merge that changes nothing keeps the text to the letter, so that all windows store the same.
     return written === whole || isSame(next, read(whole)) ? whole : written;
   } catch {

@@ -21,7 +21,7 @@ interface ListPatch {
 /** A new value. With the way back to the old one, words and lists in which others have written meanwhile are merged. */
 type NewValue = { readonly set: unknown; readonly back?: Back; readonly key?: string };
 
-/** An undo takes away what stood under `key`. */
+/** An undo takes away what stood under `key`, as far as others have not written in it since. */
 type TakenBack = { readonly gone: unknown; readonly key: string; readonly sets: readonly string[] };
 
 /** One person's change to a JSON value. It also fits a value in which others have changed something else meanwhile. */
@@ -30,10 +30,11 @@ export type Patch = NewValue | TakenBack | { readonly keys: readonly (readonly [
 /**
  * Objects are compared by key and lists by the ids of their items; any other list, such as one of cells, item by item. Under one of
  * the keys `sets` an item without an id is known by all that it holds, and a list may be missing at first. Nothing when the two are
- * the same. What an undo takes away stays as far as others have written in it since.
+ * the same.
  */
 export function patchBetween(before: unknown, after: unknown, sets: readonly string[] = [], key = '', isUndo = false): Patch | undefined {
   if (before === after) return undefined;
+  if (isUndo && after === undefined) return { gone: before, key, sets };
   if (isRecord(before) && isRecord(after)) return patchOfRecords(before, after, sets, isUndo);
   const isNamed = (list: unknown): list is unknown[] => Array.isArray(list) && hasNames(list, sets.includes(key));
   if (isNamed(before) && isNamed(after)) return patchOfLists(before, after, sets, isUndo);
@@ -86,7 +87,9 @@ function writtenSince(value: unknown, { gone, key, sets }: TakenBack): unknown {
     return written.length > 0 ? { ...value, ...Object.fromEntries(written) } : undefined;
   }
   const nothing = typeof value === 'string' ? '' : [];
-  if (!(typeof value === 'string' || Array.isArray(value)) || !(holdsWords(key) || sets.includes(key))) return undefined;
+  const isNamed = Array.isArray(value) && hasNames(value, sets.includes(key));
+  const areWords = (typeof value === 'string' || Array.isArray(value)) && holdsWords(key);
+  if (!isNamed && !areWords) return undefined;
   const patch = patchBetween(gone ?? nothing, nothing, sets, key);
   const left = patch ? applyPatch(value, patch) : value;
   return isSame(left, nothing) ? undefined : left;
