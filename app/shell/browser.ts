@@ -40,13 +40,16 @@ export class Browser extends EventEmitter {
   async open(page: string, options: WindowOptions = {}): Promise<AppWindow> {
     const ticket = randomUUID();
     const address = this.server.gateAddress(ticket, page);
-    const opened = this.windowOf(ticket);
+    // One that is late loads its page all the same.
+    const opened = this.windowOf(ticket).then((window) => {
+      this.server.openGate(ticket);
+      return window;
+    });
     // Only a headless browser opens a window without bars by itself.
     if (this.settings.isHeadless) await this.session.send('Target.createTarget', { url: address, newWindow: true });
     else handOverWindow(this.settings, address);
     const window = await Promise.race([opened, wait(60_000, undefined, { ref: false })]);
     if (!window) throw new Error(`The window for ${page} did not open`);
-    this.server.openGate(ticket);
     window.isHidden = !!options.hidden;
     await window.setBounds(options);
     return window;

@@ -13,6 +13,7 @@ test.each<[string, unknown]>([
   ['#/automations/template', {}],
   ['#/automations/template/a%2Fb', { template: 'a/b' }],
   ['#/automations/abc?from=mail', { id: 'abc' }],
+  ['#/automations?from=mail', {}],
   ['#/automations/new', { view: 'new' }],
   ['#/automations/apps', { view: 'apps' }],
   [automationHash(['a b/c', 'history']), { id: 'a b/c', history: true }],

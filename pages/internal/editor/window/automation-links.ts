@@ -11,10 +11,10 @@ const root = '#/automations';
 
 /** Null for a hash that is none. */
 export function parseAutomationLink(hash: string): AutomationLink | null {
-  if (hash !== root && !hash.startsWith(`${root}/`)) return null;
-  const [path = ''] = hash.slice(root.length).split(/[?#]/);
+  const [path = ''] = hash.split(/(?!^)[?#]/);
+  if (path !== root && !path.startsWith(`${root}/`)) return null;
   try {
-    const [first, second] = path.split('/').filter(Boolean).map(decodeURIComponent);
+    const [first, second] = path.slice(root.length).split('/').filter(Boolean).map(decodeURIComponent);
     if (first === undefined) return {};
     if (first === 'template') return second === undefined ? {} : { template: second };
     if (first === 'templates') return { tab: second === 'team' ? 'team' : 'quazel' };

@@ -48,8 +48,8 @@ export async function takeCopiedFiles(editor: EditorController, copy: string): P
       continue;
     }
     if (type === 'track') {
-      // It is named after its recording, which came before it.
-      if (added.has(name)) await editor.store?.files.addTrack(pastedIds.get(name) ?? name, new Blob([bytes]));
+      // It is named after its recording, which came before it, and is there without it.
+      if (added.has(name)) await editor.store?.files.addTrack(pastedIds.get(name) ?? name, new Blob([bytes])).catch(console.warn);
       continue;
     }
     if (!present.has(pastedIds.get(id) ?? id)) {

@@ -39,7 +39,7 @@ export class QZ_BYOC extends withProperties(QZ_Component, block) {
   }
 
   /** Whether the user may still change it, as after a dialog that was open for long. Who may not is told. */
-  get isOpenToChange(): boolean {
+  mayStillChange(): boolean {
     const isOpen = this.onPage !== null && qz_main.editorController?.EDITOR === true;
     if (!isOpen) display_ActionIndicator('This HTML can no longer be changed here.');
     return isOpen;
@@ -47,7 +47,7 @@ export class QZ_BYOC extends withProperties(QZ_Component, block) {
 
   /** Stores HTML as one step. HTML that cannot be made harmless is not stored, which the user is told. */
   saveHTML(markup: string): 'saved' | 'unchanged' | 'refused' {
-    if (!this.isOpenToChange) return 'refused';
+    if (!this.mayStillChange()) return 'refused';
     try {
       const text = storedText(markup);
       if (text === this.text) return 'unchanged';

@@ -50,7 +50,7 @@ export class BlockController {
       () => 'The link could not be copied',
     );
     display_ActionIndicator(said);
-    if (block.isOpenToChange) await this.openBYOCeditor(block);
+    if (block.mayStillChange()) await this.openBYOCeditor(block);
   }
 
   async openSamples(block: QZ_BYOC): Promise<void> {
@@ -66,7 +66,7 @@ export class BlockController {
         html`<div class="block-samples">${samples.map((sample) => sampleCard(sample, family, () => dialog.close(sample)))}</div>`,
       footer: (dialog) => html`<button class="qz-btn" @click=${() => dialog.close('code')}>Write my own HTML</button>`,
     });
-    if (!chosen || !block.isOpenToChange) return;
+    if (!chosen || !block.mayStillChange()) return;
     if (chosen === 'code') return this.openBYOCeditor(block);
     const { markup, width, height } = chosen;
     QZ_ChangeManager.edit([block], () =>
