@@ -130,12 +130,9 @@ test.each(['present', 'former'] as const)(
         const after = await cidsOn(window);
         const drawn = after?.filter((cid) => !before?.includes(cid)) ?? [];
         if (drawn.length > 0) await window.getByRole('button', { name: 'Undo', exact: true }).click();
-        const left = await cidsOn(window);
-        const isGood = JSON.stringify(left) === JSON.stringify(before) && ((drawn.length > 0 && !isError) || others[name]?.test(text));
-        if (!isGood)
-          wrong.push(
-            `${editor} ${name} ${JSON.stringify(given).slice(0, 400)}: ${text.slice(0, 300)} (${drawn.length} drawn, ${left?.length} for ${before?.length} left)`,
-          );
+        await expect.poll(() => cidsOn(window), { message: `${editor} ${name}, undone` }).toEqual(before);
+        const isGood = (drawn.length > 0 && !isError) || others[name]?.test(text);
+        if (!isGood) wrong.push(`${editor} ${name} ${JSON.stringify(given).slice(0, 400)}: ${text.slice(0, 300)} (${drawn.length} drawn)`);
       }
       await agent.close();
     }

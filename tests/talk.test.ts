@@ -57,6 +57,12 @@ async function shareBoard(role: 'Reviewer' | 'Editor') {
   return { ada: await openBoard(app, user, project), member, callGrace };
 }
 
+/** Opens the chat by its toast, which soon goes by itself: begin before it comes. Until then, the button of the chat has a badge. */
+async function openByToast(page: Page, badge: string, words: string): Promise<void> {
+  const isShown = (badge: string) => document.getElementById('qzNavbarCollabUnread')?.textContent === badge;
+  await Promise.all([page.waitForFunction(isShown, badge), page.locator('#qzTeamChatToast').getByText(words).click()]);
+}
+
 async function dropPin(board: Page, kind: string, x: number, y: number): Promise<void> {
   await press(board, 'Comment or react (C)');
   await choose(board, kind);
@@ -69,7 +75,7 @@ test('a message with a spot raises a toast, leads to its spot, becomes a comment
   await press(grace, 'Team chat');
   await grace.getByText('No messages yet').waitFor();
   await shoot(grace, 'empty-chat');
-  await grace.keyboard.type('Is <b>this</b> like https://example.com/a?b=1&c=2, too? ');
+  await typeInField(grace, 'Is <b>this</b> like https://example.com/a?b=1&c=2, too? ');
   await press(grace, 'Emoji');
   await grace
     .getByRole('menuitem', { name: /grinning face,/ })
@@ -80,13 +86,9 @@ test('a message with a spot raises a toast, leads to its spot, becomes a comment
   await grace.mouse.move(500, 300, { steps: 4 });
   await grace.mouse.up();
   await shoot(grace, 'pointing');
-  await press(grace, 'Send');
-
-  await soon(() => ada.locator('#qzNavbarCollabUnread').textContent()).toBe('1');
-  await shoot(ada, 'toast');
-  await ada.locator('#qzTeamChatToast').getByText('Is <b>this</b> like https://example.com/a?b=1&c=2, too? 😀').click();
+  await Promise.all([openByToast(ada, '1', 'Is <b>this</b> like https://example.com/a?b=1&c=2, too? 😀'), press(grace, 'Send')]);
   await expect.poll(() => ada.getByRole('log').getByRole('link').getAttribute('href')).toBe('https://example.com/a?b=1&c=2');
-  await Promise.all([ada.getByText(' is typing...').waitFor(), grace.keyboard.type('And')]);
+  await Promise.all([ada.getByText(' is typing...').waitFor(), typeInField(grace, 'And')]);
   await press(ada, 'Click to show');
   await ada.locator('#qzVideoChatAnnotateArrow').waitFor();
   await shoot(ada, 'spot');
@@ -110,7 +112,7 @@ test('what is said during an outage raises the badge of a chat that was never op
   await grace.evaluate(() => void qz_main.rtc?.socket?.disconnect());
   await press(ada, 'Team chat');
   await ada.getByText('No messages yet').waitFor();
-  await ada.keyboard.type('Are you\nthere?\n');
+  await typeInField(ada, 'Are you\nthere?\n');
   await grace.evaluate(() => void qz_main.rtc?.socket?.connect());
   await soon(() => grace.locator('#qzNavbarCollabUnread').textContent()).toBe('2');
 });
@@ -131,12 +133,12 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
   await expectSame(ada, grace, (board) => board.getByRole('timer').textContent());
 
   await dropPin(ada, 'Comment', 400, 300);
-  await ada.keyboard.type('What do you think, @gr');
+  await typeInField(ada, 'What do you think, @gr');
   await shoot(ada, 'mention');
   await ada.keyboard.type('\n?\n');
   await grace.getByRole('img', { name: 'Unread' }).click();
   await grace.locator('.message-text .qzMine').getByText('@Grace').waitFor();
-  await grace.keyboard.type('I like it\n');
+  await typeInField(grace, 'I like it\n');
   await ada.getByText('I like it').waitFor();
   await press(ada, 'Resolve');
   await grace.getByText('Resolved by Ada').waitFor();
@@ -170,9 +172,7 @@ test('a reviewer who comes late sees the timer, is mentioned, replies and reacts
   await choose(ada, 'All comments');
   await press(ada, 'Team chat');
   await ada.getByText('No messages yet').waitFor();
-  await ada.keyboard.type('@Gr\nyour turn\n');
-  await soon(() => grace.locator('#qzNavbarCollabUnread').textContent()).toBe('@');
-  await grace.getByText('Ada mentioned you').click();
+  await Promise.all([openByToast(grace, '@', 'Ada mentioned you'), typeInField(ada, '@Gr\nyour turn\n')]);
   await typeInField(grace, 'On it\nThanks, @\n');
   await ada.getByText('On it').waitFor();
   await shoot(ada, 'board');

@@ -37,9 +37,9 @@ test('an organisation is drawn by two people at once, from a table and from the 
   await typeInField(one, 'Ada Byron\n');
   await node(one, 'Sales lead').click();
   await one.keyboard.press('Tab');
-  await one.keyboard.type('Grace\n');
+  await typeInField(one, 'Grace\n');
   await one.keyboard.press('Enter');
-  await one.keyboard.type('Lin\n');
+  await typeInField(one, 'Lin\n');
   await expect.poll(() => written(two)).toBe('Ada Byron(Product lead, Sales lead(Grace, Lin), Finance lead)');
   await node(one, 'Grace').click();
   await one.getByRole('toolbar', { name: 'Node' }).getByRole('button', { name: 'Edit' }).click();
