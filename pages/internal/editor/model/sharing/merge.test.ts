@@ -99,10 +99,15 @@ test.each<[string, before: unknown, written: unknown, now: unknown, left: unknow
   expect(mergeTexts(written, before, now, ['comments'], undefined, true)).toBe(left);
 });
 
-test('an undo of the first edit of all leaves what others have added', () => {
-  const documentOf = (...ids: string[]) => encodeURIComponent(JSON.stringify({ look: 'dark', nodes: ids.map((id) => ({ id })) }));
-  const undo = (now: string) => mergeTexts(documentOf('one'), '', now, [], undefined, true);
-  expect([undo(documentOf('one')), undo(documentOf('one', 'two'))]).toEqual(['', documentOf('two')]);
+test('an undo of the first edit of all leaves what others have added, or all of it where that cannot be told apart', () => {
+  const written = (value: object) => encodeURIComponent(JSON.stringify({ look: 'dark', ...value }));
+  const undo = (first: object, now: object, ...sets: string[]) => mergeTexts(written(first), '', written(now), sets, undefined, true);
+  const [one, two] = [{ nodes: [{ id: 1 }] }, { nodes: [{ id: 1 }, { id: 2 }] }];
+  expect(undo(one, one)).toBe('');
+  expect(undo(one, two)).toBe(written({ nodes: [{ id: 2 }] }));
+  expect(undo(one, two, movable('nodes'))).toBe(written(two));
+  const drawn = { nodes: [{ id: 1, els: [{ id: 3 }] }] };
+  expect(undo(one, drawn)).toBe(written(drawn));
 });
 
 test('an undo that others hear of late leaves what they have written meanwhile', () => {

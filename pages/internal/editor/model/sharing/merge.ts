@@ -164,9 +164,10 @@ function patchText(
 ): string | undefined {
   const [old, now] = [read(before), read(after)];
   const moving = movableKey(sets);
-  // The first edit of all makes the document, which its undo takes away.
-  const isGone = isUndo && after === '' && !moving;
-  if (old === undefined || (now === undefined && !isGone)) return undefined;
+  // The first edit of all has made the document, and its undo takes that away.
+  if (isUndo && after === '' && old !== undefined && now === undefined)
+    return JSON.stringify({ gone: old, key: '', sets: sets ?? [], moving });
+  if (old === undefined || now === undefined) return undefined;
   const [from, to] = moving ? [takeItemsOut(old, moving), takeItemsOut(now, moving)] : [old, now];
   const patch = patchBetween(from, to, sets, '', isUndo);
   return JSON.stringify({ ...(patch ?? { keys: [] }), moving });
@@ -179,10 +180,14 @@ function patchedText(text: unknown, patch: string | undefined, whole: string, { 
     if (words) return mergers[merger as Merger](goBack(whole, words), whole, String(text));
     const value = read(text);
     if (value === undefined) return whole;
+    if ('gone' in change) {
+      if (JSON.stringify(value) === JSON.stringify(change.gone)) return whole;
+      // Where it cannot be told what others have made of it, all of it stays.
+      if (moving || applyPatch(value, change) === undefined) return String(text);
+    }
     const next = moving
       ? putItemsBack(applyPatch(takeItemsOut(value, moving), change), moving, value, read(whole))
       : applyPatch(value, change);
-    if (next === undefined) return whole;
     const stored = store(next, value);
     const written = isEncoded(whole || String(text)) ? writeJSON(stored, encodeURIComponent(JSON.stringify(stored))) : writeJSON(stored);
     // A merge that changes nothing keeps the text to the letter, so that all windows store the same.

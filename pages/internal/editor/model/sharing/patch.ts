@@ -34,7 +34,6 @@ export type Patch = NewValue | TakenBack | { readonly keys: readonly (readonly [
  */
 export function patchBetween(before: unknown, after: unknown, sets: readonly string[] = [], key = '', isUndo = false): Patch | undefined {
   if (before === after) return undefined;
-  if (isUndo && after === undefined) return { gone: before, key, sets };
   if (isRecord(before) && isRecord(after)) return patchOfRecords(before, after, sets, isUndo);
   const isNamed = (list: unknown): list is unknown[] => Array.isArray(list) && hasNames(list, sets.includes(key));
   if (isNamed(before) && isNamed(after)) return patchOfLists(before, after, sets, isUndo);
