@@ -26,7 +26,7 @@ test.each([
 // biome-ignore format: a table.
 test.each<[string, string | undefined]>([
   ['2024-02-30', '2024-02-30'], ['2024', undefined], ['45123', undefined], ['3/4/2024', '2024-03-04'], ['5 March 2024', '2024-03-05'],
-  ['Tue, Mar 5, 2024', '2024-03-05'], ['2024-03-05 10:30', '2024-03-05'], ['Tue Mar 05 2024 10:00:00 GMT+0000 (UTC)', '2024-03-05'],
+  ['Tue, Mar 5, 2024', '2024-03-05'], ['2024-03-05 10:30', '2024-03-05'], [String(new Date(2024, 2, 5, 10)), '2024-03-05'],
   ['Room 1', undefined], ['Room 1/2/2024', undefined], ['May 1', undefined], ['2/30/2001', undefined], ['1-2', undefined], ['next week', undefined],
 ])('%j reads as the day %j', (text, day) => expect(parseDate(text)).toBe(day));
 
