@@ -31,8 +31,10 @@ export interface Connection {
   /** What the user can do there, as the window knows it. */
   right: JoinedRight;
   sessionID: string;
-  /** The window, as it signs its edits. */
+  /** The window, as it signs its edits. Empty until it has asked for what it missed. */
   writer: string;
+  /** Whether it will ask. Older versions do not. */
+  willCatchUp: boolean;
 }
 
 export type RoomSocket = Socket<ClientEvents, ServerEvents, object, Connection>;
@@ -112,7 +114,9 @@ export class Rooms {
   /** Stores the text of a page, or with an empty `document` of the project, in step with the edits. False when it is out of date. */
   save(caller: Caller, projectId: string, document: string, position: SavedPosition | undefined, write: () => void): boolean {
     if (position) checkWriter(caller, position.writer);
-    const isAlone = this.socketsOf(projectId).every(({ data }) => data.writer === position?.writer);
+    // Who has yet to ask for what they missed hears of this too, and it may be this very window.
+    const misses = ({ data }: RoomSocket) => (data.writer ? data.writer !== position?.writer : !data.willCatchUp);
+    const isAlone = !this.socketsOf(projectId).some(misses);
     const saved = this.service.edits.save(projectId, document, position, isAlone, write);
     if (typeof saved === 'object') this.tell(projectId, saved);
     return saved !== false;
@@ -126,7 +130,10 @@ export class Rooms {
       if (!caller) return new Error('auth_invalid');
       const isSame = ({ data }: { data: Connection }) => data.caller.user.username === caller.user.username;
       if ([...this.server.sockets.sockets.values()].filter(isSame).length >= mostConnections) return new Error('rate_limited');
-      socket.data = { caller, limit: new MessageLimit(), projectId: '', right: { role: 'Reviewer' }, sessionID: '', writer: '' };
+      socket.data = {
+        ...{ caller, limit: new MessageLimit(), projectId: '', right: { role: 'Reviewer' } },
+        ...{ sessionID: '', writer: '', willCatchUp: false },
+      };
       return undefined;
     } catch {
       return new Error('auth_error');
@@ -138,7 +145,10 @@ export class Rooms {
       if (socket.data.limit.allows()) next();
       else socket.disconnect(true);
     });
-    socket.on('adduser', (name, answer) => reply(answer, () => this.join(socket, checkShape(text, name))));
+    socket.on('adduser', (name, answer) => {
+      socket.data.willCatchUp = typeof answer === 'function';
+      void reply(answer, () => this.join(socket, checkShape(text, name)));
+    });
     socket.on('sendmsg', (message, answer) => reply(answer, () => this.take(socket, message), socket));
     socket.on('missededits', (seq, writer, answer) =>
       reply(answer, () => {

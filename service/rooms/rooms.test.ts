@@ -155,6 +155,21 @@ test('a saved page never loses what another window has done', async () => {
   expect(await stored()).toEqual(['alone, with an unheard edit', []]);
 });
 
+test('a window that is still joining may save what it alone has done, unless an older version is there, which would miss it', async () => {
+  await projects.create(ada, { id: 'joining', ...options });
+  const name = (session: string) => joinString(session, ada.username, 'joining');
+  await connect(ada).emitWithAck('adduser', name('new'));
+  const save = (number: number) => {
+    const position = { seq: 0, writer: `${ada.username}/new`, number };
+    return projects.savePage(ada, { projectid: 'joining', eid: 'page', name: 'Page', data: `edit ${number}`, position });
+  };
+  expect(await save(1)).toBeInstanceOf(Date);
+  const older = connect(ada);
+  older.emit('adduser', name('older'));
+  await older.emitWithAck('timesync');
+  expect(await save(2)).toBeNull();
+});
+
 test('fifty windows that each edit twice a second lose nothing', async () => {
   const windows = await Promise.all(Array.from({ length: 50 }, () => join(ada, 'crowd')));
   for (let time = 0; time < 4; time++) {

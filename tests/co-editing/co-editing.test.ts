@@ -225,6 +225,44 @@ test('what both do to the list of pages while one fetches it anew is in both', a
   expect(other?.[1]).toMatch(/Renamed.*<grid size="7"/s);
 });
 
+test('a page that is saved while it is fetched anew keeps what another does meanwhile', async () => {
+  const windows = await startWindows();
+  const [one, two] = [await windows.open(1), await windows.open(2)];
+  await windows.quiet();
+  const fetched = await two.evaluateHandle(async () => {
+    const { editorController: editor, rtc } = hands.main;
+    const { store, page } = editor;
+    if (!store || !page) throw new Error('No page is open');
+    const answer = await store.loadPage(page.eid);
+    const load = store.loadPage.bind(store);
+    let arrive = () => {};
+    store.loadPage = (eid) => {
+      rtc?.expectPage(eid);
+      return new Promise((resolve) => {
+        arrive = () => resolve(answer);
+      });
+    };
+    const fetching = rtc?.fetchPage(page);
+    return () => {
+      store.loadPage = load;
+      arrive();
+      return fetching;
+    };
+  });
+  await one.evaluate(() => hands.moveTo(77));
+  await windows.quiet();
+  await two.evaluate(() => {
+    const { store, page } = hands.main.editorController;
+    return page && store?.savePage(page, page.formXML());
+  });
+  await fetched.evaluate((arrive) => arrive());
+  await windows.open(3);
+  await windows.quiet();
+  const [shown, ...others] = await windows.states();
+  expect(shown?.[0]).toContain('x="77"');
+  for (const other of others) expect(other).toEqual(shown);
+});
+
 test('edits that cannot be applied are passed over, and a save keeps those that follow', async () => {
   const windows = await startWindows();
   const first = await windows.open(1);

@@ -87,6 +87,8 @@ export class RoomState {
   tree: SharedTree | null = null;
   /** Edits of the list of pages that have come since it was last asked for, until the answer is there. */
   sinceAsked: NumberedEdit[] | null = null;
+  /** The last edit that the list of pages held when it was asked for. */
+  askedAt = 0;
   readonly pages = new Map<QZ_Page, SharedPage>();
   /** What each page held when this window last saved it. */
   readonly saved = new Map<string, SavedPosition>();

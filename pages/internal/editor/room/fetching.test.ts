@@ -20,3 +20,15 @@ test('what a co-editor does while a page is fetched anew is not said to be in a 
   await hear(2, 'second');
   expect(room.positionOf(page.eid).seq).toBe(1);
 });
+
+test('what takes the place of the list of pages is not said to be in a save until it is there', async () => {
+  const { editor } = await canvasAtHand();
+  editor.store = { open: () => new Promise(() => {}) } as never;
+  const room = new RoomController(editor);
+  qz_main.rtc = room;
+  room.followTree({ seq: 0, edits: [] });
+  room.receive({ cmd: 'replaced', document: '', writer: 'grace', number: 1, seq: 1 });
+  room.receive({ cmd: 'projectSection', section: 'grid', xml: '', document: '', writer: 'grace', number: 2, seq: 2 });
+  await room.showing;
+  expect(room.positionOf('').seq).toBe(0);
+});

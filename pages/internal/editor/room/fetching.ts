@@ -92,11 +92,15 @@ export const fetchingOperations = {
   async fetchTree(): Promise<void> {
     const { editor } = this;
     const later: NumberedEdit[] = [];
+    if (!this.sinceAsked) this.askedAt = this.tree?.seq ?? 0;
     this.sinceAsked = later;
     const project = await editor.store?.open().catch(() => null);
     if (this.sinceAsked !== later) return;
+    if (project === null) {
+      setTimeout(() => this.sinceAsked === later && this.fetchTree(), retryTime);
+      return;
+    }
     this.sinceAsked = null;
-    if (project === null) setTimeout(() => this.fetchTree(), retryTime);
     if (!project || !editor.projectObj) return;
     const known = new Map(QZ_PagePool.getPages().data.map((page) => [page.eid, page]));
     QZ_PagePool.setPages(new OrderedList());
@@ -137,11 +141,16 @@ export const fetchingOperations = {
   async settled(document: string, patience = longestWait): Promise<boolean> {
     const start = performance.now();
     const isWaiting = () => this.own.of(document).length > 0;
-    // A page that is being fetched anew is saved when it is there.
-    while (this.isSending && (isWaiting() || this.held.has(document)) && performance.now() - start < patience) {
+    // What is being fetched anew is saved when it is there.
+    while (this.isSending && (isWaiting() || this.isBehind(document)) && performance.now() - start < patience) {
       await new Promise((resolve) => setTimeout(resolve, 10));
     }
     return !(this.isNumbered && this.hadCompany && isWaiting());
+  },
+
+  /** Whether a page, or the list of pages, is being fetched anew: what shows until then may lack what others have done. */
+  isBehind(document: string): boolean {
+    return document ? this.held.has(document) : this.sinceAsked !== null;
   },
 
   /** What a text holds that is taken now. */
@@ -149,12 +158,11 @@ export const fetchingOperations = {
     const { own, shown } = this;
     const page = QZ_PagePool.getPage(document);
     const { seq = 0 } = (page ? this.pages.get(page) : this.tree) ?? {};
-    // What arrives while a page is fetched anew is not in the one that still shows.
-    const isBehind = this.held.has(document);
+    const certain = document ? seq : this.askedAt;
     // Where whole pages are locked and saved, the others hear of nothing else.
     const replaces = page !== null && (!this.newRealtime || this.replacing.has(document));
     const number = replaces ? own.takeNumber(document) : own.lastNumber(document);
-    return { seq: isBehind ? seq : Math.max(shown, seq), writer: own.writer, number, replaces };
+    return { seq: this.isBehind(document) ? certain : Math.max(shown, seq), writer: own.writer, number, replaces };
   },
 
   /** Work that was left behind, and not what the service has, is on the page now. */

@@ -90,8 +90,8 @@ export const autoSaveOperations = {
   /** Saves again soon, and later each time that it fails. */
   retrySaving(): void {
     clearTimeout(this.retryTimer);
-    const wait = Math.min(this.failedSaves, 12) * retryTime;
-    this.retryTimer = window.setTimeout(() => this.failedSaves > 0 && this.saveProject(), wait);
+    const wait = Math.min(Math.max(this.failedSaves, 1), 12) * retryTime;
+    this.retryTimer = window.setTimeout(() => this.autoSaveFunc(), wait);
   },
 } satisfies ThisType<EditorController>;
 

@@ -68,7 +68,7 @@ export const loadingOperations = {
     const page = QZ_PagePool.addNewPage();
     // Whoever only looks stores nothing. Any Editor may give an empty project its first page, as a saved project.
     if (this.mayChangeSiteMap) qz_main.rtc?.siteMapSync('addPage', page);
-    void this.saveTree();
+    void this.storeTree();
     return page;
   },
 

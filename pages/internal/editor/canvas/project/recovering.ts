@@ -78,7 +78,7 @@ export const recoveringOperations = {
       QZ_PagePool.addPage(page);
     }
     this.redraw();
-    void this.saveTree();
+    void this.storeTree();
   },
 
   /** The unsaved form of a page that has just been fetched, when an earlier window left one and nobody has changed the page since. */

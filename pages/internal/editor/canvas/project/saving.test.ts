@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { incompleteReply } from '../../../common/remote.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 
@@ -125,4 +126,18 @@ test('a size for all pages renews the pictures of all, once it is stored', async
   QZ_ChangeManager.CHANGED(true);
   await editor.saveProject();
   expect(requestPictures.mock.calls.map(([eids]) => eids.join(''))).toEqual(['a', 'abc', 'a']);
+});
+
+test('a list of pages that could not be saved at once is saved a few seconds later', async () => {
+  const { editor, store, pages } = await openPages();
+  const [page] = pages;
+  if (page) page.pageName = 'Renamed';
+  const save = vi.spyOn(store, 'saveProject').mockRejectedValueOnce(new Error(incompleteReply));
+  room.settled.mockResolvedValue(true);
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  await editor.storeTree();
+  expect(save).toHaveBeenCalledOnce();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(save.mock.calls.map(([{ data }]) => /pageName="(Renamed)"/.exec(data)?.[1])).toEqual(['Renamed', 'Renamed']);
 });

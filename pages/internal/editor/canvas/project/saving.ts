@@ -82,6 +82,13 @@ export const savingOperations = {
     if (outdated.length > 0) void this.store?.requestPictures?.(outdated).catch(reportError);
   },
 
+  /** Writes the project XML at once, ahead of the pages. What fails is tried again a little later, with them. */
+  async storeTree(): Promise<void> {
+    if (await this.saveTree()) return;
+    QZ_ChangeManager.CHANGED(true);
+    this.retrySaving();
+  },
+
   /** Writes the project XML; false when that failed. */
   async saveTree(): Promise<boolean> {
     const { projectObj, store } = this;

@@ -98,7 +98,7 @@ export class GridController {
     editor.grid = grid;
     this.apply();
     editor.changeSection('grid', writeGrid(grid));
-    void editor.saveTree();
+    void editor.storeTree();
     if (!keepOpen) qz_main.closeDialog?.();
   }
 

@@ -119,7 +119,7 @@ export const changingOperations = {
     QZ_ChangeManager.CHANGED(true);
     this.editor.redraw();
     this.resetSpaceCachedPowerup();
-    await this.editor.saveTree();
+    await this.editor.storeTree();
   },
 
   /** Power-ups of the project's workspace keep lists of its pages. */
