@@ -5,7 +5,7 @@ import { OrderedList } from '../model/OrderedList.ts';
 import { takeProjectSize } from '../model/page-size.ts';
 import { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
-import { changeSidebarPersonas, sidebarSection } from '../model/saved/sidebar-personas.ts';
+import { changeSidebarPersonas, putSidebarPersonaLast, sidebarSection } from '../model/saved/sidebar-personas.ts';
 import type { OwnEdits } from './OwnEdits.ts';
 import { passOver } from './pass-over.ts';
 import { treeFields } from './writes.ts';
@@ -24,7 +24,10 @@ export class SharedTree {
   confirm(seq: number, edits: readonly Edit[]): void {
     this.seq = seq;
     this.order = edits.map(treeReordering).reduce(reorder, this.order);
-    for (const edit of edits) if (edit.cmd === 'sidebarConceptBuilder' && edit.record.eid) this.changePersona(edit, true);
+    const { editor } = this;
+    for (const edit of edits)
+      if (edit.cmd === 'sidebarConceptBuilder' && edit.record.eid)
+        editor.takeSection(sidebarSection, putSidebarPersonaLast(editor.projectSections.get(sidebarSection), edit.record.cid));
   }
 
   take(edit: NumberedEdit): void {
@@ -78,9 +81,9 @@ export class SharedTree {
     this.changePersona({ op, record: { ...Object.fromEntries(fields), cid } });
   }
 
-  private changePersona(change: EditFields['sidebarConceptBuilder'], isLast?: boolean): void {
+  private changePersona(change: EditFields['sidebarConceptBuilder']): void {
     const { editor } = this;
-    editor.takeSection(sidebarSection, changeSidebarPersonas(editor.projectSections.get(sidebarSection), change, isLast));
+    editor.takeSection(sidebarSection, changeSidebarPersonas(editor.projectSections.get(sidebarSection), change));
   }
 
   private rename(edit: Edit<'changesync'>): void {

@@ -36,19 +36,21 @@ export function writeSidebarPersonas(records: readonly SidebarRecord[]): string 
  * The section after a change of one persona. A record with an `eid` is whole and may be new; any other only says what has changed, and
  * brings nobody back who was deleted meanwhile.
  */
-export function changeSidebarPersonas(
-  xml: string | undefined,
-  { op, record }: EditFields['sidebarConceptBuilder'],
-  isLast = false,
-): string {
+export function changeSidebarPersonas(xml: string | undefined, { op, record }: EditFields['sidebarConceptBuilder']): string {
   const records = readSidebarPersonas(xml);
   const index = records.findIndex(({ cid }) => cid === record.cid);
   const known = records[index];
   if (op === 'delete') return writeSidebarPersonas(records.filter((each) => each !== known));
   if (known) records[index] = { ...known, ...record };
   else if (record.eid) records.push(record);
-  // All windows have them in the order in which the service has heard of them.
-  const moved =
-    isLast && known && record.eid ? [...records.filter(({ cid }) => cid !== record.cid), records[index] as SidebarRecord] : records;
-  return writeSidebarPersonas(moved);
+  return writeSidebarPersonas(records);
+}
+
+/**
+ * The section once the service has heard of a new persona: all windows have them in that order. What was written in it since stays, and
+ * one that was deleted since does not come back.
+ */
+export function putSidebarPersonaLast(xml: string | undefined, cid: string): string {
+  const records = readSidebarPersonas(xml);
+  return writeSidebarPersonas([...records.filter((each) => each.cid !== cid), ...records.filter((each) => each.cid === cid)]);
 }
