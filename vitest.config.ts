@@ -11,8 +11,8 @@ function filter(_context: unknown, program: string, options: string[], file: str
   return stdout.toString('base64');
 }
 
-/** Whoever signs up in a test is who they say. */
-const env = { QZ_TRUSTED_MAIL_DOMAINS: 'example.com x.org' };
+/** Whoever signs up in a test is who they say, and numbers read as in English wherever the tests run. */
+const env = { QZ_TRUSTED_MAIL_DOMAINS: 'example.com x.org', LC_ALL: 'C.UTF-8' };
 
 /** Logic runs in Node, page classes in Chromium, and `tests/` drives the whole application. */
 export default defineConfig({
