@@ -197,6 +197,7 @@ export const askingOperations = {
     signal?.throwIfAborted();
     const own = await this.askOwnAgent(cmd, { ...fields, data: joined }, key, signal);
     if (own) return own;
+    if (!this.socket?.connected) await this.firstConnection();
     const { socket, sessionID } = this;
     if (!socket?.connected) throw new Error(qz_main.FILEMODE ? 'This needs a cloud project.' : 'There is no connection to the service.');
     signal?.throwIfAborted();

@@ -162,6 +162,20 @@ test('what an envelope makes lies in free space, filled, as one undo step', asyn
   await expect(tools.showResults({ aitype: 'constructor' })).rejects.toThrow('cannot show');
 });
 
+test('whoever asks before the window has reached the service is heard once it has', async () => {
+  const { room, sent } = await open();
+  const connecting = new EventTarget();
+  const once = (event: string, listener: () => void) => connecting.addEventListener(event, listener);
+  const socket = Object.assign(room.socket as object, { connected: false, once });
+  void room.halvoroCall({ prompt: 'two pages' }, 'ask');
+  void room.offeredModels().catch(() => {});
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(sent).toEqual([]);
+  socket.connected = true;
+  connecting.dispatchEvent(new Event('connect'));
+  await expect.poll(() => sent.map(({ cmd }) => cmd)).toEqual(['halvoro', 'getaimodels']);
+});
+
 test('an artifact comes onto the page once, and what is made of it later goes into the same tile', async () => {
   const { editor, first } = await open();
   Object.assign(qz_main.rtc ?? {}, { socket: null });

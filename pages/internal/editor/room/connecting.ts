@@ -145,8 +145,19 @@ export const connectingOperations = {
     if (this.socket?.connected) this.socket.emit('sendmsg', { ...fields, sessionID: this.sessionID, cmd });
   },
 
+  /** A window shows its project before it has reached the service: whoever asks that early waits, some seconds at most. */
+  async firstConnection(): Promise<void> {
+    const { socket } = this;
+    if (!socket || this.firstopen) return;
+    await new Promise<void>((resolve) => {
+      socket.once('connect', resolve);
+      setTimeout(resolve, longestWait);
+    });
+  },
+
   /** As `send`, and answers why the service has not taken it. One that only passes messages on never says. */
   async deliver(cmd: string, fields: object): Promise<string | undefined> {
+    if (!this.socket?.connected) await this.firstConnection();
     if (!this.socket?.connected) return 'There is no connection.';
     if (!this.isNumbered) return void this.send(cmd, fields);
     const sending = this.socket.timeout(15_000).emitWithAck('sendmsg', { ...fields, sessionID: this.sessionID, cmd });
@@ -154,6 +165,8 @@ export const connectingOperations = {
     return 'refused' in reply ? reply.refused : undefined;
   },
 } satisfies ThisType<RoomController>;
+
+const longestWait = 5000;
 
 const refusal =
   "Couldn't authenticate this session with the Quazel realtime server. Live sync and Veka are unavailable until you reload the page.";
