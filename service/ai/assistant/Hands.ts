@@ -250,7 +250,7 @@ const prototypeWanted =
 
 /** "Video about our school fair": a list can be told instead, this cannot. */
 const mediumWanted =
-  /^\s*(?:(?:please|make|create|draw|generate|give|me|us|an?|short|small)\s+)*(?:video|film|image|picture|photo|3d model)\s+(?:of|about|for)\b/i;
+  /^\s*(?:(?:please|can|could|you|i|we|want|need|make|create|draw|generate|give|me|us|an?|short|small|\d+|seconds?|minutes?)[\s-]+)*(?:video|film|image|picture|photo|3d model)(?:\s+(?:of|about|for|showing|with)\b|\s*[.!?]*$)/i;
 
 const call = <Name extends keyof WindowCalls>(name: Name, result: WindowCalls[Name]) => ({ name, result });
 

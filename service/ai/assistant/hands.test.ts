@@ -34,7 +34,10 @@ test.each([
 test.each([
   ['Create image of a bee', 'You can only look here, so I cannot make anything for you.'],
   ['Video about our school fair', 'You can only look here, so I cannot make anything for you.'],
+  ['Make me a video', 'You can only look here, so I cannot make anything for you.'],
+  ['I want a 10-second video about bees', 'You can only look here, so I cannot make anything for you.'],
   // Words alone say that, too.
+  ['Make a video script about bees', undefined],
   ['A checklist for our school fair', undefined],
 ])('for who may only look: “%s”', async (words, answer) => {
   const asked = { model, signal: AbortSignal.timeout(5000) } as never;

@@ -1,7 +1,10 @@
 import type { Point } from '../../../common/utils/geometry.ts';
 import { keysWaitFor } from '../../../common/utils/keys.ts';
 import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { endNotice } from '../../../common/widgets/notice.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
+
+const request = 'Click where the pin should go';
 
 /**
  * The next click on the board drops a pin; Enter drops it in the middle. This begins at once, while the code of the pins may still load:
@@ -15,6 +18,8 @@ export function aimPin(editor: BoardController, type: string, drop: (place: Poin
   const end = (event: Event, place?: Point) => {
     const isAimed = editor.compMode === type;
     mode.abort();
+    // It would lie over the dialog of a pin near the foot.
+    endNotice(request);
     if (isAimed) editor.closeCompMode();
     if (!place || !isAimed) return;
     event.preventDefault();
@@ -27,7 +32,7 @@ export function aimPin(editor: BoardController, type: string, drop: (place: Poin
   holder.classList.add('is-drawing');
   // The click may come before the next frame, and a dialog that has just closed would take it.
   editor.view?.renderNow();
-  display_ActionIndicator('Click where the pin should go');
+  display_ActionIndicator(request);
   addEventListener('pointerdown', press, options);
   addEventListener(
     'keydown',

@@ -4,6 +4,7 @@ import { page as browser, userEvent } from 'vitest/browser';
 import type { PinEntry } from '../../../../../contract/records/PinEntry.ts';
 import { openDevices } from '../../../common/media/devices.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { shownNotice } from '../../../common/widgets/notice.ts';
 import { QZ_CommentComp } from '../../../editor/components/pins/QZ_CommentComp.ts';
 import type { QZ_ReactionComp } from '../../../editor/components/pins/QZ_ReactionComp.ts';
 import { mergeTexts } from '../../../editor/model/sharing/merge.ts';
@@ -99,6 +100,7 @@ test('a Reviewer pins a comment with a click that comes before the code, and wri
   await userEvent.click(editor.canvas.holder, { position: { x: 500, y: 300 } });
   await userEvent.keyboard('Half');
   await expect.element(browser.getByRole('dialog')).toBeInTheDocument();
+  expect(shownNotice()).toBe('');
   await editor.viewPage(page, true, true);
   await userEvent.keyboard(' a word');
   expect(qz_main.pinController?.dialog?.box.text).toBe('Half a word');
