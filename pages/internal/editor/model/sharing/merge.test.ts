@@ -94,6 +94,14 @@ test.each<[string, before: unknown, written: unknown, now: unknown, left: unknow
   ['a first list of items', {}, { cast: [{ id: 1 }] }, { cast: [{ id: 1 }, { id: 2 }] }, { cast: [{ id: 2 }] }],
   ['a colour', {}, { fill: { color: 'red' } }, { fill: { color: 'blue' } }, {}],
   ['a new item', [], [{ id: 1, text: 'One' }], [{ id: 1, text: 'One two' }], []],
+  [
+    'a new label',
+    [{ id: 1, text: 'Topic 2' }],
+    [{ id: 1, text: 'Bees' }],
+    [{ id: 1, text: 'Honey wasps' }],
+    [{ id: 1, text: 'Honey wasps' }],
+  ],
+  ['a changed line', { text: 'Hello' }, { text: 'Hello you' }, { text: 'Hello you there' }, { text: 'Hello there' }],
 ])('an undo of %s leaves what others have written since', (_, ...values) => {
   const [before, written, now, left] = values.map((value) => JSON.stringify(value)) as [string, string, string, string];
   expect(mergeTexts(written, before, now, ['comments'], undefined, true)).toBe(left);

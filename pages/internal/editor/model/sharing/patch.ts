@@ -18,8 +18,11 @@ interface ListPatch {
   readonly isNew?: boolean;
 }
 
-/** A new value. With the way back to the old one, words and lists in which others have written meanwhile are merged. */
-type NewValue = { readonly set: unknown; readonly back?: Back; readonly key?: string };
+/**
+ * A new value. With the way back to the old one, words and lists in which others have written meanwhile are merged. An undo `yields`: it
+ * brings back no words in whose place others have written.
+ */
+type NewValue = { readonly set: unknown; readonly back?: Back; readonly key?: string; readonly yields?: boolean };
 
 /** An undo takes away what stood under `key`, as far as others have not written in it since. */
 type TakenBack = { readonly gone: unknown; readonly key: string; readonly sets: readonly string[] };
@@ -41,7 +44,7 @@ export function patchBetween(before: unknown, after: unknown, sets: readonly str
   if (first) return { ...first, isNew: true };
   if (isSame(before, after)) return undefined;
   const back = wayBack(before, after, key);
-  return back ? { set: after, back, key } : { set: after };
+  return back ? { set: after, back, key, ...(isUndo && { yields: true }) } : { set: after };
 }
 
 /** A new value, which shares all that the patch leaves alone. A change within something that is gone is lost with it. */
@@ -62,13 +65,13 @@ export function applyPatch(value: unknown, patch: Patch): unknown {
   return Object.fromEntries(entries);
 }
 
-function afterNew(value: unknown, { set, back, key = '' }: NewValue): unknown {
+function afterNew(value: unknown, { set, back, key = '', yields }: NewValue): unknown {
   // Under this key stand code and other sources.
   const merge = key === 'content' ? mergePlainWords : mergeWords;
-  if (back && typeof set === 'string' && typeof value === 'string') return merge(goBack(set, back), set, value);
+  if (back && typeof set === 'string' && typeof value === 'string') return merge(goBack(set, back), set, value, yields);
   if (!back || !Array.isArray(set) || !Array.isArray(value)) return set;
   const mergeItem = (base: unknown, mine: unknown, theirs: unknown) => {
-    const patch = patchBetween(base, mine, [], key);
+    const patch = patchBetween(base, mine, [], key, yields);
     return patch ? applyPatch(theirs, patch) : theirs;
   };
   return mergeLists(goBack(set, back), set, value, mergeItem);
