@@ -101,8 +101,8 @@ test('a window follows what its user may do: edit, then only look, then nothing,
   windows.setRole(grace.username, 'Reviewer');
   await Promise.all([glimpse(two, 'You can only look at this project now.'), two.evaluate(() => hands.moveTo(123))]);
   await windows.quiet();
-  const [shown, other] = await windows.states();
-  expect(other).toEqual(shown);
+  // The page is fetched anew, without the refused edit.
+  await expect.poll(async () => new Set((await windows.states()).map(String)).size).toBe(1);
   windows.setRole(grace.username, null);
   await two.evaluate(() => hands.loseConnection(0));
   await two.getByText('You have no access to this project.').waitFor();

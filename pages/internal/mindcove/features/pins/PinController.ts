@@ -78,13 +78,13 @@ export class PinController extends withOperations(PinState, placingOperations, w
     dialog.end.abort();
     this.drafts.set(dialog.cid, dialog.box.text);
     if (this.element.contains(document.activeElement)) focusCanvas(this.element);
-    if (pin && this.ownPins.has(pin.cid) && !dialog.isBusy) {
+    if (pin && this.ownPins.has(pin.cid) && !dialog.underWay) {
       this.leftText = dialog.box.text;
       this.ownPins.delete(pin.cid);
       pin.onPage?.removeComponent(pin.eid);
     }
     const isNew = dialog.recorder ?? dialog.added;
-    if (isNew && !dialog.isBusy && pin?.entries.length === 0 && editor.EDITOR) {
+    if (isNew && !dialog.underWay && pin?.entries.length === 0 && editor.EDITOR) {
       this.leftText = dialog.box.text;
       QZ_ChangeManager.edit([pin], () => editor.removeComponent(pin));
       QZ_ChangeManager.delLastUndo();
@@ -143,7 +143,7 @@ export class PinController extends withOperations(PinState, placingOperations, w
       escape: () => this.closeCommentDialog(),
     });
     box.text = this.drafts.get(pin.cid) ?? '';
-    const dialog: PinDialog = { cid: pin.cid, page: editor.page, end, box, isPicking: false, isBusy: false, checked: '', forged: [] };
+    const dialog: PinDialog = { cid: pin.cid, page: editor.page, end, box, isPicking: false, underWay: null, checked: '', forged: [] };
     const isOwn = editor.EDITOR && !qz_main.FILEMODE && (!pin.creator || QZ_UserSession.isUser(pin.creator));
     if (pin instanceof MediaPin && pin.entries.length === 0 && isOwn) {
       dialog.recorder = new Recorder(

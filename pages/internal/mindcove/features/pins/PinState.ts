@@ -18,8 +18,8 @@ export interface PinDialog {
   player?: MediaPlayer;
   /** Of a reaction pin: its picture is being chosen. */
   isPicking: boolean;
-  /** Something is on its way to the service. */
-  isBusy: boolean;
+  /** What is on its way to the service. */
+  underWay: Promise<void> | null;
   /** The step that has brought a pin for the comment that is being written. */
   added?: QZ_UndoDAO | undefined;
   /** The entries that the service was asked about, as text, and those of them that it does not vouch for. */

@@ -77,6 +77,20 @@ test('a thread and who resolved it are saved, and are no steps to undo', async (
   expect(JSON.parse(loaded.commentJson)).toMatchObject({ cid: pin.cid, comments: [{ message: 'Too <b>small</b>', clientid: 'team' }] });
 });
 
+test('a thread is resolved also while its last comment is still being saved', async () => {
+  const { editor, pin } = await drop<QZ_CommentComp>('QZ_CommentComp');
+  let finishSaving = (_isSaved: boolean) => {};
+  editor.saveProject = () =>
+    new Promise((resolve) => {
+      finishSaving = resolve;
+    });
+  await userEvent.keyboard('Done?{Enter}');
+  await browser.getByRole('button', { name: 'Resolve' }).click();
+  expect(pin.resolved).toBe(false);
+  finishSaving(true);
+  await expect.poll(() => pin.resolved).toBe(true);
+});
+
 test('Escape takes a pin without a comment along, and the next one has what was typed', async () => {
   const { editor, page, pins } = await drop<QZ_CommentComp>('QZ_CommentComp');
   await userEvent.keyboard('Half{Escape}');

@@ -29,6 +29,8 @@ export const writingOperations = {
 
   async postComment(): Promise<void> {
     const { dialog, currentComp: pin } = this;
+    // Enter for the next comment may come while the one before is still posted.
+    await dialog?.underWay;
     const typed = dialog?.box.text ?? '';
     if (!dialog || !pin || !typed.trim()) return;
     await this.whileBusy(async () => {
@@ -46,7 +48,9 @@ export const writingOperations = {
     await this.addEntry(pin, { id, message: '', duration });
   },
 
-  resolve({ cid }: ThreadPin, resolved: boolean): Promise<void> {
+  async resolve({ cid }: ThreadPin, resolved: boolean): Promise<void> {
+    // What was just written may still be on its way.
+    await this.dialog?.underWay;
     return this.whileBusy(async () => {
       const time = this.hasWitness ? await QZ_FeedbackManager.resolvePin(user(), this.projectId, cid, resolved) : undefined;
       const present = this.pinOf(cid);
@@ -177,10 +181,10 @@ export const writingOperations = {
   /** One thing at a time; what fails is told. */
   async whileBusy(work: () => Promise<void>): Promise<void> {
     const { dialog } = this;
-    if (!dialog || dialog.isBusy) return;
-    dialog.isBusy = true;
-    await work().catch(tellProblem);
-    dialog.isBusy = false;
+    if (!dialog || dialog.underWay) return;
+    dialog.underWay = work().catch(tellProblem);
+    await dialog.underWay;
+    dialog.underWay = null;
     this.editor.redraw();
   },
 } satisfies ThisType<PinController>;
