@@ -113,11 +113,12 @@ test('a Reviewer pins a comment with a click that comes before the code, and wri
   await browser.getByRole('button', { name: 'Comment (C)' }).click();
   await userEvent.click(editor.canvas.holder, { position: { x: 500, y: 300 } });
   await userEvent.keyboard('Half');
-  await expect.element(browser.getByRole('dialog')).toBeInTheDocument();
-  expect(shownNotice()).toBe('');
+  const written = () => qz_main.pinController?.dialog?.box.text;
+  await expect.poll(written).toBe('Half');
+  await expect.poll(shownNotice).toBe('');
   await editor.viewPage(page, true, true);
   await userEvent.keyboard(' a word');
-  expect(qz_main.pinController?.dialog?.box.text).toBe('Half a word');
+  await expect.poll(written).toBe('Half a word');
   expect(page.childComponents.size()).toBe(1);
   // The next click is for the board, also where the dialog has been.
   document.querySelector<HTMLElement>('[aria-label="Comment (C)"]')?.click();
