@@ -85,6 +85,17 @@ test('what is typed while something loads for the first time goes into it, from 
   expect([document.querySelector('input')?.value, commands]).toEqual(['My Plan B', []]);
 });
 
+test('what is typed right after the field has opened comes behind what has waited for it', async () => {
+  openPage();
+  await userEvent.click(document.querySelector('main > button') as Element);
+  await userEvent.keyboard('Ha');
+  document.body.insertAdjacentHTML('beforeend', '<input>');
+  document.querySelector('input')?.focus();
+  await userEvent.keyboard('lf');
+  expect([document.querySelector('input')?.value, commands]).toEqual(['Half', []]);
+  load(false);
+});
+
 test('where nothing opens, the keys come to the page, in their order', async () => {
   openPage();
   await userEvent.click(document.querySelector('main > button') as Element);

@@ -52,8 +52,9 @@ export function keysWaitFor<Code>(loading: Promise<Code>): Promise<Code> {
 /** Whether a key waits. One that a field takes does not, nor what only the browser can do, such as pasting, nor what came before that. */
 function keep(event: KeyboardEvent): boolean {
   const { key, isComposing, ctrlKey, metaKey, altKey } = event;
+  const isInField = isTextField(focusedElement());
   // Shift alone is part of the next letter.
-  if (openings === 0 || /^(Shift|CapsLock|AltGraph)$/.test(key) || isTextField(focusedElement())) return false;
+  if (openings === 0 || /^(Shift|CapsLock|AltGraph)$/.test(key) || (isInField && kept.length === 0)) return false;
   if (isComposing || ctrlKey || metaKey || altKey || !/^(.|Enter|Escape|Backspace|Arrow\w+)$/u.test(key)) {
     void giveKeys();
     return false;
@@ -61,6 +62,8 @@ function keep(event: KeyboardEvent): boolean {
   event.preventDefault();
   event.stopImmediatePropagation();
   kept.push(event);
+  // The field has just opened: what was typed before comes first.
+  if (isInField) void giveKeys();
   return true;
 }
 

@@ -4,6 +4,7 @@ import { page as browser, userEvent } from 'vitest/browser';
 import type { PinEntry } from '../../../../../contract/records/PinEntry.ts';
 import { openDevices } from '../../../common/media/devices.ts';
 import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { startKeys } from '../../../common/utils/keys.ts';
 import { shownNotice } from '../../../common/widgets/notice.ts';
 import { QZ_CommentComp } from '../../../editor/components/pins/QZ_CommentComp.ts';
 import type { QZ_ReactionComp } from '../../../editor/components/pins/QZ_ReactionComp.ts';
@@ -107,6 +108,7 @@ test('Escape takes a pin without a comment along, and the next one has what was 
 test('a Reviewer pins a comment with a click that comes before the code, and writes on while the page is fetched anew', async () => {
   await browser.viewport(1200, 800);
   const { editor, page } = await openTestBoard('', '', 'Reviewer');
+  startKeys(editor.lifetime);
   qz_main.rtc = Object.assign(new RoomController(editor), { isNumbered: true });
   Object.assign(editor.projectObj ?? {}, { readonly: false });
   editor.redraw();
