@@ -131,8 +131,13 @@ export class Rooms {
       const isSame = ({ data }: { data: Connection }) => data.caller.user.username === caller.user.username;
       if ([...this.server.sockets.sockets.values()].filter(isSame).length >= mostConnections) return new Error('rate_limited');
       socket.data = {
-        ...{ caller, limit: new MessageLimit(), projectId: '', right: { role: 'Reviewer' } },
-        ...{ sessionID: '', writer: '', willCatchUp: false },
+        caller,
+        limit: new MessageLimit(),
+        projectId: '',
+        right: { role: 'Reviewer' },
+        sessionID: '',
+        writer: '',
+        willCatchUp: false,
       };
       return undefined;
     } catch {
