@@ -4,7 +4,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
-import type { ServiceStart } from '../contract/service-start.ts';
+import type { ServiceStart } from '#contract/service-start.ts';
 import { refuseAll, type ServiceSockets, takeSockets } from './service-sockets.ts';
 
 /** The service as a child process of the application. When it ends unexpectedly it comes back at the same address. */

@@ -1,6 +1,6 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { type ServiceHosts, serviceHosts } from '../contract/main/shared-values.ts';
+import { type ServiceHosts, serviceHosts } from '#contract/main/shared-values.ts';
 
 const { env } = process;
 

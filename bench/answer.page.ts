@@ -1,6 +1,6 @@
-import '../pages/styles/index.css';
-import { Conversation } from '../pages/internal/subjects/assistant/Conversation.ts';
-import { ConversationView } from '../pages/internal/subjects/assistant/ConversationView.ts';
+import '#styles/index.css';
+import { Conversation } from '#subjects/assistant/Conversation.ts';
+import { ConversationView } from '#subjects/assistant/ConversationView.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { painted } from './support/editor.ts';
 

@@ -1,4 +1,4 @@
-import { openTestBoard, storedNote } from '../pages/internal/mindcove/testing/openTestBoard.ts';
+import { openTestBoard, storedNote } from '#mindcove/testing/openTestBoard.ts';
 import type { Benchmark } from './benchmark.ts';
 import { slowFrame } from './support/dragging.ts';
 

@@ -1,7 +1,7 @@
 import { RE2JS } from 're2js';
-import { loadKind } from '../pages/internal/editor/components/base/kinds.ts';
-import { grepBoard } from '../pages/internal/editor/generating/board/search.ts';
-import { QZ_Page } from '../pages/internal/editor/model/QZ_Page.ts';
+import { loadKind } from '#editor/components/base/kinds.ts';
+import { grepBoard } from '#editor/generating/board/search.ts';
+import { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 
 const topics = ['the price of bread', 'a trip to Oslo', 'what the login needs', 'colours for the shop', 'who calls whom'];

@@ -1,6 +1,6 @@
-import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
-import type { QZ_DerezManager } from '../contract/managers/QZ_DerezManager.ts';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { pageXML } from '../tests/harness/open-project.ts';
 import type { Benchmark } from './benchmark.ts';
 import { startProgram } from './support/start-program.ts';

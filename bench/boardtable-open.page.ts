@@ -1,4 +1,4 @@
-import { changes, tableFromGrid } from '../contract/powerups/boardtable.ts';
+import { changes, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import type { Benchmark } from './benchmark.ts';
 import { openEditor } from './support/editor.ts';
 import { fromEmpty } from './support/opening.ts';

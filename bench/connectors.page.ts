@@ -1,6 +1,6 @@
-import { attachTo } from '../pages/internal/editor/components/paths/attachment.ts';
-import type { QZ_ConnectorPath } from '../pages/internal/editor/components/paths/QZ_ConnectorPath.ts';
-import type { QZ_Component } from '../pages/internal/editor/model/QZ_Component.ts';
+import { attachTo } from '#editor/components/paths/attachment.ts';
+import type { QZ_ConnectorPath } from '#editor/components/paths/QZ_ConnectorPath.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { Benchmark } from './benchmark.ts';
 import { dragInEditor, openCanvas, slowFrame } from './support/dragging.ts';
 

@@ -1,4 +1,4 @@
-import forms from '../pages/internal/editor/components/forms/catalogue.ts';
+import forms from '#editor/components/forms/catalogue.ts';
 import { opening } from './support/opening.ts';
 
 const kinds = Object.values(forms.groups).flat();

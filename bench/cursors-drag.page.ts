@@ -1,4 +1,4 @@
-import { CursorController } from '../pages/internal/editor/features/cursors/CursorController.ts';
+import { CursorController } from '#editor/features/cursors/CursorController.ts';
 import type { Benchmark } from './benchmark.ts';
 import { dragInEditor, openCanvas } from './support/dragging.ts';
 

@@ -1,6 +1,6 @@
-import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
-import type { UserRecord } from '../contract/records/UserRecord.ts';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import type { Benchmark } from './benchmark.ts';
 import { startProgram } from './support/start-program.ts';
 

@@ -1,4 +1,4 @@
-import { encodeDocument } from '../contract/powerups/document.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import type { Benchmark } from './benchmark.ts';
 import { openEditor } from './support/editor.ts';
 import { fromEmpty } from './support/opening.ts';

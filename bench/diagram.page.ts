@@ -1,6 +1,6 @@
-import type { Diagram } from '../contract/diagram.ts';
-import { aiTools } from '../pages/internal/editor/generating/ai-tools.ts';
-import { arrange } from '../pages/internal/editor/generating/diagrams/arrange.ts';
+import type { Diagram } from '#contract/diagram.ts';
+import { aiTools } from '#editor/generating/ai-tools.ts';
+import { arrange } from '#editor/generating/diagrams/arrange.ts';
 import type { Benchmark } from './benchmark.ts';
 import { openCanvas } from './support/dragging.ts';
 

@@ -1,4 +1,4 @@
-import { QZ_ChangeManager } from '../pages/internal/editor/model/QZ_ChangeManager.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { openCanvas, pressFirst, settled } from './support/dragging.ts';
 import { painted } from './support/editor.ts';

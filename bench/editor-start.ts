@@ -1,8 +1,8 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { pageXML } from '../tests/harness/open-project.ts';
 import type { Benchmark } from './benchmark.ts';
 import { startProgram } from './support/start-program.ts';

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { ProjectFolder } from '../app/files/ProjectFolder.ts';
+import { ProjectFolder } from '#app/files/ProjectFolder.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { createLargeProject, run } from './files/large-project.ts';
 

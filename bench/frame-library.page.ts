@@ -1,10 +1,10 @@
-import { assetPath } from '../contract/artwork.ts';
-import { shared } from '../pages/internal/common/shell.ts';
-import { svgAddress } from '../pages/internal/editor/components/base/svg-file.ts';
-import { shapes } from '../pages/internal/editor/features/artwork/feature.ts';
-import { libraryPanel } from '../pages/internal/editor/features/library-panel/feature.ts';
-import { QZ_Page } from '../pages/internal/editor/model/QZ_Page.ts';
-import { openTestEditor } from '../pages/internal/editor/testing/openTestEditor.ts';
+import { shared } from '#common/shell.ts';
+import { assetPath } from '#contract/artwork.ts';
+import { svgAddress } from '#editor/components/base/svg-file.ts';
+import { shapes } from '#editor/features/artwork/feature.ts';
+import { libraryPanel } from '#editor/features/library-panel/feature.ts';
+import { QZ_Page } from '#editor/model/QZ_Page.ts';
+import { openTestEditor } from '#editor/testing/openTestEditor.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { painted } from './support/editor.ts';
 

@@ -1,8 +1,8 @@
-import { assetPath } from '../contract/artwork.ts';
-import { shared } from '../pages/internal/common/shell.ts';
-import { svgAddress } from '../pages/internal/editor/components/base/svg-file.ts';
-import { Library } from '../pages/internal/editor/features/artwork/Library.ts';
-import { Packs } from '../pages/internal/editor/features/artwork/Packs.ts';
+import { shared } from '#common/shell.ts';
+import { assetPath } from '#contract/artwork.ts';
+import { svgAddress } from '#editor/components/base/svg-file.ts';
+import { Library } from '#editor/features/artwork/Library.ts';
+import { Packs } from '#editor/features/artwork/Packs.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { painted } from './support/editor.ts';
 

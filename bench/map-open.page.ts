@@ -1,7 +1,7 @@
-import { shared } from '../pages/internal/common/shell.ts';
-import { aim, createMap } from '../pages/internal/editor/components/powerups/map/engine.ts';
-import { frameOfMarkers } from '../pages/internal/editor/components/powerups/map/frames.ts';
-import { mapSource } from '../pages/internal/editor/components/powerups/map/service.ts';
+import { shared } from '#common/shell.ts';
+import { aim, createMap } from '#editor/components/powerups/map/engine.ts';
+import { frameOfMarkers } from '#editor/components/powerups/map/frames.ts';
+import { mapSource } from '#editor/components/powerups/map/service.ts';
 import type { Benchmark } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';
 import { fromEmpty } from './support/opening.ts';

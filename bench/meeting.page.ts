@@ -1,5 +1,5 @@
-import { QZ_ProjectManager } from '../pages/internal/common/managers.ts';
-import { MeetingClient, type MeetingOwner } from '../pages/internal/editor/features/meetings/client/MeetingClient.ts';
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { MeetingClient, type MeetingOwner } from '#editor/features/meetings/client/MeetingClient.ts';
 import type { Benchmark } from './benchmark.ts';
 import { signIn } from './support/sign-in.ts';
 

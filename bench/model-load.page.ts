@@ -1,7 +1,7 @@
-import '../pages/internal/editor/components/base/kinds.ts';
-import { QZ_Rectangle2 } from '../pages/internal/editor/components/shapes/QZ_Rectangle2.ts';
-import { QZ_Page } from '../pages/internal/editor/model/QZ_Page.ts';
-import { loadPage } from '../pages/internal/editor/model/saved/load-page.ts';
+import '#editor/components/base/kinds.ts';
+import { QZ_Rectangle2 } from '#editor/components/shapes/QZ_Rectangle2.ts';
+import { QZ_Page } from '#editor/model/QZ_Page.ts';
+import { loadPage } from '#editor/model/saved/load-page.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 
 const text = savedPage(5000);

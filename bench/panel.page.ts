@@ -1,8 +1,8 @@
 import { html, render } from 'lit';
-import { choice, dropDown, switchBox } from '../pages/internal/common/widgets/fields/choices.ts';
-import { colorBox } from '../pages/internal/common/widgets/fields/color-box.ts';
-import { numberBox } from '../pages/internal/common/widgets/fields/number-box.ts';
-import { slider } from '../pages/internal/common/widgets/fields/slider.ts';
+import { choice, dropDown, switchBox } from '#common/widgets/fields/choices.ts';
+import { colorBox } from '#common/widgets/fields/color-box.ts';
+import { numberBox } from '#common/widgets/fields/number-box.ts';
+import { slider } from '#common/widgets/fields/slider.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 
 const fillTypes = { solid: 'Solid', radial: 'Radial', none: 'None' };

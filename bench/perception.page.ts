@@ -1,6 +1,6 @@
-import '../pages/styles/index.css';
-import { Perception } from '../pages/internal/mindcove/features/autopilot/perception/Perception.ts';
-import { openTestBoard } from '../pages/internal/mindcove/testing/openTestBoard.ts';
+import '#styles/index.css';
+import { Perception } from '#mindcove/features/autopilot/perception/Perception.ts';
+import { openTestBoard } from '#mindcove/testing/openTestBoard.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 
 const notes = Array.from({ length: 500 }, (_, index) => {

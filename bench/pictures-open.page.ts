@@ -1,6 +1,6 @@
-import { QZ_ProjectManager } from '../pages/internal/common/managers.ts';
-import { pictureAddress } from '../pages/internal/common/media/picture-address.ts';
-import { uploadFile } from '../pages/internal/common/remote.ts';
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { pictureAddress } from '#common/media/picture-address.ts';
+import { uploadFile } from '#common/remote.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';
 import { signIn } from './support/sign-in.ts';

@@ -1,4 +1,4 @@
-import { QZ_AccountManager } from '../pages/internal/common/managers.ts';
+import { QZ_AccountManager } from '#common/managers.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { signIn } from './support/sign-in.ts';
 

@@ -1,6 +1,6 @@
-import { PageController } from '../pages/internal/editor/features/pages/PageController.ts';
-import { SitemapController } from '../pages/internal/editor/features/pages/sitemap/SitemapController.ts';
-import { openTestEditor } from '../pages/internal/editor/testing/openTestEditor.ts';
+import { PageController } from '#editor/features/pages/PageController.ts';
+import { SitemapController } from '#editor/features/pages/sitemap/SitemapController.ts';
+import { openTestEditor } from '#editor/testing/openTestEditor.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 
 const count = 500;

@@ -1,4 +1,4 @@
-import { stageAtHand } from '../pages/internal/editor/testing/stage-at-hand.ts';
+import { stageAtHand } from '#editor/testing/stage-at-hand.ts';
 import type { Benchmark } from './benchmark.ts';
 import { dragOnStage, slowFrame } from './support/dragging.ts';
 

@@ -1,7 +1,7 @@
-import { blankCell } from '../pages/internal/editor/components/tables/cells.ts';
-import type { QZ_AdvancedDataGrid } from '../pages/internal/editor/components/tables/QZ_AdvancedDataGrid.ts';
-import { QZ_ChangeManager } from '../pages/internal/editor/model/QZ_ChangeManager.ts';
-import { canvasAtHand } from '../pages/internal/editor/testing/canvas-at-hand.ts';
+import { blankCell } from '#editor/components/tables/cells.ts';
+import type { QZ_AdvancedDataGrid } from '#editor/components/tables/QZ_AdvancedDataGrid.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { canvasAtHand } from '#editor/testing/canvas-at-hand.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 
 const cells = Array.from({ length: 50 }, (_, row) =>

@@ -1,7 +1,7 @@
 import { javascript } from '@codemirror/lang-javascript';
 import { classHighlighter, highlightCode } from '@lezer/highlight';
 import { marked } from 'marked';
-import { encodeDocument } from '../contract/powerups/document.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import type { Benchmark } from './benchmark.ts';
 import { openEditor } from './support/editor.ts';
 import { fromEmpty } from './support/opening.ts';

@@ -1,5 +1,5 @@
-import '../pages/styles/index.css';
-import { screenAtHand } from '../pages/internal/editor/testing/stage-at-hand.ts';
+import '#styles/index.css';
+import { screenAtHand } from '#editor/testing/stage-at-hand.ts';
 import type { Benchmark } from './benchmark.ts';
 import { dragOnStage, moveByHand } from './support/dragging.ts';
 

@@ -1,7 +1,7 @@
-import { readWireframe } from '../contract/powerups/wireframe.ts';
-import { WIDGETS } from '../pages/internal/editor/components/powerups/wireframe/drawing/registry.ts';
-import { render } from '../pages/internal/editor/components/powerups/wireframe/drawing/screen.ts';
-import { loadFont } from '../pages/internal/editor/components/powerups/wireframe/drawing/words/fonts.ts';
+import { readWireframe } from '#contract/powerups/wireframe.ts';
+import { WIDGETS } from '#editor/components/powerups/wireframe/drawing/registry.ts';
+import { render } from '#editor/components/powerups/wireframe/drawing/screen.ts';
+import { loadFont } from '#editor/components/powerups/wireframe/drawing/words/fonts.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { painted } from './support/editor.ts';
 

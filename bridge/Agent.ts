@@ -1,14 +1,14 @@
 import { z } from 'zod';
-import type { AgentInfo } from '../contract/ai/agent-frames.ts';
-import type { AssistantNews, Question } from '../contract/ai/assistant.ts';
-import type { BoardFrame, Generation } from '../contract/ai/board-frames.ts';
-import type { CodeRequest } from '../contract/ai/code-requests.ts';
-import type { AIAnswer } from '../contract/ai/requests.ts';
-import { Hands, type Window } from '../service/ai/assistant/Hands.ts';
-import { Talking } from '../service/ai/assistant/Talking.ts';
-import { instructionsOf } from '../service/ai/kinds.ts';
-import { Model } from '../service/ai/Model.ts';
-import { sentenceOf } from '../service/Refusal.ts';
+import type { AgentInfo } from '#contract/ai/agent-frames.ts';
+import type { AssistantNews, Question } from '#contract/ai/assistant.ts';
+import type { BoardFrame, Generation } from '#contract/ai/board-frames.ts';
+import type { CodeRequest } from '#contract/ai/code-requests.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
+import { Hands, type Window } from '#service/ai/assistant/Hands.ts';
+import { Talking } from '#service/ai/assistant/Talking.ts';
+import { instructionsOf } from '#service/ai/kinds.ts';
+import { Model } from '#service/ai/Model.ts';
+import { sentenceOf } from '#service/Refusal.ts';
 import { AskingFirst } from './AskingFirst.ts';
 import { AutomationWork } from './AutomationWork.ts';
 import type { Board } from './Board.ts';
@@ -72,7 +72,7 @@ export class Agent {
   }
 
   async info(): Promise<AgentInfo> {
-    const [[name = ''], { agentWrites }] = await Promise.all([this.model.list(), import('../service/managers/ai/writing.ts')]);
+    const [[name = ''], { agentWrites }] = await Promise.all([this.model.list(), import('#service/managers/ai/writing.ts')]);
     // An agent reads files, and somebody else may have made the artifact that asks: the service answers it then.
     return {
       artifactAi: !this.command,
@@ -201,7 +201,7 @@ export class Agent {
   }
 
   private async write(writing: Writing, { cmd, comptype = '', aitype = '', data }: Generation): Promise<Omit<AIAnswer, 'cmd' | 'reqid'>> {
-    const { fillComponent, tools } = await import('../service/managers/ai/writing.ts');
+    const { fillComponent, tools } = await import('#service/managers/ai/writing.ts');
     const { signal } = writing.controller;
     const asking = { model: this.model, data: { reqid: '', ...data }, signal, desk: deskOf(() => writing.board, signal) };
     return cmd === 'gencompdata' ? fillComponent(comptype, asking) : tools(aitype)(asking);

@@ -1,7 +1,7 @@
 import type { WebSocket } from 'ws';
-import type { AgentFrame, CodeEvent, ToolFrame } from '../contract/ai/agent-frames.ts';
-import type { BoardFrame } from '../contract/ai/board-frames.ts';
-import { Refusal } from '../service/Refusal.ts';
+import type { AgentFrame, CodeEvent, ToolFrame } from '#contract/ai/agent-frames.ts';
+import type { BoardFrame } from '#contract/ai/board-frames.ts';
+import { Refusal } from '#service/Refusal.ts';
 import type { CodeWindow } from './code/CodeSessions.ts';
 
 type Fields<Name extends ToolFrame['t']> = Omit<Extract<ToolFrame, { t: Name }>, 't' | 'id'>;

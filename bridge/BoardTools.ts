@@ -2,13 +2,13 @@ import { randomUUID } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
-import { answerCalls, type Told, withLooks } from '../app/agents/answer-calls.ts';
-import { MINDCOVE_MCP_REGISTRY as drawing } from '../app/agents/mindcove-mcp.ts';
-import type { Arguments, Tool, ToolEnvelope } from '../app/agents/ToolRegistry.ts';
-import { artifactFiles, type PlanPick } from '../contract/ai/agent-frames.ts';
-import { planning } from '../contract/ai/hands.ts';
-import { showStep, type Window } from '../service/ai/assistant/Hands.ts';
-import { instructionsOf } from '../service/ai/kinds.ts';
+import { answerCalls, type Told, withLooks } from '#app/agents/answer-calls.ts';
+import { MINDCOVE_MCP_REGISTRY as drawing } from '#app/agents/mindcove-mcp.ts';
+import type { Arguments, Tool, ToolEnvelope } from '#app/agents/ToolRegistry.ts';
+import { artifactFiles, type PlanPick } from '#contract/ai/agent-frames.ts';
+import { planning } from '#contract/ai/hands.ts';
+import { showStep, type Window } from '#service/ai/assistant/Hands.ts';
+import { instructionsOf } from '#service/ai/kinds.ts';
 import type { Board } from './Board.ts';
 
 /** A turn in which an agent may use the tools of a board. */

@@ -1,8 +1,8 @@
 import { createServer, type IncomingMessage } from 'node:http';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { answer } from '../app/agents/start-agents.ts';
-import { type BoardFrame, boardFrame } from '../contract/ai/board-frames.ts';
-import { application } from '../service/base/origins.ts';
+import { answer } from '#app/agents/start-agents.ts';
+import { type BoardFrame, boardFrame } from '#contract/ai/board-frames.ts';
+import { application } from '#service/base/origins.ts';
 import { Agent } from './Agent.ts';
 import { Board } from './Board.ts';
 import { Pairing } from './Pairing.ts';

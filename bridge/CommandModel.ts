@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import type { ModelMessage } from 'ai';
 import { z } from 'zod';
-import { check, type FillRequest, Model, type Said, type TalkRequest, withContent } from '../service/ai/Model.ts';
-import { unusable } from '../service/ai/problems.ts';
-import { Refusal } from '../service/Refusal.ts';
+import { check, type FillRequest, Model, type Said, type TalkRequest, withContent } from '#service/ai/Model.ts';
+import { unusable } from '#service/ai/problems.ts';
+import { Refusal } from '#service/Refusal.ts';
 
 /** An agent that the user starts by a command. It reads what is asked from its standard input and answers on the standard output. */
 export class CommandModel extends Model {

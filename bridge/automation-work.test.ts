@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { automationsPath } from '../contract/automations/address.ts';
-import { proofOf } from '../contract/remote-call.ts';
-import { Model } from '../service/ai/Model.ts';
-import { startTestModel } from '../service/ai/startTestModel.ts';
-import { startTestService } from '../service/startTestService.ts';
+import { automationsPath } from '#contract/automations/address.ts';
+import { proofOf } from '#contract/remote-call.ts';
+import { Model } from '#service/ai/Model.ts';
+import { startTestModel } from '#service/ai/startTestModel.ts';
+import { startTestService } from '#service/startTestService.ts';
 import { AutomationWork } from './AutomationWork.ts';
 
 test('an automation is made by its owner’s agent, which the service reaches only while it is there', async () => {

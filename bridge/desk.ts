@@ -1,8 +1,8 @@
-import { artifactFiles } from '../contract/ai/agent-frames.ts';
-import { needsProject } from '../service/ai/problems.ts';
-import type { Desk } from '../service/ai/Requests.ts';
-import { shrunk } from '../service/managers/ai/pictures.ts';
-import { Refusal } from '../service/Refusal.ts';
+import { artifactFiles } from '#contract/ai/agent-frames.ts';
+import { needsProject } from '#service/ai/problems.ts';
+import type { Desk } from '#service/ai/Requests.ts';
+import { shrunk } from '#service/managers/ai/pictures.ts';
+import { Refusal } from '#service/Refusal.ts';
 import type { Board } from './Board.ts';
 
 /** The pictures and applications of a board: the service keeps them. A file of this machine has none. */

@@ -1,6 +1,6 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { initialSharedValues } from '../contract/main/shared-values.ts';
+import { initialSharedValues } from '#contract/main/shared-values.ts';
 import { Bridge } from './Bridge.ts';
 
 const { QZ_BRIDGE_PORT, QZ_BRIDGE_AGENT: command, QZ_BRIDGE_CODE, QZ_PROFILE, INIT_CWD } = process.env;

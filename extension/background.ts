@@ -1,4 +1,4 @@
-import type { BoxState, ClippedPage, NewClip } from '../contract/clips.ts';
+import type { BoxState, ClippedPage, NewClip } from '#contract/clips.ts';
 import { findConnection, notConnected, readState, sendClip } from './box.ts';
 import type { CapturedPage, ShownPart } from './capture-page.ts';
 import type { ChosenPart } from './choose-part.ts';

@@ -1,4 +1,4 @@
-import { type BoxState, type ClipPart, clipPaths, type NewClip } from '../contract/clips.ts';
+import { type BoxState, type ClipPart, clipPaths, type NewClip } from '#contract/clips.ts';
 
 /** Where the user's clips wait, and the key that lets this browser add some. */
 export interface Connection {

@@ -1,6 +1,6 @@
-import type { ClippedPage } from '../contract/clips.ts';
-import type { PaintedStyles, PaintObject } from '../contract/paint-object.ts';
-import { measureElements } from '../pages/internal/common/measure-elements.ts';
+import { measureElements } from '#common/measure-elements.ts';
+import type { ClippedPage } from '#contract/clips.ts';
+import type { PaintedStyles, PaintObject } from '#contract/paint-object.ts';
 
 // Runs in the page that is taken.
 

@@ -1,5 +1,5 @@
 import { html, nothing, render } from 'lit';
-import { icon } from '../pages/internal/common/icons.ts';
+import { icon } from '#common/icons.ts';
 import type { ExtensionState } from './background.ts';
 import { connect, disconnect, openBoard, readKey } from './box.ts';
 import { ask, type Request } from './requests.ts';

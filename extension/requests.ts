@@ -1,4 +1,4 @@
-import type { NewClip } from '../contract/clips.ts';
+import type { NewClip } from '#contract/clips.ts';
 import type { Connection } from './box.ts';
 
 /** What the popup asks of the background, which goes on when the popup has closed. */

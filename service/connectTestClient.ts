@@ -1,6 +1,6 @@
-import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
-import type { Credentials, UserRecord } from '../contract/records/UserRecord.ts';
-import { type CallReply, callPath, decodeValue, encodeValue, proofOf, writeBatch } from '../contract/remote-call.ts';
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import type { Credentials, UserRecord } from '#contract/records/UserRecord.ts';
+import { type CallReply, callPath, decodeValue, encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
 
 /** For tests: the managers of a running service as a page sees them, and new accounts. */
 export function connectTestClient(url: string) {

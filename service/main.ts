@@ -3,7 +3,7 @@ import { type AddressInfo, createServer } from 'node:net';
 import { homedir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { ServiceStart } from '../contract/service-start.ts';
+import type { ServiceStart } from '#contract/service-start.ts';
 
 /** The build puts the pages beside this program's folder. */
 const pages = join(dirname(fileURLToPath(import.meta.url)), '../pages');

@@ -4,8 +4,8 @@ import { request } from 'node:http';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import type { QZ_AccountManager } from '../contract/managers/QZ_AccountManager.ts';
-import { callPath, decodeValue, encodeValue, proofOf, writeBatch } from '../contract/remote-call.ts';
+import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import { callPath, decodeValue, encodeValue, proofOf, writeBatch } from '#contract/remote-call.ts';
 import { startTestService } from './startTestService.ts';
 
 let service: Awaited<ReturnType<typeof startTestService>>;

@@ -1,7 +1,7 @@
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type Server } from 'node:http';
 import type { AddressInfo, ListenOptions } from 'node:net';
 import fastify, { type FastifyError, type FastifyInstance, type FastifyRequest } from 'fastify';
-import { clipPaths } from '../contract/clips.ts';
+import { clipPaths } from '#contract/clips.ts';
 import { isEmbedHost, isEmbedRoute } from './base/embed-hosts.ts';
 import { application } from './base/origins.ts';
 import { addPaths } from './base/paths.ts';

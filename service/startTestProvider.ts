@@ -3,7 +3,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { exportJWK, generateKeyPair, type JWTPayload, SignJWT } from 'jose';
 import Provider from 'oidc-provider';
-import { defaultRedirect } from '../contract/records/ProviderRecord.ts';
+import { defaultRedirect } from '#contract/records/ProviderRecord.ts';
 
 /** For tests: a real OpenID provider on this machine. Whoever `visit` names signs in there, with a verified address. */
 export async function startTestProvider() {

@@ -1,7 +1,7 @@
 import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { type ArtworkKind, artworkPacks, assetPath } from '../contract/artwork.ts';
-import { stampFolder } from '../contract/powerups/floor-plan/library.ts';
+import { type ArtworkKind, artworkPacks, assetPath } from '#contract/artwork.ts';
+import { stampFolder } from '#contract/powerups/floor-plan/library.ts';
 import { readPack } from './managers/artwork/sources.ts';
 import { stampFiles } from './managers/stamps/library.ts';
 

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import type { QZ_Authentication } from '../contract/managers/QZ_Authentication.ts';
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';

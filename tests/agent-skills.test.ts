@@ -2,8 +2,8 @@ import { parseSkillContent } from '@skill-tools/core';
 import fc from 'fast-check';
 import { unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
-import { archiveOf, folderNameOf, skillText } from '../pages/internal/subjects/skills/agent-skill.ts';
-import type { LoadedSkill } from '../pages/internal/subjects/skills/skill.ts';
+import { archiveOf, folderNameOf, skillText } from '#subjects/skills/agent-skill.ts';
+import type { LoadedSkill } from '#subjects/skills/skill.ts';
 
 const skill = (name: string, systemPrompt = 'Do it.', more: object = {}): LoadedSkill =>
   ({ record: { id: '0F8FAD5B-d9cb', name, description: '', tags: '', ...more }, settings: { text: name, systemPrompt } }) as LoadedSkill;

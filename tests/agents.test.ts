@@ -6,7 +6,7 @@ import { StreamableHTTPClientTransport as FormerTransport } from '@modelcontextp
 import { sample, stringMatching } from 'fast-check';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { findTestPort } from '../service/findTestPort.ts';
+import { findTestPort } from '#service/findTestPort.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { patience, soon } from './harness/patience.ts';

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import type { Generated } from '../pages/internal/editor/components/base/GeneratingToolbar.ts';
+import type { Generated } from '#editor/components/base/GeneratingToolbar.ts';
 import { hasLlama } from '../scripts/test-tools.mjs';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';

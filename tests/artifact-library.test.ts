@@ -1,10 +1,10 @@
 import type { Page } from 'playwright';
 import sharp, { type Sharp } from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
-import type { QZ_Artifact_ID } from '../pages/internal/editor/components/powerups/artifact/QZ_Artifact_ID.ts';
-import type { QZ_Design_ID } from '../pages/internal/editor/components/powerups/design/QZ_Design_ID.ts';
-import { startTestModel } from '../service/ai/startTestModel.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { QZ_Artifact_ID } from '#editor/components/powerups/artifact/QZ_Artifact_ID.ts';
+import type { QZ_Design_ID } from '#editor/components/powerups/design/QZ_Design_ID.ts';
+import { startTestModel } from '#service/ai/startTestModel.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 import { startPainter } from './harness/start-painter.ts';

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { startTestModel } from '../service/ai/startTestModel.ts';
+import { startTestModel } from '#service/ai/startTestModel.ts';
 import { openWorkspace } from './harness/open-workspace.ts';
 import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { openEditor } from './harness/open-project.ts';
 import { type Application, startApplication } from './harness/start-application.ts';

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { changes, tableFromGrid } from '../contract/powerups/boardtable.ts';
+import { changes, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { openTogether } from './harness/open-together.ts';

@@ -1,8 +1,8 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
-import type { QZ_ClipManager } from '../contract/managers/QZ_ClipManager.ts';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_ClipManager } from '#contract/managers/QZ_ClipManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { giveClip } from './harness/give-clip.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openBrowser } from './harness/open-browser.ts';

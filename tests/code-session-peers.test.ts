@@ -3,16 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
-import { CodeSessions, type CodeWindow } from '../bridge/code/CodeSessions.ts';
-import type { CodeEvent } from '../contract/ai/agent-frames.ts';
-import type { CodeRequest } from '../contract/ai/code-requests.ts';
-import { type AskItem, emptySession, keyOf, storedForm } from '../contract/powerups/code-session/record.ts';
-import {
-  type Consent,
-  type Engine,
-  type Place,
-  SharedSession,
-} from '../pages/internal/editor/components/workshop/code-session/SharedSession.ts';
+import { CodeSessions, type CodeWindow } from '#bridge/code/CodeSessions.ts';
+import type { CodeEvent } from '#contract/ai/agent-frames.ts';
+import type { CodeRequest } from '#contract/ai/code-requests.ts';
+import { type AskItem, emptySession, keyOf, storedForm } from '#contract/powerups/code-session/record.ts';
+import { type Consent, type Engine, type Place, SharedSession } from '#editor/components/workshop/code-session/SharedSession.ts';
 
 const coder = `node ${join(import.meta.dirname, 'harness', 'scripted-coder.mjs')}`;
 const seed = Number(process.env.QZ_SEED) || 1;

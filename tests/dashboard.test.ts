@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { startApplication } from './harness/start-application.ts';

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import type { DesignDocument, DesignElement, ElementOf } from '../contract/powerups/design.ts';
-import { encodeDocument } from '../contract/powerups/document.ts';
+import type { DesignDocument, DesignElement, ElementOf } from '#contract/powerups/design.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import { openTogether } from './harness/open-together.ts';
 
 const designData = encodeDocument({ pages: [{ id: 'page', w: 1080, h: 1350, bg: '#ffffff', els: [] }] });

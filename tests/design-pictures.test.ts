@@ -1,8 +1,8 @@
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
-import { encodeDocument } from '../contract/powerups/document.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject, pageXML } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';

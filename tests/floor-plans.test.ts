@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { encodeDocument } from '../contract/powerups/document.ts';
-import { U } from '../contract/powerups/floor-plan.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { U } from '#contract/powerups/floor-plan.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startApplication } from './harness/start-application.ts';

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
-import { encodeDocument } from '../contract/powerups/document.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import { boxOf } from './harness/box-of.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openEditor, openProject } from './harness/open-project.ts';

@@ -2,7 +2,7 @@ import { symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { ProjectFolder } from '../app/files/ProjectFolder.ts';
+import { ProjectFolder } from '#app/files/ProjectFolder.ts';
 import { pageXML, rectangles } from './harness/open-project.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 

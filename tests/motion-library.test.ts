@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import type { DesignDocument, DesignElement } from '../contract/powerups/design.ts';
-import { encodeDocument } from '../contract/powerups/document.ts';
+import type { DesignDocument, DesignElement } from '#contract/powerups/design.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import { openTogether } from './harness/open-together.ts';
 
 const pages = [{ id: 'night', w: 1920, h: 1080, bg: '#111418', els: [] }];

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { Hand } from './harness/Hand.ts';
 import { openEditor, openProject } from './harness/open-project.ts';

@@ -5,7 +5,7 @@ import { PDFDocument, rgb } from '@cantoo/pdf-lib';
 import type { Locator, Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';

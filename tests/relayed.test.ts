@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
-import type { ProjectRecord } from '../contract/records/ProjectRecord.ts';
-import type { UserRecord } from '../contract/records/UserRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { startRelay } from './co-editing/start-relay.ts';
 import { Hand } from './harness/Hand.ts';
 import { openEditor, pageXML } from './harness/open-project.ts';

@@ -1,7 +1,7 @@
 import type { Browser, Page } from 'playwright';
 import { expect, test } from 'vitest';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
-import { siteMapEdits } from '../contract/records/SharingRecord.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { siteMapEdits } from '#contract/records/SharingRecord.ts';
 import { openEditor, openProject, rectangles } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';

@@ -3,6 +3,14 @@ import { dirname, join, relative } from 'node:path';
 import { expect, test } from 'vitest';
 
 const root = join(import.meta.dirname, '..');
+const { imports: aliases } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')) as { imports: Record<string, string> };
+
+/** The file that an import names, from the root; nothing for a package. */
+function fileOf(importer: string, name: string): string | undefined {
+  if (name.startsWith('.')) return join(dirname(importer), name);
+  const folder = aliases[name.replace(/\/.*/, '/*')];
+  return folder && join(folder.replace('/*', ''), name.replace(/^[^/]+/, ''));
+}
 
 /** The table of the architecture: what each room may import from besides itself. */
 const rooms = new Map<string, string[]>();
@@ -22,8 +30,8 @@ test('every file lies in a room of the architecture and imports only from where 
       seen.add(room);
       if (!room) wrong.push(`${file} lies in no room`);
       if (file.endsWith('.test.ts')) continue;
-      for (const [, target = ''] of readFileSync(join(root, file), 'utf8').matchAll(/(?:from|import)\s*\(?\s*'(\.[^']+)'/g)) {
-        const imported = relative(root, join(root, dirname(file), target));
+      for (const [, target = ''] of readFileSync(join(root, file), 'utf8').matchAll(/(?:from|import)\s*\(?\s*'([.#][^']+)'/g)) {
+        const imported = fileOf(file, target) ?? '';
         if (![room, ...(rooms.get(room) ?? [])].includes(roomOf(imported))) wrong.push(`${file} imports ${imported}`);
       }
     }
@@ -67,8 +75,8 @@ test.each(['editor/main/editor.ts', 'mindcove/main/mindcove.ts'])('%s starts wit
   const wrong: string[] = [];
   for (const file of reached) {
     for (const [, target = ''] of readFileSync(file, 'utf8').matchAll(importAtOnce)) {
-      const path = target.startsWith('.') ? join(dirname(file), target) : '';
-      if (path ? /\/components\/(?!base\/|settingparts\/)|\/catalogue\.ts$/.test(path) : !startLibraries.test(target))
+      const path = join(root, fileOf(relative(root, file), target) ?? '');
+      if (path !== root ? /\/components\/(?!base\/|settingparts\/)|\/catalogue\.ts$/.test(path) : !startLibraries.test(target))
         wrong.push(`${relative(root, file)} imports ${target}`);
       if (path.endsWith('.ts')) reached.add(path);
     }
@@ -84,10 +92,10 @@ const isListed = (file: string, target: string) => file.startsWith('main/') && t
 function importsOf(file: string): { atOnce: string[]; later: string[] } {
   const source = readFileSync(join(editor, file), 'utf8');
   const find = (pattern: RegExp) =>
-    Array.from(source.matchAll(pattern), ([, target = '']) => (target.startsWith('.') ? join(dirname(file), target) : '..')).filter(
-      (target) => !target.startsWith('..'),
-    );
-  return { atOnce: find(importAtOnce), later: find(/import\('(\.[^']+)'\)/g) };
+    Array.from(source.matchAll(pattern), ([, target = '']) =>
+      relative(editor, join(root, fileOf(join('pages/internal/editor', file), target) ?? '')),
+    ).filter((target) => !target.startsWith('..'));
+  return { atOnce: find(importAtOnce), later: find(/import\('([.#][^']+)'\)/g) };
 }
 
 function sectionOf(title: string): string[] {

@@ -2,7 +2,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import type { QZ_DerezManager } from '../contract/managers/QZ_DerezManager.ts';
+import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import { boxOf } from './harness/box-of.ts';
 import { openWorkspace, row, titles } from './harness/open-workspace.ts';
 import { type Application, startApplication } from './harness/start-application.ts';

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { encodeDocument } from '../contract/powerups/document.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import { Hand } from './harness/Hand.ts';
 import { openTogether } from './harness/open-together.ts';
 

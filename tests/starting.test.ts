@@ -6,11 +6,11 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
-import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
-import type { QZ_AtelionShareManager } from '../contract/managers/QZ_AtelionShareManager.ts';
-import type { QZ_ImageManager } from '../contract/managers/QZ_ImageManager.ts';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
-import { proofOf } from '../contract/remote-call.ts';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
+import type { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { proofOf } from '#contract/remote-call.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { startApplication } from './harness/start-application.ts';
 

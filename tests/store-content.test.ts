@@ -1,9 +1,9 @@
 import { writeFile } from 'node:fs/promises';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import { startingTemplates as frameTemplates, readPicture as readFramePicture } from '../service/managers/frame-templates/content/index.ts';
-import { readPicture, startingPacks, startingTemplates } from '../service/managers/packs/content/index.ts';
-import { at, listPieces, type Pieces, writePieces } from '../service/managers/packs/content/pieces.ts';
+import { startingTemplates as frameTemplates, readPicture as readFramePicture } from '#service/managers/frame-templates/content/index.ts';
+import { readPicture, startingPacks, startingTemplates } from '#service/managers/packs/content/index.ts';
+import { at, listPieces, type Pieces, writePieces } from '#service/managers/packs/content/pieces.ts';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 

@@ -2,7 +2,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { encodeDocument } from '../contract/powerups/document.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startPainter } from './harness/start-painter.ts';
 

@@ -3,9 +3,9 @@ import { appendFileSync, cpSync, mkdirSync, readFileSync, rmSync, symlinkSync, w
 import { basename, dirname, join } from 'node:path';
 import type { Page } from 'playwright';
 import { beforeEach, expect, inject, onTestFinished, test } from 'vitest';
-import { readState } from '../app/ota/pack-store.ts';
-import { Publisher } from '../app/ota/testing.ts';
-import type { UserRecord } from '../contract/records/UserRecord.ts';
+import { readState } from '#app/ota/pack-store.ts';
+import { Publisher } from '#app/ota/testing.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { openProject } from './harness/open-project.ts';
 import { openWorkspace, shows } from './harness/open-workspace.ts';
 import { processesOf } from './harness/processes.ts';

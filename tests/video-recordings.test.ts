@@ -1,10 +1,10 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
-import type { QZ_ClipManager } from '../contract/managers/QZ_ClipManager.ts';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
-import { encodeDocument } from '../contract/powerups/document.ts';
-import type { QZ_VideoMaker_ID } from '../pages/internal/editor/components/powerups/video/QZ_VideoMaker_ID.ts';
+import type { QZ_ClipManager } from '#contract/managers/QZ_ClipManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import type { QZ_VideoMaker_ID } from '#editor/components/powerups/video/QZ_VideoMaker_ID.ts';
 import { giveClip } from './harness/give-clip.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';

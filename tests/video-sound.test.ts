@@ -2,9 +2,9 @@ import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { encodeDocument } from '../contract/powerups/document.ts';
-import type { QZ_VideoMaker_ID } from '../pages/internal/editor/components/powerups/video/QZ_VideoMaker_ID.ts';
-import { startTestMedia, tone } from '../service/ai/media/startTestMedia.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import type { QZ_VideoMaker_ID } from '#editor/components/powerups/video/QZ_VideoMaker_ID.ts';
+import { startTestMedia, tone } from '#service/ai/media/startTestMedia.ts';
 import { Hand } from './harness/Hand.ts';
 import { openTogether } from './harness/open-together.ts';
 

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import type { QZ_AtelionManager } from '../contract/managers/QZ_AtelionManager.ts';
-import type { QZ_AtelionShareManager } from '../contract/managers/QZ_AtelionShareManager.ts';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { openDashboard } from './harness/open-dashboard.ts';
 import { startApplication } from './harness/start-application.ts';
 

@@ -1,10 +1,10 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { QZ_ProjectManager } from '../contract/managers/QZ_ProjectManager.ts';
-import { htmlEncode } from '../contract/markup.ts';
-import { encodeDocument } from '../contract/powerups/document.ts';
-import { type Op, withOps } from '../contract/powerups/rich-text.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { htmlEncode } from '#contract/markup.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { type Op, withOps } from '#contract/powerups/rich-text.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openProject } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';

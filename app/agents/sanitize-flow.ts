@@ -1,4 +1,4 @@
-import { cloudPacks } from '../../contract/diagram.ts';
+import { cloudPacks } from '#contract/diagram.ts';
 
 type Fields = Record<string, unknown>;
 

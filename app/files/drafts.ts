@@ -3,7 +3,7 @@ import { createWriteStream } from 'node:fs';
 import { copyFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import type { DraftRecord } from '../../contract/main/files.ts';
+import type { DraftRecord } from '#contract/main/files.ts';
 import { settings } from '../settings.ts';
 import { replaceFile } from './replace-file.ts';
 import { openSealed, writeSealed } from './sealed.ts';

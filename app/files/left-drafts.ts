@@ -1,5 +1,5 @@
 import { access } from 'node:fs/promises';
-import type { DraftRecord, OpenedProject } from '../../contract/main/files.ts';
+import type { DraftRecord, OpenedProject } from '#contract/main/files.ts';
 import { detachDraft, dropDraft, type KeptDraft, listDrafts } from './drafts.ts';
 import type { ProjectFolder } from './ProjectFolder.ts';
 

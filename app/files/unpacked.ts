@@ -1,6 +1,6 @@
 import { readdir, stat } from 'node:fs/promises';
 import { join, relative } from 'node:path';
-import type { UnpackedProject } from '../../contract/main/files.ts';
+import type { UnpackedProject } from '#contract/main/files.ts';
 import type { AppWindow } from '../shell/app-window.ts';
 import type { Shell } from '../shell/shell.ts';
 import { createProjectFolder } from './project-folders.ts';

@@ -1,6 +1,6 @@
 import { afterAll, expect, test, vi } from 'vitest';
-import { defaultRedirect } from '../../contract/records/ProviderRecord.ts';
-import { startTestProvider } from '../../service/startTestProvider.ts';
+import { defaultRedirect } from '#contract/records/ProviderRecord.ts';
+import { startTestProvider } from '#service/startTestProvider.ts';
 import { AuthFlow } from './AuthFlow.ts';
 
 const provider = await startTestProvider();

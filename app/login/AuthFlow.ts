@@ -1,5 +1,5 @@
 import * as client from 'openid-client';
-import { isOnThisMachine, type ProviderSettings } from '../../contract/records/ProviderRecord.ts';
+import { isOnThisMachine, type ProviderSettings } from '#contract/records/ProviderRecord.ts';
 import { listenForRedirect } from './listen-for-redirect.ts';
 
 type Tokens = client.TokenEndpointResponse & client.TokenEndpointResponseHelpers;

@@ -1,4 +1,4 @@
-import type { ProviderAttempt } from '../../contract/records/ProviderRecord.ts';
+import type { ProviderAttempt } from '#contract/records/ProviderRecord.ts';
 import type { AppWindow } from '../shell/app-window.ts';
 import { openInSystemBrowser } from '../shell/open-in-system-browser.ts';
 

@@ -1,5 +1,5 @@
-import type { UserRecord } from '../../contract/records/UserRecord.ts';
-import { type CallReply, callPath, decodeValue, encodeValue, writeBatch } from '../../contract/remote-call.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { type CallReply, callPath, decodeValue, encodeValue, writeBatch } from '#contract/remote-call.ts';
 
 /** The user of a credential, null when the service refuses it, undefined when the service does not answer. */
 export async function checkCredential(serviceUrl: string, username: string, credential: string): Promise<UserRecord | null | undefined> {

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { isOnThisMachine } from '../../contract/records/ProviderRecord.ts';
+import { isOnThisMachine } from '#contract/records/ProviderRecord.ts';
 
 export interface RedirectListener {
   /** With the port that was taken. */

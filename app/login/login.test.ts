@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { SignedInUser } from '../../contract/main/login.ts';
+import type { SignedInUser } from '#contract/main/login.ts';
 
 test('who signs out while the login is still being written leaves nothing of it behind', async () => {
   const profile = await mkdtemp(join(tmpdir(), 'quazel-login-'));

@@ -1,4 +1,4 @@
-import type { SignedInUser } from '../../contract/main/login.ts';
+import type { SignedInUser } from '#contract/main/login.ts';
 import { settings } from '../settings.ts';
 import type { Shell } from '../shell/shell.ts';
 import { checkCredential } from './check-credential.ts';

@@ -1,4 +1,4 @@
-import type { Credentials } from '../../contract/records/UserRecord.ts';
+import type { Credentials } from '#contract/records/UserRecord.ts';
 
 /** Has the service refuse the credential from now on. Out of its reach, the credential is only forgotten here. */
 export async function revokeCredential(serviceUrl: string, { username, password }: Credentials): Promise<void> {

@@ -1,4 +1,4 @@
-import type { AutomationOperations } from '../../contract/main/automations.ts';
+import type { AutomationOperations } from '#contract/main/automations.ts';
 import type { AppWindow } from '../shell/app-window.ts';
 import type { Implementation } from './asker.ts';
 

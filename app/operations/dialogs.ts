@@ -1,4 +1,4 @@
-import type { DialogOperations, DialogPageOperations } from '../../contract/main/dialogs.ts';
+import type { DialogOperations, DialogPageOperations } from '#contract/main/dialogs.ts';
 import type { Implementation } from './asker.ts';
 
 export const dialogOperations: Implementation<DialogOperations & DialogPageOperations> = {

@@ -1,6 +1,6 @@
 import { mkdir, realpath, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { CopiedFile, FileOperations, NewProject, OpenedProject } from '../../contract/main/files.ts';
+import type { CopiedFile, FileOperations, NewProject, OpenedProject } from '#contract/main/files.ts';
 import { deleteLeftDraft, openLeftDraft, recoverDraft, takeLeftDrafts } from '../files/left-drafts.ts';
 import type { ProjectFolder } from '../files/ProjectFolder.ts';
 import { createProjectFolder, projectFolderOf, withFile } from '../files/project-folders.ts';

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Film, FilmingOperations, FilmOrder } from '../../contract/main/filming.ts';
+import type { Film, FilmingOperations, FilmOrder } from '#contract/main/filming.ts';
 import type { AppWindow } from '../shell/app-window.ts';
 import type { Shell } from '../shell/shell.ts';
 import type { Implementation } from './asker.ts';

@@ -1,4 +1,4 @@
-import type { LoginOperations } from '../../contract/main/login.ts';
+import type { LoginOperations } from '#contract/main/login.ts';
 import { askProvider, cancelProvider } from '../login/ask-provider.ts';
 import { awaitBrowser, browserCameBack, forgetBrowser } from '../login/await-browser.ts';
 import { findStartPage, forgetLogin, isProviderLogin, keepLogin, signedInUser, takeWaitingLogin } from '../login/login.ts';

@@ -1,4 +1,4 @@
-import type { MeasuringOperations } from '../../contract/main/measuring.ts';
+import type { MeasuringOperations } from '#contract/main/measuring.ts';
 import type { Shell } from '../shell/shell.ts';
 import type { Implementation } from './asker.ts';
 

@@ -1,4 +1,4 @@
-import type { MainOperations } from '../../contract/main/main-operations.ts';
+import type { MainOperations } from '#contract/main/main-operations.ts';
 import type { Shell } from '../shell/shell.ts';
 import type { Asker, Implementation } from './asker.ts';
 import { automationOperations } from './automations.ts';

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { PictureOperations, PictureRequest } from '../../contract/main/pictures.ts';
+import type { PictureOperations, PictureRequest } from '#contract/main/pictures.ts';
 import type { AppWindow } from '../shell/app-window.ts';
 import type { Shell } from '../shell/shell.ts';
 import type { Implementation } from './asker.ts';

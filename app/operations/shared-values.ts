@@ -1,4 +1,4 @@
-import type { SharedValueOperations } from '../../contract/main/shared-values.ts';
+import type { SharedValueOperations } from '#contract/main/shared-values.ts';
 import { offerNextLaunchFile } from '../launch-files.ts';
 import type { Implementation } from './asker.ts';
 

@@ -5,7 +5,7 @@ import {
   type SheetLayout,
   type SheetOperations,
   type SheetProject,
-} from '../../contract/main/sheets.ts';
+} from '#contract/main/sheets.ts';
 import type { AppWindow } from '../shell/app-window.ts';
 import type { Shell } from '../shell/shell.ts';
 import type { Implementation } from './asker.ts';

@@ -1,4 +1,4 @@
-import type { UpdateOperations } from '../../contract/main/updates.ts';
+import type { UpdateOperations } from '#contract/main/updates.ts';
 import type { Updaters } from '../ota/start-updaters.ts';
 import type { Implementation } from './asker.ts';
 

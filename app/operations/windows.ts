@@ -1,4 +1,4 @@
-import type { WindowOperations } from '../../contract/main/windows.ts';
+import type { WindowOperations } from '#contract/main/windows.ts';
 import type { AppWindow } from '../shell/app-window.ts';
 import { openInSystemBrowser } from '../shell/open-in-system-browser.ts';
 import type { Asker, Implementation } from './asker.ts';

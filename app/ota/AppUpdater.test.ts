@@ -3,7 +3,7 @@ import { EventEmitter } from 'node:events';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type FeedEntry, workIsOpen } from '../../contract/main/updates.ts';
+import { type FeedEntry, workIsOpen } from '#contract/main/updates.ts';
 import { AppUpdater } from './AppUpdater.ts';
 import { httpGet } from './http.ts';
 import { Publisher } from './testing.ts';

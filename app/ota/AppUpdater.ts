@@ -10,8 +10,8 @@ import {
   type UpdateFeed,
   type UpdateState,
   workIsOpen,
-} from '../../contract/main/updates.ts';
-import { isNewerVersion } from '../../contract/versions.ts';
+} from '#contract/main/updates.ts';
+import { isNewerVersion } from '#contract/versions.ts';
 import { digestOfFile, rmrf } from './disk.ts';
 import { download, readFirst } from './http.ts';
 import { messageOf, updaterLog } from './log.ts';

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import { type InstallAnswer, type PackState, type PackSummary, type UpdateState, workIsOpen } from '../../contract/main/updates.ts';
-import { compareVersions } from '../../contract/versions.ts';
+import { type InstallAnswer, type PackState, type PackSummary, type UpdateState, workIsOpen } from '#contract/main/updates.ts';
+import { compareVersions } from '#contract/versions.ts';
 import type { CodeRoot } from './CodeRoot.ts';
 import { copyDirAsync } from './disk.ts';
 import { readFirst } from './http.ts';

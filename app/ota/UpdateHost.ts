@@ -1,5 +1,5 @@
-import type { MainMessages } from '../../contract/main/main-messages.ts';
-import type { SharedValues } from '../../contract/main/shared-values.ts';
+import type { MainMessages } from '#contract/main/main-messages.ts';
+import type { SharedValues } from '#contract/main/shared-values.ts';
 
 /** What the updaters need of the running application, which may itself come from a pack: change it only together with `minShell`. */
 export interface UpdateHost {

@@ -1,5 +1,5 @@
 import { createHash, type KeyLike, sign, verify } from 'node:crypto';
-import { isVersionString } from '../../contract/versions.ts';
+import { isVersionString } from '#contract/versions.ts';
 
 /** The public half of the key that signs releases, as `npm run ota keygen` prints it. While there is none, nothing verifies. */
 export const OTA_PUBLIC_KEY = process.env.QZ_OTA_PUBLIC_KEY || '';

@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { isVersionString } from '../../contract/versions.ts';
+import { isVersionString } from '#contract/versions.ts';
 import { isDir, isFile, readJSON, rmrf, writeJSON } from './disk.ts';
 import { isDigest, isRecord, KINDS, type Kind } from './ota-core.ts';
 

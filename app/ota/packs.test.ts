@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, realpathSync, statSync, writeFileSync } from
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { workIsOpen } from '../../contract/main/updates.ts';
+import { workIsOpen } from '#contract/main/updates.ts';
 import { zipContents } from '../files/zip-folder.ts';
 import { CodeRoot } from './CodeRoot.ts';
 import { isDir, linkDir, readJSON, sha256File, walk, writeJSON } from './disk.ts';

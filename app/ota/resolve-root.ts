@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { compareVersions } from '../../contract/versions.ts';
+import { compareVersions } from '#contract/versions.ts';
 import { linkDir, readJSON } from './disk.ts';
 import type { Manifest } from './ota-core.ts';
 import { type Builtin, changeState, MANIFEST_FILE, packFolder, packIsComplete, type StoreState, shellImagesDirName } from './pack-store.ts';

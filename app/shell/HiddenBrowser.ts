@@ -1,4 +1,4 @@
-import type { WindowOptions } from '../../contract/main/windows.ts';
+import type { WindowOptions } from '#contract/main/windows.ts';
 import type { AppWindow } from './app-window.ts';
 import type { Browser } from './browser.ts';
 

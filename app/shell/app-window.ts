@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { EventEmitter, once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Bounds, PdfOptions, WindowOptions, WindowState } from '../../contract/main/windows.ts';
+import type { Bounds, PdfOptions, WindowOptions, WindowState } from '#contract/main/windows.ts';
 import { pageOrigin } from './guard.ts';
 import type { ProtocolRecord, ProtocolSession } from './protocol.ts';
 

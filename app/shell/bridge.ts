@@ -1,8 +1,8 @@
 import type { IncomingMessage } from 'node:http';
 import { type WebSocket, WebSocketServer } from 'ws';
-import type { ToMain, ToPage } from '../../contract/main/bridge.ts';
-import type { MainMessages } from '../../contract/main/main-messages.ts';
-import { initialSharedValues, type SharedValues } from '../../contract/main/shared-values.ts';
+import type { ToMain, ToPage } from '#contract/main/bridge.ts';
+import type { MainMessages } from '#contract/main/main-messages.ts';
+import { initialSharedValues, type SharedValues } from '#contract/main/shared-values.ts';
 import { refusal } from './guard.ts';
 import type { PageServer } from './page-server.ts';
 

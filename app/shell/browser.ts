@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { EventEmitter, once } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { WindowOptions } from '../../contract/main/windows.ts';
+import type { WindowOptions } from '#contract/main/windows.ts';
 import { AppWindow } from './app-window.ts';
 import { type BrowserSettings, handOverWindow, type RunningBrowser } from './browser-process.ts';
 import { firstTicket } from './first-browser.ts';

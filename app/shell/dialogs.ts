@@ -1,6 +1,6 @@
 import { once } from 'node:events';
-import type { FolderListing, MessageBox, OpenDialog, SaveDialog } from '../../contract/main/dialogs.ts';
-import type { Bounds } from '../../contract/main/windows.ts';
+import type { FolderListing, MessageBox, OpenDialog, SaveDialog } from '#contract/main/dialogs.ts';
+import type { Bounds } from '#contract/main/windows.ts';
 import type { AppWindow } from './app-window.ts';
 import { keepInFront, whileCovered } from './cover.ts';
 import { pickFiles } from './pick-files.ts';

@@ -1,7 +1,7 @@
 import { constants } from 'node:fs';
 import { copyFile, link, mkdir, rm } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
-import type { MainMessages } from '../../contract/main/main-messages.ts';
+import type { MainMessages } from '#contract/main/main-messages.ts';
 import type { ProtocolSession } from './protocol.ts';
 
 /** Lets a browser save downloads into `folder`, each under a free name, and tells how each has ended. */

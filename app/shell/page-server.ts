@@ -5,10 +5,10 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { extname, join, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import { readRange } from '../../contract/byte-range.ts';
-import type { BridgeSnapshot } from '../../contract/main/bridge.ts';
-import { initialSharedValues } from '../../contract/main/shared-values.ts';
-import { pagePolicy } from '../../contract/page-policy.ts';
+import { readRange } from '#contract/byte-range.ts';
+import type { BridgeSnapshot } from '#contract/main/bridge.ts';
+import { initialSharedValues } from '#contract/main/shared-values.ts';
+import { pagePolicy } from '#contract/page-policy.ts';
 import { pageOrigin, refusal } from './guard.ts';
 
 /** Serves the page files to our own browser, and to nobody else. */

@@ -1,4 +1,4 @@
-import type { OpenDialog } from '../../contract/main/dialogs.ts';
+import type { OpenDialog } from '#contract/main/dialogs.ts';
 import type { AppWindow } from './app-window.ts';
 
 /** The browser's own open dialog over a window. Only the browser knows the real path of a file that was chosen in a page. */

@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
-import type { FolderListing, SaveDialog } from '../../contract/main/dialogs.ts';
+import type { FolderListing, SaveDialog } from '#contract/main/dialogs.ts';
 
 export interface GivenSavePath {
   folder: string;

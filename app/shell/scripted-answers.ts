@@ -1,4 +1,4 @@
-import type { DialogOperations } from '../../contract/main/dialogs.ts';
+import type { DialogOperations } from '#contract/main/dialogs.ts';
 
 type Answers = { [Kind in keyof DialogOperations]: Awaited<ReturnType<DialogOperations[Kind]>> };
 

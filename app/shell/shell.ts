@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
-import type { MainMessages } from '../../contract/main/main-messages.ts';
-import type { WindowOptions } from '../../contract/main/windows.ts';
+import type { MainMessages } from '#contract/main/main-messages.ts';
+import type { WindowOptions } from '#contract/main/windows.ts';
 import type { AppWindow } from './app-window.ts';
 import { Bridge, type Operate } from './bridge.ts';
 import { Browser } from './browser.ts';

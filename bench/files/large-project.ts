@@ -4,7 +4,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { ProjectFolder } from '../../app/files/ProjectFolder.ts';
+import { ProjectFolder } from '#app/files/ProjectFolder.ts';
 
 /** Runs one of the system's tools. */
 export const run = promisify(execFile);

@@ -1,7 +1,7 @@
-import type { EditorController } from '../../pages/internal/editor/canvas/EditorController.ts';
-import { openTestEditor } from '../../pages/internal/editor/testing/openTestEditor.ts';
-import { EditorWindow } from '../../pages/internal/editor/window/EditorWindow.ts';
-import '../../pages/internal/editor/window/editor.css';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { openTestEditor } from '#editor/testing/openTestEditor.ts';
+import { EditorWindow } from '#editor/window/EditorWindow.ts';
+import '#editor/window/editor.css';
 import { painted, storedPage } from './editor.ts';
 
 const steps = 60;

@@ -1,6 +1,6 @@
-import { QZ_Page } from '../../pages/internal/editor/model/QZ_Page.ts';
-import { openTestEditor } from '../../pages/internal/editor/testing/openTestEditor.ts';
-import '../../pages/internal/editor/window/editor.css';
+import { QZ_Page } from '#editor/model/QZ_Page.ts';
+import { openTestEditor } from '#editor/testing/openTestEditor.ts';
+import '#editor/window/editor.css';
 
 /** An editor without its bars, which shows any saved form as a page. */
 export async function openEditor() {

@@ -1,6 +1,6 @@
-import { QZ_Authentication } from '../../pages/internal/common/managers.ts';
-import { QZ_UserSession } from '../../pages/internal/common/QZ_UserSession.ts';
-import { shared } from '../../pages/internal/common/shell.ts';
+import { QZ_Authentication } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { shared } from '#common/shell.ts';
 
 /** A new account of the benchmark's service becomes the user of this page. */
 export async function signIn() {

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { chromium } from 'playwright';
-import { connectTestClient } from '../../service/connectTestClient.ts';
+import { connectTestClient } from '#service/connectTestClient.ts';
 
 /** The built application with a fresh profile, on its sign-in page. */
 export async function startProgram() {

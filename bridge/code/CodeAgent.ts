@@ -21,8 +21,8 @@ import {
   type ToolCall,
   type ToolCallUpdate,
 } from '@agentclientprotocol/sdk';
-import type { CodeEvent } from '../../contract/ai/agent-frames.ts';
-import type { CodeRequest } from '../../contract/ai/code-requests.ts';
+import type { CodeEvent } from '#contract/ai/agent-frames.ts';
+import type { CodeRequest } from '#contract/ai/code-requests.ts';
 import { questionsOf } from './questions.ts';
 import { pathsOf, shownCall, withUpdate } from './tool-calls.ts';
 

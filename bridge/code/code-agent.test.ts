@@ -3,7 +3,7 @@ import { mkdtemp, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import type { CodeEvent } from '../../contract/ai/agent-frames.ts';
+import type { CodeEvent } from '#contract/ai/agent-frames.ts';
 import { CodeSessions, type CodeWindow } from './CodeSessions.ts';
 import { questionsOf } from './questions.ts';
 import { shownCall } from './tool-calls.ts';

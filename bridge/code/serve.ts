@@ -1,5 +1,5 @@
-import type { CodeEvent } from '../../contract/ai/agent-frames.ts';
-import type { FromAgents, ToAgents } from '../../service/code-sessions/CloudAgents.ts';
+import type { CodeEvent } from '#contract/ai/agent-frames.ts';
+import type { FromAgents, ToAgents } from '#service/code-sessions/CloudAgents.ts';
 import { CodeSessions, type CodeWindow } from './CodeSessions.ts';
 
 /** A window that the service speaks for. */

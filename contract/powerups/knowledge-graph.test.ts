@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mergeTexts } from '../../pages/internal/editor/model/sharing/merge.ts';
+import { mergeTexts } from '#editor/model/sharing/merge.ts';
 import { changes, graphForMerging, graphForm, mergedGraph, readGraph } from './knowledge-graph.ts';
 
 const form = { read: (text: unknown) => graphForMerging(JSON.parse(decodeURIComponent(String(text)))), store: mergedGraph };

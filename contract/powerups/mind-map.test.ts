@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { mergeTexts } from '../../pages/internal/editor/model/sharing/merge.ts';
-import { movable } from '../../pages/internal/editor/model/sharing/moving-items.ts';
+import { mergeTexts } from '#editor/model/sharing/merge.ts';
+import { movable } from '#editor/model/sharing/moving-items.ts';
 import { asStored, changes, forMerging, type MindMap, mapForm, readMap } from './mind-map.ts';
 
 /** A root with one child for each letter, and a summary from `start` to `end`. */

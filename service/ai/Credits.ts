@@ -1,4 +1,4 @@
-import type { AICreditsAnswer } from '../../contract/ai/requests.ts';
+import type { AICreditsAnswer } from '#contract/ai/requests.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { type Tables, userColumn } from '../store/Database.ts';

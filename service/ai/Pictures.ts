@@ -1,4 +1,4 @@
-import { noModelFor } from '../../contract/ai/missing-models.ts';
+import { noModelFor } from '#contract/ai/missing-models.ts';
 import { Refusal } from '../Refusal.ts';
 import { isOfServer, sentenceForPictures } from './problems.ts';
 import { listModels, type Settings } from './servers.ts';

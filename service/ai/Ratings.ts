@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { text } from '../../contract/shapes.ts';
+import { text } from '#contract/shapes.ts';
 import type { RoomSocket } from '../rooms/Rooms.ts';
 import type { Service } from '../Service.ts';
 import { type Tables, userColumn } from '../store/Database.ts';

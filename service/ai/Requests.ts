@@ -1,5 +1,5 @@
-import type { ArtifactFiles, ArtifactVersion } from '../../contract/ai/agent-frames.ts';
-import type { AIAnswer, RequestData } from '../../contract/ai/requests.ts';
+import type { ArtifactFiles, ArtifactVersion } from '#contract/ai/agent-frames.ts';
+import type { AIAnswer, RequestData } from '#contract/ai/requests.ts';
 import type { Caller } from '../base/Caller.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { changes, type LineChanges } from '../../contract/ai/changes.ts';
-import type { DescribedScene } from '../../contract/powerups/video.ts';
+import { changes, type LineChanges } from '#contract/ai/changes.ts';
+import type { DescribedScene } from '#contract/powerups/video.ts';
 import type { Line } from './kind.ts';
 import { contentOf, instructionsOf, kinds, writeKind } from './kinds.ts';
 import { changeLines } from './lines.ts';

@@ -1,5 +1,5 @@
-import { colorRoles } from '../../contract/brand-kits.ts';
-import { luminanceOf, mixHex } from '../../contract/powerups/design.ts';
+import { colorRoles } from '#contract/brand-kits.ts';
+import { luminanceOf, mixHex } from '#contract/powerups/design.ts';
 
 /** A picture of the project's library. */
 export interface BrandPicture {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { LineChanges } from '../../contract/ai/changes.ts';
-import { type Diagram, readDiagram } from '../../contract/diagram.ts';
+import type { LineChanges } from '#contract/ai/changes.ts';
+import { type Diagram, readDiagram } from '#contract/diagram.ts';
 import { diagramOfLines, linesOfDiagram } from './diagram-lines.ts';
 import { changeLines } from './lines.ts';
 import { linesOfTables, tablesOfLines } from './table-lines.ts';

@@ -1,4 +1,4 @@
-import type { Diagram, DiagramLink, DiagramNode } from '../../contract/diagram.ts';
+import type { Diagram, DiagramLink, DiagramNode } from '#contract/diagram.ts';
 import type { Line, Lines } from './kind.ts';
 import { marksIn } from './lines.ts';
 

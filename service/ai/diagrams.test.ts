@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readDiagram } from '../../contract/diagram.ts';
+import { readDiagram } from '#contract/diagram.ts';
 import { formFor } from './diagrams.ts';
 import flow from './kinds/flow.ts';
 import type { Asking } from './Requests.ts';

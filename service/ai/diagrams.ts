@@ -1,5 +1,5 @@
-import { formWanted } from '../../contract/ai/board.ts';
-import type { Diagram, DiagramKind } from '../../contract/diagram.ts';
+import { formWanted } from '#contract/ai/board.ts';
+import type { Diagram, DiagramKind } from '#contract/diagram.ts';
 import type { Writing } from './Requests.ts';
 
 /** What a window reads. */

@@ -1,5 +1,5 @@
-import { assetPath } from '../../contract/artwork.ts';
-import { matchArtwork } from '../../contract/match-artwork.ts';
+import { assetPath } from '#contract/artwork.ts';
+import { matchArtwork } from '#contract/match-artwork.ts';
 import { readPack } from '../managers/artwork/sources.ts';
 
 /** The path of the emoji that shows a thing; empty where none does. */

@@ -1,4 +1,4 @@
-import { type FloorPlan, type Item, openingOnWall, type Room, snap, stampOf, type Wall } from '../../contract/powerups/floor-plan.ts';
+import { type FloorPlan, type Item, openingOnWall, type Room, snap, stampOf, type Wall } from '#contract/powerups/floor-plan.ts';
 
 /** What is known of a room before it has a place. */
 export interface Wish extends Pick<Room, 'label' | 'type'> {

@@ -1,12 +1,4 @@
-import {
-  changes,
-  type FloorPlan,
-  isOpening,
-  openingEdge,
-  type Room,
-  roomContents,
-  roomLabels,
-} from '../../contract/powerups/floor-plan.ts';
+import { changes, type FloorPlan, isOpening, openingEdge, type Room, roomContents, roomLabels } from '#contract/powerups/floor-plan.ts';
 import type { Wish } from './floor-layout.ts';
 import { resizeRoom } from './floor-resize.ts';
 

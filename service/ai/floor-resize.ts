@@ -1,4 +1,4 @@
-import { type FloorPlan, isOpening, itemSize, MIN_ROOM, type Room, snap } from '../../contract/powerups/floor-plan.ts';
+import { type FloorPlan, isOpening, itemSize, MIN_ROOM, type Room, snap } from '#contract/powerups/floor-plan.ts';
 
 /**
  * Gives a room another size in the middle of a plan: all that lies beyond it moves along, so no wall comes apart. It grows to the side

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bounds, type FloorPlan, openingEdge, type Room, readFloorPlan } from '../../contract/powerups/floor-plan.ts';
+import { bounds, type FloorPlan, openingEdge, type Room, readFloorPlan } from '#contract/powerups/floor-plan.ts';
 import { kinds } from './kinds.ts';
 
 const kind = kinds.get('floorplan');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Diagram, readDiagram } from '../../contract/diagram.ts';
+import { type Diagram, readDiagram } from '#contract/diagram.ts';
 import { flowOfLines, linesOfFlow } from './flow-lines.ts';
 import { changeLines } from './lines.ts';
 

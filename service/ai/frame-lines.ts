@@ -1,6 +1,6 @@
-import { htmlEncode } from '../../contract/markup.ts';
-import { isRecord } from '../../contract/plain-data.ts';
-import { inkOn, luminanceOf } from '../../contract/powerups/design.ts';
+import { htmlEncode } from '#contract/markup.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { inkOn, luminanceOf } from '#contract/powerups/design.ts';
 import { insertPiece, isNote, type Side, sideOf } from './insert-piece.ts';
 import type { Lines } from './kind.ts';
 

@@ -1,4 +1,4 @@
-import { assetPath } from '../../contract/artwork.ts';
+import { assetPath } from '#contract/artwork.ts';
 import { once } from '../base/packages.ts';
 import { readPack } from '../managers/artwork/sources.ts';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { LineChanges } from '../../contract/ai/changes.ts';
-import { changes, contentOf, type Journey, levelOf, readJourney } from '../../contract/powerups/journey.ts';
-import { journeyOf } from '../../contract/powerups/journey-steps.ts';
+import type { LineChanges } from '#contract/ai/changes.ts';
+import { changes, contentOf, type Journey, levelOf, readJourney } from '#contract/powerups/journey.ts';
+import { journeyOf } from '#contract/powerups/journey-steps.ts';
 import journey from './kinds/journey.ts';
 import { changeLines } from './lines.ts';
 

@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import { functionList } from '../../contract/powerups/simulator/functions.ts';
+import { functionList } from '#contract/powerups/simulator/functions.ts';
 import type { Brand } from './brand.ts';
 import { dayOf } from './lines.ts';
 import type { Asked, Example } from './Model.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { LineChanges } from '../../contract/ai/changes.ts';
+import type { LineChanges } from '#contract/ai/changes.ts';
 import { changeLines } from './lines.ts';
 
 const board = ['# To do', 'Desks', 'Lamps', '# Done', 'Lease'];

@@ -1,4 +1,4 @@
-import type { LineChanges } from '../../contract/ai/changes.ts';
+import type { LineChanges } from '#contract/ai/changes.ts';
 import type { Line, Lines } from './kind.ts';
 
 /** As the model reads them. */

@@ -1,5 +1,5 @@
-import { list } from '../../contract/ai/list.ts';
-import { isRecord } from '../../contract/plain-data.ts';
+import { list } from '#contract/ai/list.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import { type Kind, kind, type Line } from './kind.ts';
 
 interface ListKind {

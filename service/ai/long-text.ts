@@ -1,4 +1,4 @@
-import { longestText } from '../../contract/ai/writing.ts';
+import { longestText } from '#contract/ai/writing.ts';
 import { Refusal } from '../Refusal.ts';
 
 /** A small model that copies a text of several lines may write signs for its line breaks. */

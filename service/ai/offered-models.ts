@@ -1,4 +1,4 @@
-import type { OfferedModels } from '../../contract/ai/requests.ts';
+import type { OfferedModels } from '#contract/ai/requests.ts';
 import type { Model } from './Model.ts';
 import { listModels, type Settings } from './servers.ts';
 

@@ -1,4 +1,4 @@
-import { cleanPage, type DesignPage, type ElementOf, textColorFor } from '../../contract/powerups/design.ts';
+import { cleanPage, type DesignPage, type ElementOf, textColorFor } from '#contract/powerups/design.ts';
 
 export type Text = ElementOf<'text'>;
 

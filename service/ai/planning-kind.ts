@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import { isRecord } from '../../contract/plain-data.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import { type Brand, seriesColors } from './brand.ts';
 import { type Kind, kind, type Line } from './kind.ts';
 import { splitTime, withTime } from './lines.ts';

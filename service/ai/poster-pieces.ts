@@ -1,5 +1,5 @@
-import { htmlEncode } from '../../contract/markup.ts';
-import { type DesignElement, type DesignPage, fillColor } from '../../contract/powerups/design.ts';
+import { htmlEncode } from '#contract/markup.ts';
+import { type DesignElement, type DesignPage, fillColor } from '#contract/powerups/design.ts';
 import type { Brand, BrandPicture } from './brand.ts';
 import type { Piece } from './frame-lines.ts';
 

@@ -1,5 +1,5 @@
-import type { DesignAnswer } from '../../contract/ai/design.ts';
-import { inkOn, luminanceOf } from '../../contract/powerups/design.ts';
+import type { DesignAnswer } from '#contract/ai/design.ts';
+import { inkOn, luminanceOf } from '#contract/powerups/design.ts';
 import { type Brand, fitLogo, logoOn, pageColors } from './brand.ts';
 
 interface Size {

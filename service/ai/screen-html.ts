@@ -1,6 +1,6 @@
-import type { ScreenAnswer, Widget } from '../../contract/ai/screen.ts';
-import { htmlEncode } from '../../contract/markup.ts';
-import { inkOn } from '../../contract/powerups/design.ts';
+import type { ScreenAnswer, Widget } from '#contract/ai/screen.ts';
+import { htmlEncode } from '#contract/markup.ts';
+import { inkOn } from '#contract/powerups/design.ts';
 import type { ScreenLook } from './screen-look.ts';
 
 type Item = ScreenAnswer['sections'][number]['rows'][number][number];

@@ -1,4 +1,4 @@
-import type { ScreenAnswer } from '../../contract/ai/screen.ts';
+import type { ScreenAnswer } from '#contract/ai/screen.ts';
 import { type Piece, piecesIn, wordsOf } from './frame-lines.ts';
 
 /** What the screens of one application share. */

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { answerOf, modelOf, simulation } from '../../contract/ai/simulation.ts';
-import { normalize } from '../../contract/powerups/simulator/model.ts';
-import { compileSpec, run } from '../../contract/powerups/simulator/runs.ts';
-import { problemOf } from '../../contract/powerups/simulator.ts';
+import { answerOf, modelOf, simulation } from '#contract/ai/simulation.ts';
+import { normalize } from '#contract/powerups/simulator/model.ts';
+import { compileSpec, run } from '#contract/powerups/simulator/runs.ts';
+import { problemOf } from '#contract/powerups/simulator.ts';
 import { instructionsOf } from './kinds.ts';
 import { check } from './Model.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { frameOrder, readStoryboard, type Storyboard } from '../../contract/powerups/storyboard.ts';
+import { frameOrder, readStoryboard, type Storyboard } from '#contract/powerups/storyboard.ts';
 import { contentOf, kinds } from './kinds.ts';
 
 const kind = kinds.get('storyboard');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { LineChanges } from '../../contract/ai/changes.ts';
+import type { LineChanges } from '#contract/ai/changes.ts';
 import graph from './kinds/graph.ts';
 import mindmap from './kinds/mindmap.ts';
 import { changeLines } from './lines.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { LineChanges } from '../../contract/ai/changes.ts';
-import type { TreeAnswer } from '../../contract/ai/tree.ts';
+import type { LineChanges } from '#contract/ai/changes.ts';
+import type { TreeAnswer } from '#contract/ai/tree.ts';
 import tree from './kinds/tree.ts';
 import { instructionsOf } from './kinds.ts';
 import { changeLines, numbered } from './lines.ts';

@@ -1,4 +1,4 @@
-import { isRecord } from '../../contract/plain-data.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import type { Line } from './kind.ts';
 import { marksIn } from './lines.ts';
 

@@ -1,4 +1,4 @@
-import type { QuazelEventName } from '../../contract/automations/quazel-events.ts';
+import type { QuazelEventName } from '#contract/automations/quazel-events.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
 import type { Tables } from '../store/Database.ts';

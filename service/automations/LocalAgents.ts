@@ -1,6 +1,6 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import { z } from 'zod';
-import type { AgentWork } from '../../contract/automations/agent-work.ts';
+import type { AgentWork } from '#contract/automations/agent-work.ts';
 import { check, type FillRequest, Model } from '../ai/Model.ts';
 import { unusable } from '../ai/problems.ts';
 import { Refusal } from '../Refusal.ts';

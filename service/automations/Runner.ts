@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import type { AutomationFields } from '../../contract/automations/calls.ts';
-import { actionOf } from '../../contract/automations/catalogue.ts';
-import type { Drawing } from '../../contract/automations/drawing.ts';
-import type { SavedAutomation } from '../../contract/automations/record.ts';
-import { isUnderWay, type Run, type TriggerKind } from '../../contract/automations/run.ts';
-import { madeTypeOf } from '../../contract/automations/types.ts';
-import { longestTitle } from '../../contract/records/ProjectRecord.ts';
+import type { AutomationFields } from '#contract/automations/calls.ts';
+import { actionOf } from '#contract/automations/catalogue.ts';
+import type { Drawing } from '#contract/automations/drawing.ts';
+import type { SavedAutomation } from '#contract/automations/record.ts';
+import { isUnderWay, type Run, type TriggerKind } from '#contract/automations/run.ts';
+import { madeTypeOf } from '#contract/automations/types.ts';
+import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { Requests } from '../ai/Requests.ts';
 import type { Caller } from '../base/Caller.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { HistoryFilter } from '../../contract/automations/calls.ts';
-import type { Run, TriggerKind } from '../../contract/automations/run.ts';
+import type { HistoryFilter } from '#contract/automations/calls.ts';
+import type { Run, TriggerKind } from '#contract/automations/run.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
 import type { ReadItem } from './apps.ts';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import type { AutomationFields } from '../../contract/automations/calls.ts';
-import type { SavedAutomation } from '../../contract/automations/record.ts';
-import type { Template, TemplatePage } from '../../contract/automations/templates.ts';
+import type { AutomationFields } from '#contract/automations/calls.ts';
+import type { SavedAutomation } from '#contract/automations/record.ts';
+import type { Template, TemplatePage } from '#contract/automations/templates.ts';
 import type { Caller } from '../base/Caller.ts';
 import { Packs } from '../managers/packs/Packs.ts';
 import { isStaff } from '../managers/packs/Store.ts';

@@ -1,7 +1,7 @@
-import type { Column, SettingField } from '../../contract/automations/calls.ts';
-import type { App, PickedItem } from '../../contract/automations/catalogue.ts';
-import type { ItemField } from '../../contract/automations/mapping.ts';
-import type { Read, Trigger } from '../../contract/automations/record.ts';
+import type { Column, SettingField } from '#contract/automations/calls.ts';
+import type { App, PickedItem } from '#contract/automations/catalogue.ts';
+import type { ItemField } from '#contract/automations/mapping.ts';
+import type { Read, Trigger } from '#contract/automations/record.ts';
 import { Refusal } from '../Refusal.ts';
 import type { UserRow } from '../store/Accounts.ts';
 

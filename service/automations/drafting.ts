@@ -1,11 +1,11 @@
 import { z } from 'zod';
-import type { AutomationAnswers, AutomationFields, Draft } from '../../contract/automations/calls.ts';
-import type { App, Catalogue, Query } from '../../contract/automations/catalogue.ts';
-import { setType, setWhen } from '../../contract/automations/choices.ts';
-import { longest, newMonthlyCap } from '../../contract/automations/limits.ts';
-import type { Automation, Read, Schedule, Trigger } from '../../contract/automations/record.ts';
-import { dayNames, firstTime } from '../../contract/automations/schedule.ts';
-import { withCapitalFirst } from '../../contract/automations/words.ts';
+import type { AutomationAnswers, AutomationFields, Draft } from '#contract/automations/calls.ts';
+import type { App, Catalogue, Query } from '#contract/automations/catalogue.ts';
+import { setType, setWhen } from '#contract/automations/choices.ts';
+import { longest, newMonthlyCap } from '#contract/automations/limits.ts';
+import type { Automation, Read, Schedule, Trigger } from '#contract/automations/record.ts';
+import { dayNames, firstTime } from '#contract/automations/schedule.ts';
+import { withCapitalFirst } from '#contract/automations/words.ts';
 import { Credits } from '../ai/Credits.ts';
 import { instructionsOf } from '../ai/kinds.ts';
 import type { Example } from '../ai/Model.ts';

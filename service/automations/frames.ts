@@ -1,6 +1,6 @@
 import { DomUtils } from 'htmlparser2';
-import type { BoardFrame } from '../../contract/automations/calls.ts';
-import { componentOf, contentTypes } from '../../contract/automations/types.ts';
+import type { BoardFrame } from '#contract/automations/calls.ts';
+import { componentOf, contentTypes } from '#contract/automations/types.ts';
 import { parseShallow } from '../base/shallow.ts';
 import type { Service } from '../Service.ts';
 

@@ -1,6 +1,6 @@
 import { CronExpressionParser } from 'cron-parser';
 import { expect, test } from 'vitest';
-import type { Schedule } from '../../contract/automations/record.ts';
+import type { Schedule } from '#contract/automations/record.ts';
 import { nextTime, patternOf } from './next-time.ts';
 
 const random = (below: number) => Math.floor(Math.random() * below);

@@ -1,6 +1,6 @@
 import { Cron } from 'croner';
-import type { Schedule } from '../../contract/automations/record.ts';
-import { firstTime } from '../../contract/automations/schedule.ts';
+import type { Schedule } from '#contract/automations/record.ts';
+import { firstTime } from '#contract/automations/schedule.ts';
 
 /** When a schedule comes next after a moment, both in milliseconds. Nothing for one that never comes. */
 export function nextTime(schedule: Schedule, timezone: string, after: number): number | undefined {

@@ -1,5 +1,5 @@
-import type { Make, Schedule, Trigger } from '../../contract/automations/record.ts';
-import type { Template } from '../../contract/automations/templates.ts';
+import type { Make, Schedule, Trigger } from '#contract/automations/record.ts';
+import type { Template } from '#contract/automations/templates.ts';
 
 const every = (schedule: Omit<Schedule, 'kind'>): Trigger => ({ kind: 'schedule', ...schedule });
 const on = (event: string): Trigger => ({ kind: 'quazel', event });

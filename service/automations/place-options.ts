@@ -1,7 +1,7 @@
-import type { AutomationAnswers, AutomationFields } from '../../contract/automations/calls.ts';
-import type { ItemField, PlaceSlot } from '../../contract/automations/mapping.ts';
-import { placings } from '../../contract/automations/placing.ts';
-import type { Trigger } from '../../contract/automations/record.ts';
+import type { AutomationAnswers, AutomationFields } from '#contract/automations/calls.ts';
+import type { ItemField, PlaceSlot } from '#contract/automations/mapping.ts';
+import { placings } from '#contract/automations/placing.ts';
+import type { Trigger } from '#contract/automations/record.ts';
 import type { Caller } from '../base/Caller.ts';
 import { Refusal } from '../Refusal.ts';
 import { Apps } from './apps.ts';

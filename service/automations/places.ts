@@ -1,4 +1,4 @@
-import type { Place, SavedAutomation } from '../../contract/automations/record.ts';
+import type { Place, SavedAutomation } from '#contract/automations/record.ts';
 import type { Caller } from '../base/Caller.ts';
 import type { Service } from '../Service.ts';
 import { listFrames } from './frames.ts';

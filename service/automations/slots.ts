@@ -1,6 +1,6 @@
-import type { PlaceSlot } from '../../contract/automations/mapping.ts';
-import { placings } from '../../contract/automations/placing.ts';
-import { nameOfType, readTable } from '../../contract/powerups/boardtable.ts';
+import type { PlaceSlot } from '#contract/automations/mapping.ts';
+import { placings } from '#contract/automations/placing.ts';
+import { nameOfType, readTable } from '#contract/powerups/boardtable.ts';
 import type { Service } from '../Service.ts';
 import { documentsOf, listsIn, type StoredDocument } from './frames.ts';
 

@@ -1,7 +1,7 @@
-import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
-import type { ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
-import { type EditorPermission, editorPermissions } from '../../contract/records/SharingRecord.ts';
-import type { Credentials } from '../../contract/records/UserRecord.ts';
+import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
+import type { ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
+import { type EditorPermission, editorPermissions } from '#contract/records/SharingRecord.ts';
+import type { Credentials } from '#contract/records/UserRecord.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';

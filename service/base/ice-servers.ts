@@ -1,4 +1,4 @@
-import type { IceServer } from '../../contract/rooms/room.ts';
+import type { IceServer } from '#contract/rooms/room.ts';
 
 /** What helps windows to reach each other where their networks keep them apart: settings of the service. */
 export function iceServers(): IceServer[] {

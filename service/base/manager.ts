@@ -1,5 +1,5 @@
-import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
-import type { Call, Named } from '../../contract/shapes.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import type { Call, Named } from '#contract/shapes.ts';
 import type { RoomCommand } from '../rooms/commands.ts';
 import type { Service } from '../Service.ts';
 import type { Tables } from '../store/Database.ts';

@@ -1,6 +1,6 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 import type { FastifyInstance } from 'fastify';
-import { type CallReply, decodeValue, encodeValue, mostCalls } from '../../contract/remote-call.ts';
+import { type CallReply, decodeValue, encodeValue, mostCalls } from '#contract/remote-call.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { Caller } from './Caller.ts';

@@ -3,7 +3,7 @@ import { open } from 'node:fs/promises';
 import { finished, pipeline } from 'node:stream/promises';
 import { Busboy, type BusboyHeaders } from '@fastify/busboy';
 import type { FastifyRequest } from 'fastify';
-import { readProof } from '../../contract/remote-call.ts';
+import { readProof } from '#contract/remote-call.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { ReceivedFile } from '../store/Files.ts';

@@ -1,8 +1,8 @@
 import { z } from 'zod';
-import { isPlainData } from '../../contract/plain-data.ts';
-import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
-import type { ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
-import { projectId, spaceId } from '../../contract/shapes.ts';
+import { isPlainData } from '#contract/plain-data.ts';
+import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
+import type { ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
+import { projectId, spaceId } from '#contract/shapes.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import { PublicLinks, type VisitedProject } from '../store/PublicLinks.ts';

@@ -1,5 +1,5 @@
 import type { FastifyReply } from 'fastify';
-import { readRange } from '../../contract/byte-range.ts';
+import { readRange } from '#contract/byte-range.ts';
 import { Refusal } from '../Refusal.ts';
 import type { StoredFile } from '../store/Files.ts';
 

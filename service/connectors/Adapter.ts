@@ -1,6 +1,6 @@
-import type { Column, SettingField } from '../../contract/automations/calls.ts';
-import type { App, PickedItem } from '../../contract/automations/catalogue.ts';
-import type { ItemField } from '../../contract/automations/mapping.ts';
+import type { Column, SettingField } from '#contract/automations/calls.ts';
+import type { App, PickedItem } from '#contract/automations/catalogue.ts';
+import type { ItemField } from '#contract/automations/mapping.ts';
 import { type AppTrigger, type Connector, MaybeSent, type News, type ReadItem, type Reading, type Sending } from '../automations/apps.ts';
 import { ToolUnreachable } from '../managers/outside-tools/Adapter.ts';
 

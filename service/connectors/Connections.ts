@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { App } from '../../contract/automations/catalogue.ts';
-import type { ConnectorAnswer } from '../../contract/rooms/connected-apps.ts';
+import type { App } from '#contract/automations/catalogue.ts';
+import type { ConnectorAnswer } from '#contract/rooms/connected-apps.ts';
 import { type AutomationRow, Automations, readRecord } from '../automations/Automations.ts';
 import { Apps } from '../automations/apps.ts';
 import { Runner } from '../automations/Runner.ts';

@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { automationsPath } from '../../contract/automations/address.ts';
-import type { AutomationAnswers } from '../../contract/automations/calls.ts';
-import { isOnThisMachine } from '../../contract/records/ProviderRecord.ts';
+import { automationsPath } from '#contract/automations/address.ts';
+import type { AutomationAnswers } from '#contract/automations/calls.ts';
+import { isOnThisMachine } from '#contract/records/ProviderRecord.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';

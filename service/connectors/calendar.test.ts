@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { automationsPath } from '../../contract/automations/address.ts';
-import type { UserRecord } from '../../contract/records/UserRecord.ts';
-import { proofOf } from '../../contract/remote-call.ts';
+import { automationsPath } from '#contract/automations/address.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { proofOf } from '#contract/remote-call.ts';
 import { startTestService } from '../startTestService.ts';
 import { type CalendarEvent, calendar } from './calendar.ts';
 import { startTestApp } from './startTestApp.ts';

@@ -1,11 +1,11 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { automationsPath } from '../../contract/automations/address.ts';
-import type { AutomationAnswers, AutomationCall, AutomationFields } from '../../contract/automations/calls.ts';
-import type { SavedAutomation } from '../../contract/automations/record.ts';
-import { exampleAutomation } from '../../contract/automations/shape.ts';
-import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
-import type { UserRecord } from '../../contract/records/UserRecord.ts';
-import { proofOf } from '../../contract/remote-call.ts';
+import { automationsPath } from '#contract/automations/address.ts';
+import type { AutomationAnswers, AutomationCall, AutomationFields } from '#contract/automations/calls.ts';
+import type { SavedAutomation } from '#contract/automations/record.ts';
+import { exampleAutomation } from '#contract/automations/shape.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { proofOf } from '#contract/remote-call.ts';
 import { Automations } from '../automations/Automations.ts';
 import { Apps, type AppTrigger, type Connector, WatchGone } from '../automations/apps.ts';
 import { ThingGone } from '../managers/outside-tools/Adapter.ts';

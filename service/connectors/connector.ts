@@ -1,4 +1,4 @@
-import type { App } from '../../contract/automations/catalogue.ts';
+import type { App } from '#contract/automations/catalogue.ts';
 import { type AppTrigger, type Connector, WatchGone } from '../automations/apps.ts';
 import { ThingGone, TokenRefused } from '../managers/outside-tools/Adapter.ts';
 import { Refusal } from '../Refusal.ts';

@@ -1,4 +1,4 @@
-import type { Idea } from '../../contract/automations/catalogue.ts';
+import type { Idea } from '#contract/automations/catalogue.ts';
 import type { ReadItem } from '../automations/apps.ts';
 import { askTool } from '../managers/outside-tools/Adapter.ts';
 import { Refusal } from '../Refusal.ts';

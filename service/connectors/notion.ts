@@ -6,7 +6,7 @@ import type {
   QueryDataSourceResponse,
   SearchResponse,
 } from '@notionhq/client';
-import type { Idea } from '../../contract/automations/catalogue.ts';
+import type { Idea } from '#contract/automations/catalogue.ts';
 import type { AppTrigger, News, ReadItem } from '../automations/apps.ts';
 import { mapGently } from '../managers/outside-tools/Adapter.ts';
 import { ask, notion as imports } from '../managers/outside-tools/notion.ts';

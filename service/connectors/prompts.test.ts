@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { io, type Socket } from 'socket.io-client';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
-import { automationsPath } from '../../contract/automations/address.ts';
-import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
-import type { UserRecord } from '../../contract/records/UserRecord.ts';
-import { proofOf } from '../../contract/remote-call.ts';
-import type { ConnectorAnswer } from '../../contract/rooms/connected-apps.ts';
-import { type ClientEvents, joinString, type ServerEvents } from '../../contract/rooms/room.ts';
+import { automationsPath } from '#contract/automations/address.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { proofOf } from '#contract/remote-call.ts';
+import type { ConnectorAnswer } from '#contract/rooms/connected-apps.ts';
+import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
 import { startTestModel } from '../ai/startTestModel.ts';
 import { startTestService } from '../startTestService.ts';
 import { startTestMail } from './mail/startTestMail.ts';

@@ -1,6 +1,6 @@
-import type { App, Query } from '../../contract/automations/catalogue.ts';
-import type { Read } from '../../contract/automations/record.ts';
-import { filled } from '../../contract/automations/words.ts';
+import type { App, Query } from '#contract/automations/catalogue.ts';
+import type { Read } from '#contract/automations/record.ts';
+import { filled } from '#contract/automations/words.ts';
 import { cutTo } from '../ai/assistant/Memory.ts';
 import { Credits } from '../ai/Credits.ts';
 import { Requests } from '../ai/Requests.ts';

@@ -1,4 +1,4 @@
-import type { AutomationAnswers, AutomationFields } from '../../contract/automations/calls.ts';
+import type { AutomationAnswers, AutomationFields } from '#contract/automations/calls.ts';
 import type { Caller } from '../base/Caller.ts';
 import { adapterOf, Connections } from './Connections.ts';
 import { SignInPages } from './SignInPages.ts';

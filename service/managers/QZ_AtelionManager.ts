@@ -1,4 +1,4 @@
-import { QZ_AtelionManager } from '../../contract/managers/QZ_AtelionManager.ts';
+import { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
 import { answer, inSpace, type Manager, signedIn } from '../base/manager.ts';
 import { findPages } from './projects/find-pages.ts';
 

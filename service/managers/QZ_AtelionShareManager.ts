@@ -1,6 +1,6 @@
-import { QZ_AtelionManager } from '../../contract/managers/QZ_AtelionManager.ts';
-import { QZ_AtelionShareManager } from '../../contract/managers/QZ_AtelionShareManager.ts';
-import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
+import { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
+import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
 import { answer, inSpace, type Manager } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';

@@ -1,4 +1,4 @@
-import { type NodeData, QZ_SiteMapManager } from '../../contract/managers/QZ_SiteMapManager.ts';
+import { type NodeData, QZ_SiteMapManager } from '#contract/managers/QZ_SiteMapManager.ts';
 import { answer, inProject, type Manager } from '../base/manager.ts';
 import type { Service } from '../Service.ts';
 

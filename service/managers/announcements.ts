@@ -1,6 +1,6 @@
 import type { z } from 'zod';
-import type { Role } from '../../contract/records/ProjectRecord.ts';
-import { artifactSignal, editorAnnouncements, reviewerAnnouncements } from '../../contract/rooms/announcements.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
+import { artifactSignal, editorAnnouncements, reviewerAnnouncements } from '#contract/rooms/announcements.ts';
 import { command, type Manager, relayed } from '../base/manager.ts';
 
 const relayAll = (role: Role, shapes: Record<string, z.ZodType>) =>

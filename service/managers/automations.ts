@@ -1,7 +1,7 @@
 import { z } from 'zod';
-import { automationsPath } from '../../contract/automations/address.ts';
-import { type AutomationAnswers, type AutomationCall, type AutomationFields, automationCalls } from '../../contract/automations/calls.ts';
-import { id, longText, text } from '../../contract/shapes.ts';
+import { automationsPath } from '#contract/automations/address.ts';
+import { type AutomationAnswers, type AutomationCall, type AutomationFields, automationCalls } from '#contract/automations/calls.ts';
+import { id, longText, text } from '#contract/shapes.ts';
 import { Credits } from '../ai/Credits.ts';
 import { Automations, ConnectRefusal, GoneRefusal, readRecord } from '../automations/Automations.ts';
 import { Apps } from '../automations/apps.ts';

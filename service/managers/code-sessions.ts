@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { codeRequests } from '../../contract/ai/code-requests.ts';
-import { text } from '../../contract/shapes.ts';
+import { codeRequests } from '#contract/ai/code-requests.ts';
+import { text } from '#contract/shapes.ts';
 import { Apps } from '../automations/apps.ts';
 import type { Caller } from '../base/Caller.ts';
 import { command, form, type Manager, signedIn } from '../base/manager.ts';

@@ -1,4 +1,4 @@
-import { type ConnectorAnswer, connectorCall } from '../../contract/rooms/connected-apps.ts';
+import { type ConnectorAnswer, connectorCall } from '#contract/rooms/connected-apps.ts';
 import { Apps } from '../automations/apps.ts';
 import type { Caller } from '../base/Caller.ts';
 import { command, type Manager } from '../base/manager.ts';

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { type Feed, type FeedItem, feedPath, mostFeedItems } from '../../contract/feed.ts';
+import { type Feed, type FeedItem, feedPath, mostFeedItems } from '#contract/feed.ts';
 import { type Fetched, fetchOutside, textOf } from '../base/fetch-outside.ts';
 import { form, type Manager, signedIn } from '../base/manager.ts';
 import { parseShallow } from '../base/shallow.ts';

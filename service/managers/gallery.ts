@@ -1,9 +1,5 @@
-import {
-  type DashTemplateRecord,
-  type GalleryQuery,
-  QZ_DashboardTemplateManager,
-} from '../../contract/managers/QZ_DashboardTemplateManager.ts';
-import { boardMode } from '../../contract/store.ts';
+import { type DashTemplateRecord, type GalleryQuery, QZ_DashboardTemplateManager } from '#contract/managers/QZ_DashboardTemplateManager.ts';
+import { boardMode } from '#contract/store.ts';
 import type { Caller } from '../base/Caller.ts';
 import { answer, type Manager, signedIn } from '../base/manager.ts';
 import { Store } from './packs/Store.ts';

@@ -1,6 +1,6 @@
-import { QZ_Authentication } from '../../contract/managers/QZ_Authentication.ts';
-import { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
-import { QZ_ProjectManagerFlash } from '../../contract/managers/QZ_ProjectManagerFlash.ts';
+import { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { QZ_ProjectManagerFlash } from '#contract/managers/QZ_ProjectManagerFlash.ts';
 import { answer, inProject, type Manager, signedIn } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
 

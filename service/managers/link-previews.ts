@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { isVideoHost, type LinkPreview, linkPreviewPath } from '../../contract/link-preview.ts';
+import { isVideoHost, type LinkPreview, linkPreviewPath } from '#contract/link-preview.ts';
 import { type Fetched, fetchOutside, textOf } from '../base/fetch-outside.ts';
 import { anybody, form, type Manager, signedIn } from '../base/manager.ts';
 import { shallow } from '../base/shallow.ts';

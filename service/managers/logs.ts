@@ -1,8 +1,8 @@
-import { QZ_AccountManager } from '../../contract/managers/QZ_AccountManager.ts';
-import { QZ_AtelionTrackManager } from '../../contract/managers/QZ_AtelionTrackManager.ts';
-import { QZ_LogManager } from '../../contract/managers/QZ_LogManager.ts';
-import { QZ_LogSharedManager } from '../../contract/managers/QZ_LogSharedManager.ts';
-import { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
+import { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import { QZ_AtelionTrackManager } from '#contract/managers/QZ_AtelionTrackManager.ts';
+import { QZ_LogManager } from '#contract/managers/QZ_LogManager.ts';
+import { QZ_LogSharedManager } from '#contract/managers/QZ_LogSharedManager.ts';
+import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import type { Caller } from '../base/Caller.ts';
 import { answer, inProject, inSpace, type Manager, signedIn } from '../base/manager.ts';
 import { Activities, activityTables, checkActivity } from '../notices/Activities.ts';

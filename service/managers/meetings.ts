@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { flag } from '../../contract/shapes.ts';
+import { flag } from '#contract/shapes.ts';
 import { command, type Manager } from '../base/manager.ts';
 import { Meetings } from '../meetings/Meetings.ts';
 

@@ -1,8 +1,8 @@
 import { z } from 'zod';
-import { QZ_FeedbackManager } from '../../contract/managers/QZ_FeedbackManager.ts';
-import { type MediaType, mediaFormats } from '../../contract/records/PinEntry.ts';
-import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
-import { id, projectId } from '../../contract/shapes.ts';
+import { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
+import { type MediaType, mediaFormats } from '#contract/records/PinEntry.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import { id, projectId } from '#contract/shapes.ts';
 import { answer, form, inProject, inProjectOrPublic, type Manager, upload } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';

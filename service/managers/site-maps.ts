@@ -1,6 +1,6 @@
 import { gunzipSync } from 'node:zlib';
 import { z } from 'zod';
-import { type SiteMap, siteMapPath } from '../../contract/site-map.ts';
+import { type SiteMap, siteMapPath } from '#contract/site-map.ts';
 import { fetchOutside, textOf } from '../base/fetch-outside.ts';
 import { form, type Manager, signedIn } from '../base/manager.ts';
 import { parseShallow } from '../base/shallow.ts';

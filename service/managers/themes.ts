@@ -1,6 +1,6 @@
-import { QZ_WireframeStoreManager } from '../../contract/managers/QZ_WireframeStoreManager.ts';
-import { writeProperty } from '../../contract/saved-property.ts';
-import { text } from '../../contract/shapes.ts';
+import { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreManager.ts';
+import { writeProperty } from '#contract/saved-property.ts';
+import { text } from '#contract/shapes.ts';
 import { answer, anybody, form, type Manager } from '../base/manager.ts';
 import { sendPublic } from '../base/send-file.ts';
 import { Store } from './packs/Store.ts';

@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { idleTimer, remainingOf, type TimerCommand, type TimerState, timerAfter, timerCommands } from '../../contract/rooms/timer.ts';
-import { count, flag, text } from '../../contract/shapes.ts';
+import { idleTimer, remainingOf, type TimerCommand, type TimerState, timerAfter, timerCommands } from '#contract/rooms/timer.ts';
+import { count, flag, text } from '#contract/shapes.ts';
 import { command, type Manager } from '../base/manager.ts';
 import type { Service } from '../Service.ts';
 

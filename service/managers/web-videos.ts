@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { projectId } from '../../contract/shapes.ts';
-import { webVideoPath } from '../../contract/web-video.ts';
+import { projectId } from '#contract/shapes.ts';
+import { webVideoPath } from '#contract/web-video.ts';
 import { fetchOutside } from '../base/fetch-outside.ts';
 import { form, inProject, type Manager } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';

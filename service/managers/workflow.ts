@@ -1,6 +1,6 @@
-import { QZ_WorkflowItemManager, QZ_WorkflowManager } from '../../contract/managers/QZ_WorkflowManager.ts';
-import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
-import type { WorkflowBoardRecord, WorkflowItemRecord } from '../../contract/records/WorkflowRecord.ts';
+import { QZ_WorkflowItemManager, QZ_WorkflowManager } from '#contract/managers/QZ_WorkflowManager.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import type { WorkflowBoardRecord, WorkflowItemRecord } from '#contract/records/WorkflowRecord.ts';
 import { answer, inProject, inProjectOrPublic, type Manager } from '../base/manager.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Database } from '../store/Database.ts';

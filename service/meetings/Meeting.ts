@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { MeetingNotices, Roster } from '../../contract/rooms/signalling.ts';
+import type { MeetingNotices, Roster } from '#contract/rooms/signalling.ts';
 import type { UserRow } from '../store/Accounts.ts';
 import type { Participant } from './Participant.ts';
 

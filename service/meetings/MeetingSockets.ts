@@ -1,7 +1,7 @@
 import type { Server as HttpServer, IncomingMessage } from 'node:http';
 import { Server } from 'socket.io';
 import type { z } from 'zod';
-import { type MeetingNotices, type MeetingRequest, meetingRequests } from '../../contract/rooms/signalling.ts';
+import { type MeetingNotices, type MeetingRequest, meetingRequests } from '#contract/rooms/signalling.ts';
 import { Caller } from '../base/Caller.ts';
 import { checkShape } from '../base/rights.ts';
 import { limitStrangers } from '../base/sockets.ts';

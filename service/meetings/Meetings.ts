@@ -1,5 +1,5 @@
-import { meetingTag, meetingTitle } from '../../contract/notices/push.ts';
-import type { LiveMeeting, MeetingState } from '../../contract/rooms/meetings.ts';
+import { meetingTag, meetingTitle } from '#contract/notices/push.ts';
+import type { LiveMeeting, MeetingState } from '#contract/rooms/meetings.ts';
 import { Happenings } from '../automations/Happenings.ts';
 import { Chats } from '../managers/chat/Chats.ts';
 import { textOf } from '../managers/chat/Mentions.ts';

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { Socket } from 'socket.io';
-import type { MeetingNotices, Peer } from '../../contract/rooms/signalling.ts';
+import type { MeetingNotices, Peer } from '#contract/rooms/signalling.ts';
 import type { Caller } from '../base/Caller.ts';
 import type { Meeting } from './Meeting.ts';
 import type { Consumer, Producer, Transport } from './media/index.ts';

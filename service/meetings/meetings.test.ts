@@ -5,10 +5,10 @@ import type { AddressInfo } from 'node:net';
 import { io } from 'socket.io-client';
 import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { generateVAPIDKeys } from 'web-push';
-import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
-import type { UserRecord } from '../../contract/records/UserRecord.ts';
-import { proofOf } from '../../contract/remote-call.ts';
-import { joinString } from '../../contract/rooms/room.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { proofOf } from '#contract/remote-call.ts';
+import { joinString } from '#contract/rooms/room.ts';
 import { startTestService } from '../startTestService.ts';
 
 const service = await startTestService();

@@ -1,4 +1,4 @@
-import type { Codec, JoinReply, MediaKind, MeetingRequest, ReplyTo, RequestOf } from '../../contract/rooms/signalling.ts';
+import type { Codec, JoinReply, MediaKind, MeetingRequest, ReplyTo, RequestOf } from '#contract/rooms/signalling.ts';
 import { iceServers } from '../base/ice-servers.ts';
 import { Refusal } from '../Refusal.ts';
 import { Meetings } from './Meetings.ts';

@@ -1,6 +1,6 @@
-import type { NewActivity } from '../../contract/managers/QZ_ProjectManager.ts';
-import type { ActivityRecord } from '../../contract/records/LogRecord.ts';
-import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
+import type { NewActivity } from '#contract/managers/QZ_ProjectManager.ts';
+import type { ActivityRecord } from '#contract/records/LogRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../base/Caller.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';

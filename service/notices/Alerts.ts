@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { AlertRecord } from '../../contract/records/LogRecord.ts';
+import type { AlertRecord } from '#contract/records/LogRecord.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from '../store/Accounts.ts';
 import { type Database, type Tables, userColumn } from '../store/Database.ts';

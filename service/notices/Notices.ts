@@ -1,7 +1,7 @@
 import type { Server as HttpServer, IncomingMessage } from 'node:http';
 import { Server, type Socket } from 'socket.io';
-import { assistantCall } from '../../contract/ai/assistant.ts';
-import { type Notice, type NoticeClientEvents, type NoticeServerEvents, noticePath } from '../../contract/notices/channel.ts';
+import { assistantCall } from '#contract/ai/assistant.ts';
+import { type Notice, type NoticeClientEvents, type NoticeServerEvents, noticePath } from '#contract/notices/channel.ts';
 import { Assistant } from '../ai/assistant/Assistant.ts';
 import { Credits } from '../ai/Credits.ts';
 import { Runner } from '../automations/Runner.ts';

@@ -1,5 +1,5 @@
-import type { Role } from '../../contract/records/ProjectRecord.ts';
-import { roles } from '../../contract/records/ProjectRecord.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
+import { roles } from '#contract/records/ProjectRecord.ts';
 import { type Database, type Tables, userColumn } from '../store/Database.ts';
 
 interface Row {

@@ -1,5 +1,5 @@
-import { getLogMessage, type LogData, type LogType } from '../../contract/notices/log-messages.ts';
-import { longestTitle, type Role } from '../../contract/records/ProjectRecord.ts';
+import { getLogMessage, type LogData, type LogType } from '#contract/notices/log-messages.ts';
+import { longestTitle, type Role } from '#contract/records/ProjectRecord.ts';
 import { reaches } from '../store/members.ts';
 import type { Subject } from './Subject.ts';
 

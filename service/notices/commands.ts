@@ -1,5 +1,5 @@
-import type { Notice } from '../../contract/notices/channel.ts';
-import type { Role } from '../../contract/records/ProjectRecord.ts';
+import type { Notice } from '#contract/notices/channel.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
 import type { Subject } from './Subject.ts';
 
 export interface NoticeCommand {

@@ -1,7 +1,7 @@
 import { z } from 'zod';
-import { newActivity } from '../../contract/managers/QZ_ProjectManager.ts';
-import type { Notice } from '../../contract/notices/channel.ts';
-import { email, id, text } from '../../contract/shapes.ts';
+import { newActivity } from '#contract/managers/QZ_ProjectManager.ts';
+import type { Notice } from '#contract/notices/channel.ts';
+import { email, id, text } from '#contract/shapes.ts';
 import type { Caller } from '../base/Caller.ts';
 import { checkShape } from '../base/rights.ts';
 import { Refusal } from '../Refusal.ts';

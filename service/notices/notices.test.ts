@@ -1,12 +1,12 @@
 import { io } from 'socket.io-client';
 import { expect, onTestFinished, test } from 'vitest';
-import type { QZ_AccountManager } from '../../contract/managers/QZ_AccountManager.ts';
-import type { QZ_AtelionManager } from '../../contract/managers/QZ_AtelionManager.ts';
-import type { QZ_AtelionShareManager } from '../../contract/managers/QZ_AtelionShareManager.ts';
-import type { QZ_LogManager } from '../../contract/managers/QZ_LogManager.ts';
-import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
-import { type Notice, noticePath } from '../../contract/notices/channel.ts';
-import type { UserRecord } from '../../contract/records/UserRecord.ts';
+import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
+import type { QZ_LogManager } from '#contract/managers/QZ_LogManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { type Notice, noticePath } from '#contract/notices/channel.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { startTestService } from '../startTestService.ts';
 import { projectFolder } from '../store/Files.ts';
 

@@ -1,4 +1,4 @@
-import type { Edit, NumberedEdit, SavedPosition, Unsaved } from '../../contract/rooms/edits.ts';
+import type { Edit, NumberedEdit, SavedPosition, Unsaved } from '#contract/rooms/edits.ts';
 import type { Database, Tables } from '../store/Database.ts';
 
 /** So many edits stay after they are saved, for windows that come back from an outage. */

@@ -1,7 +1,7 @@
 import type { Server as HttpServer, IncomingMessage } from 'node:http';
 import { isDeepStrictEqual } from 'node:util';
 import { Server, type Socket } from 'socket.io';
-import type { Edit, SavedPosition } from '../../contract/rooms/edits.ts';
+import type { Edit, SavedPosition } from '#contract/rooms/edits.ts';
 import {
   type ClientEvents,
   type JoinedRight,
@@ -11,8 +11,8 @@ import {
   type MessageReply,
   type RoomMessage,
   type ServerEvents,
-} from '../../contract/rooms/room.ts';
-import { count, text } from '../../contract/shapes.ts';
+} from '#contract/rooms/room.ts';
+import { count, text } from '#contract/shapes.ts';
 import { feedback, generation, Ratings } from '../ai/Ratings.ts';
 import { Caller, signInAgain } from '../base/Caller.ts';
 import { iceServers } from '../base/ice-servers.ts';

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { type QueryAnswer, type QueryName, queryEvents } from '../../contract/rooms/queries.ts';
+import { type QueryAnswer, type QueryName, queryEvents } from '#contract/rooms/queries.ts';
 import type { RoomSocket } from './Rooms.ts';
 
 /** So long a window has for its answer, in milliseconds. */

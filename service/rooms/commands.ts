@@ -1,7 +1,7 @@
 import type { z } from 'zod';
-import type { Role } from '../../contract/records/ProjectRecord.ts';
-import type { EditorPermission } from '../../contract/records/SharingRecord.ts';
-import type { MessageReply, RoomMessage } from '../../contract/rooms/room.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
+import type { EditorPermission } from '#contract/records/SharingRecord.ts';
+import type { MessageReply, RoomMessage } from '#contract/rooms/room.ts';
 import type { Caller } from '../base/Caller.ts';
 import { Refusal } from '../Refusal.ts';
 import type { RoomSocket, Rooms } from './Rooms.ts';

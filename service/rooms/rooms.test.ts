@@ -1,8 +1,8 @@
 import { io, type Socket } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
-import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
-import type { UserRecord } from '../../contract/records/UserRecord.ts';
-import { type ClientEvents, joinString, type MissedEdits, type ServerEvents } from '../../contract/rooms/room.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { type ClientEvents, joinString, type MissedEdits, type ServerEvents } from '#contract/rooms/room.ts';
 import { startTestService } from '../startTestService.ts';
 
 const service = await startTestService();

@@ -1,6 +1,6 @@
-import type { NewPage } from '../../contract/managers/QZ_ProjectManager.ts';
-import type { PageRecord } from '../../contract/records/PageRecord.ts';
-import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
+import type { NewPage } from '#contract/managers/QZ_ProjectManager.ts';
+import type { PageRecord } from '#contract/records/PageRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Database, Tables } from './Database.ts';
 
 /** The saved pages of projects that `Caller.project` has allowed. */

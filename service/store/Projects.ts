@@ -1,6 +1,6 @@
-import type { NewProject } from '../../contract/managers/QZ_ProjectManager.ts';
-import type { BuiltInLabel } from '../../contract/records/LabelRecord.ts';
-import type { OpenProjectRecord, ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
+import type { NewProject } from '#contract/managers/QZ_ProjectManager.ts';
+import type { BuiltInLabel } from '#contract/records/LabelRecord.ts';
+import type { OpenProjectRecord, ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
 import { Refusal } from '../Refusal.ts';
 import type { UserRow } from './Accounts.ts';
 import type { Database, Tables } from './Database.ts';

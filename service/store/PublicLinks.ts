@@ -1,6 +1,6 @@
-import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
-import type { LinkPermissions, PublicSpace } from '../../contract/records/SharingRecord.ts';
-import type { LinkSettings } from '../../contract/sharing.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import type { LinkPermissions, PublicSpace } from '#contract/records/SharingRecord.ts';
+import type { LinkSettings } from '#contract/sharing.ts';
 import { Refusal } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
 import type { Tables } from './Database.ts';

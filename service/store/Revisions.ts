@@ -1,5 +1,5 @@
-import type { RevisionRecord } from '../../contract/records/PageRecord.ts';
-import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
+import type { RevisionRecord } from '#contract/records/PageRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Service } from '../Service.ts';
 import type { Database, Tables } from './Database.ts';
 

@@ -1,6 +1,6 @@
-import type { NewAtelion } from '../../contract/managers/QZ_AtelionManager.ts';
-import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
-import type { MemberRecord, Role } from '../../contract/records/ProjectRecord.ts';
+import type { NewAtelion } from '#contract/managers/QZ_AtelionManager.ts';
+import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
+import type { MemberRecord, Role } from '#contract/records/ProjectRecord.ts';
 import { Refusal } from '../Refusal.ts';
 import type { UserRow } from './Accounts.ts';
 import type { Database, Tables } from './Database.ts';

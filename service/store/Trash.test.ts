@@ -1,5 +1,5 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
-import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { startTestService } from '../startTestService.ts';
 import { Trash } from './Trash.ts';
 

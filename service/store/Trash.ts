@@ -1,5 +1,5 @@
-import type { AtelionRecord } from '../../contract/records/AtelionRecord.ts';
-import { type ProjectRecord, trashDays } from '../../contract/records/ProjectRecord.ts';
+import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
+import { type ProjectRecord, trashDays } from '#contract/records/ProjectRecord.ts';
 import type { Service } from '../Service.ts';
 import type { UserRow } from './Accounts.ts';
 import type { Tables } from './Database.ts';

@@ -1,5 +1,5 @@
-import { type Role, roles } from '../../contract/records/ProjectRecord.ts';
-import { editorPermissions, type SharePermRecord } from '../../contract/records/SharingRecord.ts';
+import { type Role, roles } from '#contract/records/ProjectRecord.ts';
+import { editorPermissions, type SharePermRecord } from '#contract/records/SharingRecord.ts';
 
 /** An SQL value: the members of one project or workspace as a JSON list of `MemberRecord`. */
 export const memberList = (table: 'projectMembers' | 'spaceMembers', owner: string): string => {

@@ -1,9 +1,9 @@
 import { afterAll, expect, test } from 'vitest';
-import type { QZ_AtelionManager } from '../../contract/managers/QZ_AtelionManager.ts';
-import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
-import type { Role } from '../../contract/records/ProjectRecord.ts';
-import type { UserRecord } from '../../contract/records/UserRecord.ts';
-import { proofOf } from '../../contract/remote-call.ts';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { proofOf } from '#contract/remote-call.ts';
 import { startTestService } from '../startTestService.ts';
 import { AccountChanges } from './AccountChanges.ts';
 import type { UserRow } from './Accounts.ts';

@@ -1,4 +1,4 @@
-import { longestTitle } from '../../contract/records/ProjectRecord.ts';
+import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { Refusal } from '../Refusal.ts';
 
 /** What dialogs check before they ask holds for every call. */

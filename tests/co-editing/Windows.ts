@@ -2,12 +2,12 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
-import type { NewProject, QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
-import type { ProjectRecord, Role } from '../../contract/records/ProjectRecord.ts';
-import type { UserRecord } from '../../contract/records/UserRecord.ts';
-import { connectTestClient } from '../../service/connectTestClient.ts';
-import { findTestPort } from '../../service/findTestPort.ts';
-import { type RunningService, startService } from '../../service/server.ts';
+import type { NewProject, QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { connectTestClient } from '#service/connectTestClient.ts';
+import { findTestPort } from '#service/findTestPort.ts';
+import { type RunningService, startService } from '#service/server.ts';
 import { soon } from '../harness/patience.ts';
 import type { Stage } from './Stage.ts';
 

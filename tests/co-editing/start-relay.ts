@@ -2,7 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { Server } from 'socket.io';
-import { decodeValue, encodeValue } from '../../contract/remote-call.ts';
+import { decodeValue, encodeValue } from '#contract/remote-call.ts';
 
 type Stored = { eid: string; data: string; updateDate?: Date };
 

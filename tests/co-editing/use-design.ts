@@ -1,8 +1,8 @@
-import { pageOf } from '../../contract/powerups/design.ts';
-import type { QZ_Design_ID } from '../../pages/internal/editor/components/powerups/design/QZ_Design_ID.ts';
-import { QZ_ChangeManager } from '../../pages/internal/editor/model/QZ_ChangeManager.ts';
-import type { QZ_Page } from '../../pages/internal/editor/model/QZ_Page.ts';
-import type { randomNumbers } from '../../pages/internal/editor/testing/random-edits.ts';
+import { pageOf } from '#contract/powerups/design.ts';
+import type { QZ_Design_ID } from '#editor/components/powerups/design/QZ_Design_ID.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import type { randomNumbers } from '#editor/testing/random-edits.ts';
 
 /** One thing that a user may do to the design of a page. */
 export function useDesign(open: QZ_Page, { next, pick }: ReturnType<typeof randomNumbers>): void {

@@ -1,9 +1,9 @@
-import type { QZ_DesignFrame_ID } from '../../pages/internal/editor/components/sections/designs/QZ_DesignFrame_ID.ts';
-import { aiTools } from '../../pages/internal/editor/generating/ai-tools.ts';
-import { QZ_ChangeManager } from '../../pages/internal/editor/model/QZ_ChangeManager.ts';
-import type { QZ_Component } from '../../pages/internal/editor/model/QZ_Component.ts';
-import type { QZ_Page } from '../../pages/internal/editor/model/QZ_Page.ts';
-import type { randomNumbers } from '../../pages/internal/editor/testing/random-edits.ts';
+import type { QZ_DesignFrame_ID } from '#editor/components/sections/designs/QZ_DesignFrame_ID.ts';
+import { aiTools } from '#editor/generating/ai-tools.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import type { randomNumbers } from '#editor/testing/random-edits.ts';
 
 const types = ['gendesigner2', 'genmoodboard', 'genwhiteboard'];
 

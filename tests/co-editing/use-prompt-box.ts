@@ -1,7 +1,7 @@
-import type { QZ_AIPromptBox_ID } from '../../pages/internal/editor/components/workshop/prompt-box/QZ_AIPromptBox_ID.ts';
-import { QZ_ChangeManager } from '../../pages/internal/editor/model/QZ_ChangeManager.ts';
-import type { QZ_Page } from '../../pages/internal/editor/model/QZ_Page.ts';
-import type { randomNumbers } from '../../pages/internal/editor/testing/random-edits.ts';
+import type { QZ_AIPromptBox_ID } from '#editor/components/workshop/prompt-box/QZ_AIPromptBox_ID.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import type { randomNumbers } from '#editor/testing/random-edits.ts';
 
 /** The records that this window has made, and those that it has taken back. */
 export const records = { made: new Set<string>(), gone: new Set<string>() };

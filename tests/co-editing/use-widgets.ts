@@ -1,11 +1,11 @@
-import type { QZ_CheckList_ID } from '../../pages/internal/editor/components/workshop/lists/QZ_CheckList_ID.ts';
-import type { QZ_AllHandsMeeting_ID } from '../../pages/internal/editor/components/workshop/voting/QZ_AllHandsMeeting_ID.ts';
-import type { QZ_Poll_ID } from '../../pages/internal/editor/components/workshop/voting/QZ_Poll_ID.ts';
-import type { QZ_SpinningWheel_ID } from '../../pages/internal/editor/components/workshop/voting/QZ_SpinningWheel_ID.ts';
-import type { QZ_UpvoteIdeas_ID } from '../../pages/internal/editor/components/workshop/voting/QZ_UpvoteIdeas_ID.ts';
-import { QZ_ChangeManager } from '../../pages/internal/editor/model/QZ_ChangeManager.ts';
-import type { QZ_Page } from '../../pages/internal/editor/model/QZ_Page.ts';
-import type { randomNumbers } from '../../pages/internal/editor/testing/random-edits.ts';
+import type { QZ_CheckList_ID } from '#editor/components/workshop/lists/QZ_CheckList_ID.ts';
+import type { QZ_AllHandsMeeting_ID } from '#editor/components/workshop/voting/QZ_AllHandsMeeting_ID.ts';
+import type { QZ_Poll_ID } from '#editor/components/workshop/voting/QZ_Poll_ID.ts';
+import type { QZ_SpinningWheel_ID } from '#editor/components/workshop/voting/QZ_SpinningWheel_ID.ts';
+import type { QZ_UpvoteIdeas_ID } from '#editor/components/workshop/voting/QZ_UpvoteIdeas_ID.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import type { randomNumbers } from '#editor/testing/random-edits.ts';
 
 /** One thing that this user may do to the widgets of a page, each of which has its kind as its `cid`. */
 export function useWidgets(page: QZ_Page, { next, pick }: ReturnType<typeof randomNumbers>): void {

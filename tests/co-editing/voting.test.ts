@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
-import type { Widget } from '../../pages/internal/editor/components/workshop/base/Widget.ts';
-import type { QZ_Poll_ID } from '../../pages/internal/editor/components/workshop/voting/QZ_Poll_ID.ts';
+import type { Widget } from '#editor/components/workshop/base/Widget.ts';
+import type { QZ_Poll_ID } from '#editor/components/workshop/voting/QZ_Poll_ID.ts';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 

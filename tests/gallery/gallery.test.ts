@@ -4,9 +4,9 @@ import { basename, join } from 'node:path';
 import { type Browser, type BrowserContext, type CDPSession, chromium, type Route } from 'playwright';
 import { createServer, type ViteDevServer } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { drawArtwork } from '#service/managers/artwork/index.ts';
 import { findBrowser } from '../../scripts/browser.mjs';
 import { drawingData } from '../../scripts/drawing-data.mjs';
-import { drawArtwork } from '../../service/managers/artwork/index.ts';
 import { patience } from '../harness/patience.ts';
 import { weakTexts } from './contrast.ts';
 

@@ -1,4 +1,4 @@
-import type { ClipKind, ClipPart } from '../../contract/clips.ts';
+import type { ClipKind, ClipPart } from '#contract/clips.ts';
 
 /** Puts a clip into the box of whose key this is, as the extension does. */
 export async function giveClip(key: string, label: string, kind: ClipKind, parts: Partial<Record<ClipPart, BlobPart>>): Promise<void> {

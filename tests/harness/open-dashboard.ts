@@ -1,5 +1,5 @@
 import type { Page } from 'playwright';
-import type { UserRecord } from '../../contract/records/UserRecord.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import type { Application } from './start-application.ts';
 
 /** Shows the dashboard of a signed-in user in the application's first window. */

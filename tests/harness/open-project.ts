@@ -1,8 +1,8 @@
 import type { Page } from 'playwright';
-import type { QZ_Authentication } from '../../contract/managers/QZ_Authentication.ts';
-import type { NewPage, QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
-import type { ProjectRecord } from '../../contract/records/ProjectRecord.ts';
-import type { UserRecord } from '../../contract/records/UserRecord.ts';
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import type { NewPage, QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import type { Application } from './start-application.ts';
 
 export interface OpenedProject {

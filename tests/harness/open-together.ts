@@ -1,4 +1,4 @@
-import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { openEditor, openProject } from './open-project.ts';
 import { startApplication } from './start-application.ts';
 

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright';
-import type { QZ_AtelionManager } from '../../contract/managers/QZ_AtelionManager.ts';
-import type { QZ_DerezManager } from '../../contract/managers/QZ_DerezManager.ts';
-import type { QZ_ProjectManager } from '../../contract/managers/QZ_ProjectManager.ts';
-import type { UserRecord } from '../../contract/records/UserRecord.ts';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import type { Application } from './start-application.ts';
 
 /** Gives the signed-in user the space "Research" with these boards, whose titles are their ids, and opens the first in the new layout. */

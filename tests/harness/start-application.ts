@@ -7,10 +7,10 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright';
 import { expect, inject, TestRunner } from 'vitest';
-import type { ScriptedAnswer } from '../../app/shell/scripted-answers.ts';
-import type { MainOperations } from '../../contract/main/main-operations.ts';
-import type { UserRecord } from '../../contract/records/UserRecord.ts';
-import { connectTestClient } from '../../service/connectTestClient.ts';
+import type { ScriptedAnswer } from '#app/shell/scripted-answers.ts';
+import type { MainOperations } from '#contract/main/main-operations.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { connectTestClient } from '#service/connectTestClient.ts';
 import { patience, soon } from './patience.ts';
 import { processesOf } from './processes.ts';
 

@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { isRecord } from '../../../contract/plain-data.ts';
-import { parseCellId } from '../../../contract/powerups/spreadsheet/cells.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { type Tool, tool } from '../ToolRegistry.ts';
 
 const charts = [

@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { cloudPacks } from '../../../contract/diagram.ts';
-import { isRecord } from '../../../contract/plain-data.ts';
+import { cloudPacks } from '#contract/diagram.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import { type Arguments, type Tool, type Transformed, tool } from '../ToolRegistry.ts';
 
 const key = z.union([z.string().min(1), z.number()]);

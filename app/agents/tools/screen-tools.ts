@@ -1,7 +1,7 @@
 import { z } from 'zod';
-import { isRecord } from '../../../contract/plain-data.ts';
-import { newSectionColor } from '../../../contract/powerups/journey.ts';
-import { firstGraph, firstLevels } from '../../../contract/powerups/journey-steps.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { newSectionColor } from '#contract/powerups/journey.ts';
+import { firstGraph, firstLevels } from '#contract/powerups/journey-steps.ts';
 import { type Tool, tool } from '../ToolRegistry.ts';
 
 /** How wide a screen is, in pixels. */

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { ANIM } from '../../../contract/powerups/design/scenes.ts';
+import { ANIM } from '#contract/powerups/design/scenes.ts';
 import { tool } from '../ToolRegistry.ts';
 
 const elements = {

@@ -1,4 +1,4 @@
-import { isVersionString } from '../../../contract/versions.ts';
+import { isVersionString } from '#contract/versions.ts';
 
 /** An option that no value follows is true. */
 export type Options = Record<string, string | true | undefined>;

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import type { FeedEntry } from '../../../contract/main/updates.ts';
+import type { FeedEntry } from '#contract/main/updates.ts';
 import { readShellVersion } from '../CodeRoot.ts';
 import { digestOfFile, isFile } from '../disk.ts';
 import { PACK_META_FILE } from '../pack-store.ts';

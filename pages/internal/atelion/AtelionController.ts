@@ -1,4 +1,4 @@
-import { withOperations } from '../common/with-operations.ts';
+import { withOperations } from '#common/with-operations.ts';
 import { AtelionState } from './AtelionState.ts';
 import { followingOperations } from './live/following.ts';
 import { listingOperations } from './operations/listing.ts';

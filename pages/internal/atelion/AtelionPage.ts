@@ -1,6 +1,6 @@
-import type { QZ_Project } from '../common/records/QZ_Project.ts';
-import type { LogController } from '../subjects/notices/LogController.ts';
-import type { QZ_DashboardRTCController } from '../subjects/notices/QZ_DashboardRTCController.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import type { LogController } from '#subjects/notices/LogController.ts';
+import type { QZ_DashboardRTCController } from '#subjects/notices/QZ_DashboardRTCController.ts';
 import type { AtelionController } from './AtelionController.ts';
 
 /** What the workspaces ask of the page that shows them: its main object. */

@@ -1,21 +1,21 @@
-import { QZ_AtelionManager, QZ_ProjectManager } from '../common/managers.ts';
-import { tellProblem } from '../common/problems.ts';
-import { QZ_UserSession } from '../common/QZ_UserSession.ts';
-import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
-import { QZ_Project } from '../common/records/QZ_Project.ts';
-import { shell } from '../common/shell.ts';
-import type { MenuItem } from '../common/widgets/menu.ts';
-import { notice } from '../common/widgets/notice.ts';
-import { mintKey } from '../subjects/account/window-key.ts';
-import { isDesignItem, openDesignItem } from '../subjects/designs/open-item.ts';
-import { mayShare, openSharing } from '../subjects/sharing/open.ts';
+import { QZ_AtelionManager, QZ_ProjectManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { shell } from '#common/shell.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { mintKey } from '#subjects/account/window-key.ts';
+import { isDesignItem, openDesignItem } from '#subjects/designs/open-item.ts';
+import { mayShare, openSharing } from '#subjects/sharing/open.ts';
 import type { AtelionController } from './AtelionController.ts';
 import { type DrawingWindow, editorAddress, readDrawingWindows } from './drawing-windows.ts';
 import { type Section, sectionsOf } from './sections.ts';
 
-const dialogs = () => import('../subjects/workspaces/dialogs.ts');
-const thumbnails = () => import('../subjects/designs/embeds/thumbnails.ts');
-const operations = () => import('../subjects/workspaces/items.ts');
+const dialogs = () => import('#subjects/workspaces/dialogs.ts');
+const thumbnails = () => import('#subjects/designs/embeds/thumbnails.ts');
+const operations = () => import('#subjects/workspaces/items.ts');
 
 /** The items of the open workspace and of the home view. */
 export class AtelionProjectController {
@@ -131,7 +131,7 @@ export class AtelionProjectController {
       await (await operations()).duplicateItem(project);
     };
     const editLink = async () =>
-      (await import('../subjects/space-settings/QZ_SpaceSettingsHost.ts')).QZ_SpaceSettingsHost.openForBoard(project, 'boardLink');
+      (await import('#subjects/space-settings/QZ_SpaceSettingsHost.ts')).QZ_SpaceSettingsHost.openForBoard(project, 'boardLink');
     const sendCopy = async () => (await dialogs()).openCopyDialog(project);
     const toggleLock = async () => (await operations()).setLocked(project, !readonly);
     return [

@@ -1,6 +1,6 @@
-import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
-import type { QZ_Project } from '../common/records/QZ_Project.ts';
-import { getCookie } from '../common/utils/cookies.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { getCookie } from '#common/utils/cookies.ts';
 import type { AtelionController } from './AtelionController.ts';
 import type { AtelionPage } from './AtelionPage.ts';
 import { AtelionProjectController } from './AtelionProjectController.ts';

@@ -1,8 +1,8 @@
-import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
-import type { QZ_Project } from '../common/records/QZ_Project.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import type { AtelionController } from './AtelionController.ts';
 
-export const trashOperations = () => import('../subjects/workspaces/trash.ts');
+export const trashOperations = () => import('#subjects/workspaces/trash.ts');
 
 /** What the trash holds. It is fetched whenever it is opened. */
 export class AtelionTrashController {

@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { icon } from '../common/icons.ts';
-import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
-import { inNextFrame } from '../common/utils/next-frame.ts';
+import { icon } from '#common/icons.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { inNextFrame } from '#common/utils/next-frame.ts';
 import type { AtelionController } from './AtelionController.ts';
 
 const bandHeight = 180;
@@ -24,7 +24,7 @@ export class CoverController {
 
   async coverArtModalShow(space: QZ_Atelion): Promise<void> {
     this.cancelCoverartReposition();
-    const { openCoverDialog } = await import('../subjects/workspaces/decoration/cover-dialog.ts');
+    const { openCoverDialog } = await import('#subjects/workspaces/decoration/cover-dialog.ts');
     if (await openCoverDialog(space, space === this.atelion.openSpace)) this.enablePositionCoverart();
   }
 
@@ -46,7 +46,7 @@ export class CoverController {
   async saveCoverartPosition(): Promise<void> {
     const { moving, picture } = this;
     if (!moving || !picture) return;
-    const { saveCoverPosition } = await import('../subjects/workspaces/decoration/covers.ts');
+    const { saveCoverPosition } = await import('#subjects/workspaces/decoration/covers.ts');
     await saveCoverPosition(moving.space, moving.top, { width: picture.naturalWidth, height: picture.naturalHeight });
     this.cancelCoverartReposition();
   }

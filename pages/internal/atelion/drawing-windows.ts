@@ -1,6 +1,6 @@
-import type { QZ_Project } from '../common/records/QZ_Project.ts';
-import { shell } from '../common/shell.ts';
-import { boardPage, isEditorPage, wireframingPage } from '../subjects/editor-pages.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { shell } from '#common/shell.ts';
+import { boardPage, isEditorPage, wireframingPage } from '#subjects/editor-pages.ts';
 
 /** An open editor window. */
 export interface DrawingWindow {

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { QZ_Authentication, QZ_ProjectManager } from '../common/managers.ts';
-import { QZ_UserSession } from '../common/QZ_UserSession.ts';
-import { QZ_Project } from '../common/records/QZ_Project.ts';
-import { shell } from '../common/shell.ts';
+import { QZ_Authentication, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { shell } from '#common/shell.ts';
 import { openFlashDialog } from './flash-projects.ts';
 
 QZ_UserSession.setUser({ username: 'ada@example.com' } as never);

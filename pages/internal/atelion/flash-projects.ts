@@ -1,14 +1,14 @@
 import { html } from 'lit';
-import { QZ_ProjectManager } from '../common/managers.ts';
-import { QZ_Global } from '../common/QZ_Global.ts';
-import { QZ_UserSession } from '../common/QZ_UserSession.ts';
-import type { QZ_Project } from '../common/records/QZ_Project.ts';
-import { shell } from '../common/shell.ts';
-import { guidGenerator } from '../common/utils/ids.ts';
-import { type Dialog, openDialog } from '../common/widgets/dialog.ts';
-import { busyLine } from '../common/widgets/progress.ts';
-import { alert } from '../common/widgets/questions.ts';
-import { mintKey } from '../subjects/account/window-key.ts';
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { shell } from '#common/shell.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { mintKey } from '#subjects/account/window-key.ts';
 
 /** No editor here opens a project of the former Flash editor: the user converts it, or goes to that editor. */
 export async function openFlashDialog(project: QZ_Project): Promise<void> {

@@ -1,5 +1,5 @@
-import type { QZ_Atelion } from '../common/records/QZ_Atelion.ts';
-import type { QZ_Project } from '../common/records/QZ_Project.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
 
 /** A part of the view of a workspace, with the items that its search admits. */
 export interface Section {

@@ -1,4 +1,4 @@
-import type { ServiceHost } from '../../../contract/main/shared-values.ts';
+import type { ServiceHost } from '#contract/main/shared-values.ts';
 import { QZ_UserSession } from './QZ_UserSession.ts';
 import { shared } from './shell.ts';
 

@@ -1,4 +1,4 @@
-import type { PaintedBox, PaintedElement, PaintedStyles, PaintObject } from '../../../contract/paint-object.ts';
+import type { PaintedBox, PaintedElement, PaintedStyles, PaintObject } from '#contract/paint-object.ts';
 
 /** What one sees of a page, element by element, from the back to the front. */
 export function measureElements(page: Document): PaintObject[] {

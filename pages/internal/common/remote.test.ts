@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { decodeValue, encodeValue } from '../../../contract/remote-call.ts';
+import { decodeValue, encodeValue } from '#contract/remote-call.ts';
 import { remote } from './remote.ts';
 
 interface Clock {

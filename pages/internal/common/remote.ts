@@ -7,7 +7,7 @@ import {
   mostCalls,
   proofOf,
   writeBatch,
-} from '../../../contract/remote-call.ts';
+} from '#contract/remote-call.ts';
 import { QZ_Global } from './QZ_Global.ts';
 import { QZ_UserSession } from './QZ_UserSession.ts';
 

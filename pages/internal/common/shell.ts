@@ -1,7 +1,7 @@
-import type { BridgeSnapshot, ToMain, ToPage } from '../../../contract/main/bridge.ts';
-import type { MainMessages } from '../../../contract/main/main-messages.ts';
-import type { MainOperations } from '../../../contract/main/main-operations.ts';
-import { initialSharedValues, type SharedValues } from '../../../contract/main/shared-values.ts';
+import type { BridgeSnapshot, ToMain, ToPage } from '#contract/main/bridge.ts';
+import type { MainMessages } from '#contract/main/main-messages.ts';
+import type { MainOperations } from '#contract/main/main-operations.ts';
+import { initialSharedValues, type SharedValues } from '#contract/main/shared-values.ts';
 
 /** The main process: `await shell.openWindow('editor.html')`. A failed operation rejects with the reason. */
 export const shell = new Proxy({} as Record<string, unknown>, {

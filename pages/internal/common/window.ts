@@ -1,4 +1,4 @@
-import type { Role } from '../../../contract/records/ProjectRecord.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
 import type { QZ_Atelion } from './records/QZ_Atelion.ts';
 import type { QZ_Project } from './records/QZ_Project.ts';
 

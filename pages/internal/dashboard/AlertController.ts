@@ -1,7 +1,7 @@
-import type { QZ_LogShared } from '../common/records/logs.ts';
-import { notice } from '../common/widgets/notice.ts';
-import { Alerts, pageMark } from '../subjects/notices/Alerts.ts';
-import { desktopNotice } from '../subjects/notices/desktop-notice.ts';
+import type { QZ_LogShared } from '#common/records/logs.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { Alerts, pageMark } from '#subjects/notices/Alerts.ts';
+import { desktopNotice } from '#subjects/notices/desktop-notice.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** The alerts behind the dashboard's bell. */

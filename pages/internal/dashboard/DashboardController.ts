@@ -1,10 +1,10 @@
-import type { DashboardListing } from '../../../contract/records/AtelionRecord.ts';
-import { QZ_AccountManager, QZ_ProjectManager } from '../common/managers.ts';
-import { QZ_UserSession } from '../common/QZ_UserSession.ts';
-import { type UserOnboard, UserOptions } from '../common/records/account.ts';
-import { QZ_Project } from '../common/records/QZ_Project.ts';
-import { incompleteReply } from '../common/remote.ts';
-import { onMessage } from '../common/shell.ts';
+import { QZ_AccountManager, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { type UserOnboard, UserOptions } from '#common/records/account.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { incompleteReply } from '#common/remote.ts';
+import { onMessage } from '#common/shell.ts';
+import type { DashboardListing } from '#contract/records/AtelionRecord.ts';
 import { AlertController } from './AlertController.ts';
 import { ProjectController } from './ProjectController.ts';
 import type { QZ_Main } from './QZ_Main.ts';

@@ -1,10 +1,10 @@
-import { AtelionController } from '../atelion/AtelionController.ts';
-import { shared } from '../common/shell.ts';
-import { inNextFrame } from '../common/utils/next-frame.ts';
-import type { AICredits } from '../subjects/account/ai-credits.ts';
-import { LogController } from '../subjects/notices/LogController.ts';
-import { QZ_DashboardRTCController } from '../subjects/notices/QZ_DashboardRTCController.ts';
-import type { DerezCreateController } from '../subjects/workspaces/create/DerezCreateController.ts';
+import { AtelionController } from '#atelion/AtelionController.ts';
+import { shared } from '#common/shell.ts';
+import { inNextFrame } from '#common/utils/next-frame.ts';
+import type { AICredits } from '#subjects/account/ai-credits.ts';
+import { LogController } from '#subjects/notices/LogController.ts';
+import { QZ_DashboardRTCController } from '#subjects/notices/QZ_DashboardRTCController.ts';
+import type { DerezCreateController } from '#subjects/workspaces/create/DerezCreateController.ts';
 import type { AccountController } from './account/AccountController.ts';
 import { DashboardAssistant } from './assistant/DashboardAssistant.ts';
 import type { DashboardClipBox } from './clips/DashboardClipBox.ts';

@@ -1,16 +1,16 @@
-import { QZ_ProjectManager, QZ_ProjectManagerFlash } from '../common/managers.ts';
-import { tellProblem } from '../common/problems.ts';
-import { QZ_Permission } from '../common/QZ_Permission.ts';
-import { QZ_UserSession } from '../common/QZ_UserSession.ts';
-import type { QZ_Project } from '../common/records/QZ_Project.ts';
-import { keysWaitFor } from '../common/utils/keys.ts';
-import { type MenuItem, openMenu } from '../common/widgets/menu.ts';
-import { notice } from '../common/widgets/notice.ts';
-import { alert, confirm } from '../common/widgets/questions.ts';
-import { FileController } from '../subjects/files/FileController.ts';
-import type { ConvertKind } from '../subjects/workspaces/create/ai/convert-kinds.ts';
-import type { SetupKind } from '../subjects/workspaces/create/ai/setup-starts.ts';
-import type { DerezCreateController } from '../subjects/workspaces/create/DerezCreateController.ts';
+import { QZ_ProjectManager, QZ_ProjectManagerFlash } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_Permission } from '#common/QZ_Permission.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { keysWaitFor } from '#common/utils/keys.ts';
+import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
+import { FileController } from '#subjects/files/FileController.ts';
+import type { ConvertKind } from '#subjects/workspaces/create/ai/convert-kinds.ts';
+import type { SetupKind } from '#subjects/workspaces/create/ai/setup-starts.ts';
+import type { DerezCreateController } from '#subjects/workspaces/create/DerezCreateController.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** The dashboard's ways to a new project: the create dialog, files of this machine, and copies of what others share. */
@@ -24,7 +24,7 @@ export class ProjectController {
 
   /** Its code arrives when it is first used. */
   async creator(): Promise<DerezCreateController> {
-    const { DerezCreateController } = await keysWaitFor(import('../subjects/workspaces/create/DerezCreateController.ts'));
+    const { DerezCreateController } = await keysWaitFor(import('#subjects/workspaces/create/DerezCreateController.ts'));
     const { atelionController: atelion } = this.main;
     this.main.derezCreateController ??= new DerezCreateController({
       spaces: () => atelion.atelionCollection,
@@ -72,7 +72,7 @@ export class ProjectController {
   /** The files that can become a board, as a menu. */
   async openConvertMenu(button: HTMLElement): Promise<void> {
     const [{ experienceConvertKinds }, creator] = await Promise.all([
-      import('../subjects/workspaces/create/ai/convert-kinds.ts'),
+      import('#subjects/workspaces/create/ai/convert-kinds.ts'),
       this.creator(),
     ]);
     const kinds = Object.keys(experienceConvertKinds) as ConvertKind[];

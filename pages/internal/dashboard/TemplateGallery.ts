@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { GalleryQuery } from '../../../contract/managers/QZ_DashboardTemplateManager.ts';
-import { choice, dropDown } from '../common/widgets/fields/choices.ts';
-import { searchField } from '../common/widgets/fields/text-fields.ts';
-import { GalleryListing } from '../subjects/workspaces/create/listings.ts';
-import { startTile } from '../subjects/workspaces/create/start-tile.ts';
-import { categoriesOf, type Start } from '../subjects/workspaces/create/starts.ts';
+import { choice, dropDown } from '#common/widgets/fields/choices.ts';
+import { searchField } from '#common/widgets/fields/text-fields.ts';
+import type { GalleryQuery } from '#contract/managers/QZ_DashboardTemplateManager.ts';
+import { GalleryListing } from '#subjects/workspaces/create/listings.ts';
+import { startTile } from '#subjects/workspaces/create/start-tile.ts';
+import { categoriesOf, type Start } from '#subjects/workspaces/create/starts.ts';
 
 const tags = { all: 'All', wireframe: 'Wireframes', board: 'Boards' };
 

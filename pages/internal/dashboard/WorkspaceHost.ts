@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit';
-import { icon } from '../common/icons.ts';
-import { QZ_DerezManager } from '../common/managers.ts';
-import { QZ_UserSession } from '../common/QZ_UserSession.ts';
-import { shell } from '../common/shell.ts';
-import { alert } from '../common/widgets/questions.ts';
-import { isWorkspacePage } from '../subjects/workspaces/layout.ts';
-import { QZ_WorkspaceDesktop } from '../subjects/workspaces/QZ_WorkspaceDesktop.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_DerezManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { shell } from '#common/shell.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { isWorkspacePage } from '#subjects/workspaces/layout.ts';
+import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** Decides between the classic dashboard and the new layout, in which this window becomes the workspace window. */

@@ -1,5 +1,5 @@
 import { html } from 'lit';
-import { openDialog } from '../common/widgets/dialog.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
 
 const styles = [
   ['qzofflineallcomps', 'Regular UI', 'M12.5 6.5h71v43h-71zM12.5 15.5h71M19.5 22.5h22v20h-22zM48 24.5h28M48 30.5h20M48.5 36.5h16v6h-16z'],

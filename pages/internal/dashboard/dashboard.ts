@@ -1,8 +1,8 @@
-import { QZ_UserSession } from '../common/QZ_UserSession.ts';
-import { shell } from '../common/shell.ts';
-import { startWindow } from '../common/start-window.ts';
-import { showLeftNotice } from '../common/widgets/notice.ts';
-import { startTooltips } from '../common/widgets/tooltip.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { shell } from '#common/shell.ts';
+import { startWindow } from '#common/start-window.ts';
+import { showLeftNotice } from '#common/widgets/notice.ts';
+import { startTooltips } from '#common/widgets/tooltip.ts';
 import { showClippedTexts } from './clipped-texts.ts';
 import { QZ_Main as DashboardMain } from './QZ_Main.ts';
 

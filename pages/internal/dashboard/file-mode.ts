@@ -1,14 +1,14 @@
 import { html, nothing, render } from 'lit';
-import type { IconName } from '../common/icons.ts';
-import { logo } from '../common/logo.ts';
-import { QZ_Global } from '../common/QZ_Global.ts';
-import { supportAccount } from '../common/records/people.ts';
-import { shared, shell } from '../common/shell.ts';
-import { startWindow } from '../common/start-window.ts';
-import { emptyState } from '../common/widgets/empty-state.ts';
-import { dashboard_template, menuButtons } from '../subjects/application-menu.ts';
-import { chooseFiles, openLaunchFile, openNewProjectWindow } from '../subjects/files/file-windows.ts';
-import type { FileKind } from '../subjects/files/kinds.ts';
+import type { IconName } from '#common/icons.ts';
+import { logo } from '#common/logo.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { supportAccount } from '#common/records/people.ts';
+import { shared, shell } from '#common/shell.ts';
+import { startWindow } from '#common/start-window.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { dashboard_template, menuButtons } from '#subjects/application-menu.ts';
+import { chooseFiles, openLaunchFile, openNewProjectWindow } from '#subjects/files/file-windows.ts';
+import type { FileKind } from '#subjects/files/kinds.ts';
 import { chooseStyle } from './choose-style.ts';
 
 interface Mode {

@@ -1,8 +1,8 @@
-import { QZ_Authentication } from '../common/managers.ts';
-import { QZ_UserSession } from '../common/QZ_UserSession.ts';
-import { shared, shell } from '../common/shell.ts';
-import { getIframeHost } from '../common/utils/addresses.ts';
-import { guidGenerator } from '../common/utils/ids.ts';
+import { QZ_Authentication } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { shared, shell } from '#common/shell.ts';
+import { getIframeHost } from '#common/utils/addresses.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 
 const labels = { sitemap: 'Site maps', styleguide: 'Style guides', pairloom: 'Pairloom', glossmark: 'Glossmark' };
 type LegacyApp = keyof typeof labels;

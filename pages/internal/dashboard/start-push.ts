@@ -1,5 +1,5 @@
-import { PushController } from '../subjects/notices/push/PushController.ts';
-import { QZ_WorkspaceDesktop } from '../subjects/workspaces/QZ_WorkspaceDesktop.ts';
+import { PushController } from '#subjects/notices/push/PushController.ts';
+import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 export function startPush({ lifetime, dashboardRtcController: channel }: QZ_Main): void {

@@ -1,7 +1,7 @@
 import { html, render } from 'lit';
-import type { MessageBox } from '../../../contract/main/dialogs.ts';
-import { shell } from '../common/shell.ts';
-import { startWindow } from '../common/start-window.ts';
+import { shell } from '#common/shell.ts';
+import { startWindow } from '#common/start-window.ts';
+import type { MessageBox } from '#contract/main/dialogs.ts';
 
 const box: MessageBox = JSON.parse(decodeURIComponent(location.search.slice(1)));
 const { message, detail = '', buttons = ['OK'], cancelId = 0, defaultId = buttons.length - 1 } = box;

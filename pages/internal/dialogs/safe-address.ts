@@ -1,5 +1,5 @@
-import { startTheme } from '../common/theme.ts';
-import { getParameterByName, webAddress } from '../common/utils/addresses.ts';
+import { startTheme } from '#common/theme.ts';
+import { getParameterByName, webAddress } from '#common/utils/addresses.ts';
 
 /** The page that the user's browser shows before a link of a project is followed. It never goes on by itself. */
 const given = getParameterByName('url') ?? '';

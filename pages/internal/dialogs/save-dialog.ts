@@ -1,9 +1,9 @@
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
-import type { FolderListing, SaveDialog } from '../../../contract/main/dialogs.ts';
-import { icon } from '../common/icons.ts';
-import { shell } from '../common/shell.ts';
-import { startWindow } from '../common/start-window.ts';
+import { icon } from '#common/icons.ts';
+import { shell } from '#common/shell.ts';
+import { startWindow } from '#common/start-window.ts';
+import type { FolderListing, SaveDialog } from '#contract/main/dialogs.ts';
 
 const { title, message, defaultPath = '' }: SaveDialog = JSON.parse(decodeURIComponent(location.search.slice(1)));
 const state = { name: defaultPath.replace(/^.*[/\\]/, ''), folder: '', complaint: '' };

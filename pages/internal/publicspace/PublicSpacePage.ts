@@ -1,12 +1,12 @@
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import type { PublicSpace } from '../../../contract/records/SharingRecord.ts';
-import { icon } from '../common/icons.ts';
-import { logo } from '../common/logo.ts';
-import { toggleButton } from '../common/widgets/fields/choices.ts';
-import { searchField } from '../common/widgets/fields/text-fields.ts';
-import { iconOf } from '../subjects/project-icon.ts';
-import { itemLinkURL } from '../subjects/sharing/addresses.ts';
+import { icon } from '#common/icons.ts';
+import { logo } from '#common/logo.ts';
+import { toggleButton } from '#common/widgets/fields/choices.ts';
+import { searchField } from '#common/widgets/fields/text-fields.ts';
+import type { PublicSpace } from '#contract/records/SharingRecord.ts';
+import { iconOf } from '#subjects/project-icon.ts';
+import { itemLinkURL } from '#subjects/sharing/addresses.ts';
 
 type Board = PublicSpace['boards'][number];
 

@@ -1,9 +1,9 @@
-import type { PublicView } from '../../../contract/records/SharingRecord.ts';
-import { tellProblem } from '../common/problems.ts';
-import { startTooltips } from '../common/widgets/tooltip.ts';
-import { fetchItem } from '../subjects/designs/announce.ts';
-import { openDesignItem } from '../subjects/designs/open-item.ts';
-import { readPublicPage } from '../subjects/public-page.ts';
+import { tellProblem } from '#common/problems.ts';
+import { startTooltips } from '#common/widgets/tooltip.ts';
+import type { PublicView } from '#contract/records/SharingRecord.ts';
+import { fetchItem } from '#subjects/designs/announce.ts';
+import { openDesignItem } from '#subjects/designs/open-item.ts';
+import { readPublicPage } from '#subjects/public-page.ts';
 
 // The public link of a design file or an embed.
 globalThis.qz_main = { PUBLIC: true };

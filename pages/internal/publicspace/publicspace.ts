@@ -1,6 +1,6 @@
-import type { PublicSpace } from '../../../contract/records/SharingRecord.ts';
-import { startTooltips } from '../common/widgets/tooltip.ts';
-import { readPublicPage } from '../subjects/public-page.ts';
+import { startTooltips } from '#common/widgets/tooltip.ts';
+import type { PublicSpace } from '#contract/records/SharingRecord.ts';
+import { readPublicPage } from '#subjects/public-page.ts';
 import { PublicSpacePage } from './PublicSpacePage.ts';
 
 const { signal } = new AbortController();

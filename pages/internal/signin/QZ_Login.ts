@@ -1,8 +1,8 @@
-import type { SignedInUser } from '../../../contract/main/login.ts';
-import type { ProviderName } from '../../../contract/records/ProviderRecord.ts';
-import { QZ_Authentication } from '../common/managers.ts';
-import { shell } from '../common/shell.ts';
-import { leaveNotice } from '../common/widgets/notice.ts';
+import { QZ_Authentication } from '#common/managers.ts';
+import { shell } from '#common/shell.ts';
+import { leaveNotice } from '#common/widgets/notice.ts';
+import type { SignedInUser } from '#contract/main/login.ts';
+import type { ProviderName } from '#contract/records/ProviderRecord.ts';
 
 /** What an answer of the service leads to: after `done` the window goes on to the dashboard by itself. */
 export type SignInStep = 'refused' | 'cancelled' | 'code' | 'done';

@@ -1,5 +1,5 @@
-import { QZ_Global } from '../common/QZ_Global.ts';
-import { startWindow } from '../common/start-window.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { startWindow } from '#common/start-window.ts';
 
 /** The pages that make an account, set a password and confirm an address have one form each: it stays as typed until the service has taken it. */
 const form = document.querySelector('form') as HTMLFormElement;

@@ -1,5 +1,5 @@
-import { shell } from '../common/shell.ts';
-import { startTheme } from '../common/theme.ts';
+import { shell } from '#common/shell.ts';
+import { startTheme } from '#common/theme.ts';
 
 startTheme(new AbortController().signal);
 if (QZ_ISMAS && QZ_MODE === 'mindcove') document.title = 'Quazel Mindcove';

@@ -1,12 +1,12 @@
 import { html, render } from 'lit';
-import type { ProviderName } from '../../../contract/records/ProviderRecord.ts';
-import { type IconName, icon } from '../common/icons.ts';
-import { incompleteReply } from '../common/remote.ts';
-import { startWindow } from '../common/start-window.ts';
-import { isValidEmailAddress } from '../common/utils/text.ts';
-import { busyLine } from '../common/widgets/progress.ts';
-import { requestNewPassword } from '../subjects/account/request-new-password.ts';
-import { chooseFiles, openLaunchFile } from '../subjects/files/file-windows.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { incompleteReply } from '#common/remote.ts';
+import { startWindow } from '#common/start-window.ts';
+import { isValidEmailAddress } from '#common/utils/text.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import type { ProviderName } from '#contract/records/ProviderRecord.ts';
+import { requestNewPassword } from '#subjects/account/request-new-password.ts';
+import { chooseFiles, openLaunchFile } from '#subjects/files/file-windows.ts';
 import { QZ_Login, type SignInStep } from './QZ_Login.ts';
 
 /** Opens as `signin.html?email=<last user>&because=<why the stored login does not do: refused, offline or code>`. */
@@ -76,7 +76,7 @@ globalThis.qz_main = { checkAppOpenedFromWire: openLaunchFile };
 void openLaunchFile();
 onClick('#open-file', chooseFiles);
 onClick('#new-file', async () => {
-  const { FileController } = await import('../subjects/files/FileController.ts');
+  const { FileController } = await import('#subjects/files/FileController.ts');
   await new FileController(async () => {}).createNewFileHandler();
 });
 

@@ -1,4 +1,4 @@
-import type { Point } from '../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import type { Stage } from './Stage.ts';
 
 /** The last copy of each kind of drawing, also where the system has refused to take it. */

@@ -1,4 +1,4 @@
-import type { Box, Point } from '../common/utils/geometry.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
 import { type Line, lines, placeAt, sizes, spread } from './aligning.ts';
 import { boxAround, uprightBox } from './boxes.ts';
 import { placement } from './Held.ts';

@@ -1,4 +1,4 @@
-import type { Box } from '../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import { across, allParts, down, type Match, type Part, type Snapping } from './Snapping.ts';
 
 /** How far a box should move further; an axis on which nothing attracts it is null. */

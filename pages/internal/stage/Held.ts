@@ -1,5 +1,5 @@
-import type { FieldsOf } from '../../../contract/powerups/document.ts';
-import type { Point } from '../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { FieldsOf } from '#contract/powerups/document.ts';
 import { carry, carryLine, growth, type TurnedBox } from './boxes.ts';
 import type { Edits, Host, Placement, Scene, Thing } from './Scene.ts';
 import type { Work } from './Work.ts';

@@ -1,6 +1,6 @@
 import type { SVGTemplateResult } from 'lit';
-import type { IconName } from '../common/icons.ts';
-import type { Box, Point } from '../common/utils/geometry.ts';
+import type { IconName } from '#common/icons.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
 import type { TurnedBox } from './boxes.ts';
 import type { Gesture, ScreenPoint } from './run-gesture.ts';
 import type { Stage } from './Stage.ts';

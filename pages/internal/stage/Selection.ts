@@ -1,4 +1,4 @@
-import type { Point } from '../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { boxAround, isWithin, type TurnedBox, uprightBox } from './boxes.ts';
 import type { Scene, Thing } from './Scene.ts';
 

@@ -1,4 +1,4 @@
-import type { Box } from '../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import { type Gap, Spacing } from './spacing.ts';
 
 /** An axis of the page, with the names that a box has for it. */

@@ -1,8 +1,8 @@
 import { render } from 'lit';
-import type { AnswerOf, FieldsOf } from '../../../contract/powerups/document.ts';
-import type { Box, Point } from '../common/utils/geometry.ts';
-import { inNextFrame, notInNextFrame } from '../common/utils/next-frame.ts';
-import { isMenuKey } from '../common/widgets/menu.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { inNextFrame, notInNextFrame } from '#common/utils/next-frame.ts';
+import { isMenuKey } from '#common/widgets/menu.ts';
+import type { AnswerOf, FieldsOf } from '#contract/powerups/document.ts';
 import { Chip } from './Chip.ts';
 import { Clipboard } from './Clipboard.ts';
 import { Commands } from './Commands.ts';

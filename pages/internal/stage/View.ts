@@ -1,4 +1,4 @@
-import type { Box, Point } from '../common/utils/geometry.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
 import { boxAround, corners, type TurnedBox } from './boxes.ts';
 import type { ScreenPoint } from './run-gesture.ts';
 

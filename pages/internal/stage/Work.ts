@@ -1,5 +1,5 @@
-import type { AnswerOf, FieldsOf } from '../../../contract/powerups/document.ts';
-import type { Box } from '../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import type { AnswerOf, FieldsOf } from '#contract/powerups/document.ts';
 import type { Edits } from './Scene.ts';
 
 /** What a stage asks of the component that it stands in. */

@@ -1,9 +1,9 @@
-import type { Point } from '../common/utils/geometry.ts';
-import { hasCells } from '../common/utils/has-cells.ts';
-import { indentSelected } from '../common/utils/indenting.ts';
-import { mergeWords } from '../common/utils/merge-words.ts';
-import { restShortcuts, wakeShortcuts } from '../common/widgets/canvas-focus.ts';
-import { keepLostWords } from '../common/widgets/lost-words.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { hasCells } from '#common/utils/has-cells.ts';
+import { indentSelected } from '#common/utils/indenting.ts';
+import { mergeWords } from '#common/utils/merge-words.ts';
+import { restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
 import type { TextStyle, Turn, Words } from './Scene.ts';
 import type { Stage } from './Stage.ts';
 

@@ -1,4 +1,4 @@
-import type { Box } from '../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
 
 /** The lines of a box: along which axis each lies, and at which share of the box. */
 export const lines = {

@@ -1,4 +1,4 @@
-import { type Box, getCorner, getRotatedSize, type Point } from '../common/utils/geometry.ts';
+import { type Box, getCorner, getRotatedSize, type Point } from '#common/utils/geometry.ts';
 
 /** A box turned about its middle by `angle` degrees. */
 export type TurnedBox = Readonly<Box> & { readonly angle: number };

@@ -1,4 +1,4 @@
-import type { Point } from '../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { placeIn, type TurnedBox } from './boxes.ts';
 import type { Thing } from './Scene.ts';
 import { directionOf, type Side, sides } from './sides.ts';

@@ -1,5 +1,5 @@
-import { keyName } from '../common/utils/key-name.ts';
-import { announce } from '../common/widgets/announce.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import { announce } from '#common/widgets/announce.ts';
 import { nameOf } from './Scene.ts';
 import type { Stage } from './Stage.ts';
 

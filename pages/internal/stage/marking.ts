@@ -1,4 +1,4 @@
-import { boxBetween } from '../common/utils/geometry.ts';
+import { boxBetween } from '#common/utils/geometry.ts';
 import { checkSelection, uprightBox } from './boxes.ts';
 import type { Gesture, ScreenPoint } from './run-gesture.ts';
 import type { Stage } from './Stage.ts';

@@ -1,4 +1,4 @@
-import type { Point } from '../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { boxAround, uprightBox } from './boxes.ts';
 import type { Gesture, ScreenPoint } from './run-gesture.ts';
 import type { Thing } from './Scene.ts';

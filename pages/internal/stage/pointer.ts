@@ -1,4 +1,4 @@
-import type { Point } from '../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { isWithin } from './boxes.ts';
 import { startMarking } from './marking.ts';
 import { startMoving } from './moving.ts';

@@ -1,4 +1,4 @@
-import type { Point } from '../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { lineBetween, placeIn, straighten, type TurnedBox } from './boxes.ts';
 import { snappingBeside } from './moving.ts';
 import type { Gesture, ScreenPoint } from './run-gesture.ts';

@@ -1,4 +1,4 @@
-import type { Point } from '../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { type TurnedBox, turned } from './boxes.ts';
 
 /** The handles of a frame by their compass points, clockwise from the top. */

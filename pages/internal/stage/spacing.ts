@@ -1,4 +1,4 @@
-import type { Box } from '../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import type { Axis } from './Snapping.ts';
 
 /** Free room between two neighbours, in page units: along the axis, and where its mark goes across it. */

@@ -1,9 +1,9 @@
 import { html, type TemplateResult } from 'lit';
-import { type IconName, icon } from '../common/icons.ts';
-import { shared, shell } from '../common/shell.ts';
-import { IsMacPlatform } from '../common/utils/platform.ts';
-import { type MenuItem, openMenu } from '../common/widgets/menu.ts';
-import { alert } from '../common/widgets/questions.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { shared, shell } from '#common/shell.ts';
+import { IsMacPlatform } from '#common/utils/platform.ts';
+import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
+import { alert } from '#common/widgets/questions.ts';
 import { isEditorPage } from './editor-pages.ts';
 import { isWorkspacePage } from './workspaces/layout.ts';
 

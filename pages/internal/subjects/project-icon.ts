@@ -1,5 +1,5 @@
-import type { IconName } from '../common/icons.ts';
-import type { QZ_Project } from '../common/records/QZ_Project.ts';
+import type { IconName } from '#common/icons.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
 import { iconOfService } from './designs/embeds/services.ts';
 
 /** The picture of what kind of item it is. */

@@ -1,4 +1,4 @@
-import { shared } from '../common/shell.ts';
+import { shared } from '#common/shell.ts';
 
 /** What the service has written into a page that it serves to a visitor's browser, which from then on calls that service. Undefined in the application. */
 export function readPublicPage<Values>(): Values | undefined {

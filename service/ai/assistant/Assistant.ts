@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import type { AssistantNews, AssistantReply, Intent, Question } from '../../../contract/ai/assistant.ts';
+import type { AssistantNews, AssistantReply, Intent, Question } from '#contract/ai/assistant.ts';
 import { askWindow } from '../../rooms/ask-window.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';
 import type { Service } from '../../Service.ts';

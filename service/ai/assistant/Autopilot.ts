@@ -1,4 +1,4 @@
-import type { PilotCall } from '../../../contract/ai/autopilot.ts';
+import type { PilotCall } from '#contract/ai/autopilot.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';
 import type { Service } from '../../Service.ts';
 import { Requests } from '../Requests.ts';

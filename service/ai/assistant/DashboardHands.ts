@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import type { Question } from '../../../contract/ai/assistant.ts';
-import type { DashboardCalls } from '../../../contract/ai/hands.ts';
+import type { Question } from '#contract/ai/assistant.ts';
+import type { DashboardCalls } from '#contract/ai/hands.ts';
 import { supportAddress } from '../../Mails.ts';
 import { instructionsOf } from '../kinds.ts';
 import type { Asking } from '../Requests.ts';

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
-import type { AssistantReply, AssistantStep, Question } from '../../../contract/ai/assistant.ts';
-import { asking, creating, finding, type Material, planning, type WindowCalls, type Wish, wishes } from '../../../contract/ai/hands.ts';
-import type { ArtworkKind } from '../../../contract/artwork.ts';
-import type { QueryAnswer, QueryName } from '../../../contract/rooms/queries.ts';
+import type { AssistantReply, AssistantStep, Question } from '#contract/ai/assistant.ts';
+import { asking, creating, finding, type Material, planning, type WindowCalls, type Wish, wishes } from '#contract/ai/hands.ts';
+import type { ArtworkKind } from '#contract/artwork.ts';
+import type { QueryAnswer, QueryName } from '#contract/rooms/queries.ts';
 import { thingFor } from '../../managers/skills/output-types.ts';
 import { instructionsOf } from '../kinds.ts';
 import type { Example } from '../Model.ts';

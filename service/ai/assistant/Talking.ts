@@ -1,6 +1,6 @@
 import type { ModelMessage } from 'ai';
-import type { AssistantNews, AssistantReply, Question } from '../../../contract/ai/assistant.ts';
-import type { WindowCall, WindowCalls } from '../../../contract/ai/hands.ts';
+import type { AssistantNews, AssistantReply, Question } from '#contract/ai/assistant.ts';
+import type { WindowCall, WindowCalls } from '#contract/ai/hands.ts';
 import { Refusal } from '../../Refusal.ts';
 import { instructionsOf } from '../kinds.ts';
 import { type Model, withContent } from '../Model.ts';

@@ -1,4 +1,4 @@
-import type { Question, ReferenceData } from '../../../contract/ai/assistant.ts';
+import type { Question, ReferenceData } from '#contract/ai/assistant.ts';
 import { nameOf, thingsIn } from '../kinds/selection.ts';
 import { cutTo } from './Memory.ts';
 

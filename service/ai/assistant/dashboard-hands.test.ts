@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { io } from 'socket.io-client';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
-import { noticePath } from '../../../contract/notices/channel.ts';
+import { noticePath } from '#contract/notices/channel.ts';
 import { startTestService } from '../../startTestService.ts';
 import { startTestModel } from '../startTestModel.ts';
 

@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import { gathering, sorting } from '../../../contract/ai/hands.ts';
+import { gathering, sorting } from '#contract/ai/hands.ts';
 
 /** Of a board, as the window tells it. */
 export interface Listed {

@@ -1,4 +1,4 @@
-import type { OfferedPack } from '../../../contract/ai/assistant.ts';
+import type { OfferedPack } from '#contract/ai/assistant.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { Store } from '../../managers/packs/Store.ts';
 

@@ -1,5 +1,5 @@
 import { DomUtils } from 'htmlparser2';
-import type { WindowCalls } from '../../../contract/ai/hands.ts';
+import type { WindowCalls } from '#contract/ai/hands.ts';
 import { fetchOutside, textOf } from '../../base/fetch-outside.ts';
 import { parseShallow } from '../../base/shallow.ts';
 

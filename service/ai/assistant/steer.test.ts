@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { SeenThing } from '../../../contract/ai/autopilot.ts';
+import type { SeenThing } from '#contract/ai/autopilot.ts';
 import { steer } from './steer.ts';
 
 const note = (ref: string, text: string): SeenThing => ({

@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { type PilotAction, type PilotView, type SeenThing, steps } from '../../../contract/ai/autopilot.ts';
-import { sentence } from '../../../contract/ai/limits.ts';
+import { type PilotAction, type PilotView, type SeenThing, steps } from '#contract/ai/autopilot.ts';
+import { sentence } from '#contract/ai/limits.ts';
 import { instructionsOf } from '../kinds.ts';
 import type { FillRequest, Model } from '../Model.ts';
 import { tokensIn } from './Memory.ts';

@@ -1,4 +1,4 @@
-import type { WindowAction } from '../../../contract/ai/hands.ts';
+import type { WindowAction } from '#contract/ai/hands.ts';
 
 const subjects: readonly (readonly [WindowAction, RegExp])[] = [
   ['gotoLayers', /\blayers?\b/i],

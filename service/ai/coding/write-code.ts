@@ -1,5 +1,5 @@
-import { type CodeType, codeTypeOf } from '../../../contract/code-types.ts';
-import type { CodeMetadata } from '../../../contract/records/CodeFileRecord.ts';
+import { type CodeType, codeTypeOf } from '#contract/code-types.ts';
+import type { CodeMetadata } from '#contract/records/CodeFileRecord.ts';
 import { Refusal } from '../../Refusal.ts';
 import { tokensIn } from '../assistant/Memory.ts';
 import { instructionsOf } from '../kinds.ts';

@@ -1,4 +1,4 @@
-import { block } from '../../../contract/ai/block.ts';
+import { block } from '#contract/ai/block.ts';
 import { kind } from '../kind.ts';
 
 /** The HTML of a custom block. The window makes it harmless. */

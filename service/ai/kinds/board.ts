@@ -1,7 +1,7 @@
 import { colord } from 'colord';
-import { board } from '../../../contract/ai/board.ts';
-import { htmlEncode } from '../../../contract/markup.ts';
-import { noteColourNames, noteColours } from '../../../contract/note-colours.ts';
+import { board } from '#contract/ai/board.ts';
+import { htmlEncode } from '#contract/markup.ts';
+import { noteColourNames, noteColours } from '#contract/note-colours.ts';
 import { readFrame, writeFrame } from '../frame-lines.ts';
 import { kind } from '../kind.ts';
 

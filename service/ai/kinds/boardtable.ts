@@ -1,6 +1,6 @@
-import { type TableAnswer, table } from '../../../contract/ai/table.ts';
-import { inferType } from '../../../contract/powerups/boardtable/grids.ts';
-import { cellFromSpec, type FieldSpec, readSpec, type TableSpec } from '../../../contract/powerups/boardtable/spec.ts';
+import { type TableAnswer, table } from '#contract/ai/table.ts';
+import { inferType } from '#contract/powerups/boardtable/grids.ts';
+import { cellFromSpec, type FieldSpec, readSpec, type TableSpec } from '#contract/powerups/boardtable/spec.ts';
 import { kind } from '../kind.ts';
 
 /** What a model could only lose: pictures, notes, votes and people. */

@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import { calendar, weekdays } from '../../../contract/ai/planning.ts';
+import { calendar, weekdays } from '#contract/ai/planning.ts';
 import { dayOf } from '../lines.ts';
 import { planningKind } from '../planning-kind.ts';
 

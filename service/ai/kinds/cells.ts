@@ -1,4 +1,4 @@
-import { cells } from '../../../contract/ai/board-table.ts';
+import { cells } from '#contract/ai/board-table.ts';
 import { kind } from '../kind.ts';
 
 /** Values for some lines of a table. */

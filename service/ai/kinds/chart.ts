@@ -1,4 +1,4 @@
-import { type ChartAnswer, chart } from '../../../contract/ai/chart.ts';
+import { type ChartAnswer, chart } from '#contract/ai/chart.ts';
 import { chartColors } from '../brand.ts';
 import { cells, readCells } from '../cells.ts';
 import { kind, type Wanted } from '../kind.ts';

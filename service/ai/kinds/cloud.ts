@@ -1,5 +1,5 @@
-import { cloud } from '../../../contract/ai/diagrams.ts';
-import { type DiagramNode, readDiagram } from '../../../contract/diagram.ts';
+import { cloud } from '#contract/ai/diagrams.ts';
+import { type DiagramNode, readDiagram } from '#contract/diagram.ts';
 import { diagramOfLines, linesOfDiagram } from '../diagram-lines.ts';
 import { diagramReply } from '../diagrams.ts';
 import { kind } from '../kind.ts';

@@ -1,5 +1,5 @@
-import { code } from '../../../contract/ai/writing.ts';
-import { isRecord } from '../../../contract/plain-data.ts';
+import { code } from '#contract/ai/writing.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import { kind } from '../kind.ts';
 import { changeable, withLineBreaks } from '../long-text.ts';
 

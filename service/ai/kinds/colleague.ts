@@ -1,5 +1,5 @@
-import { colleague } from '../../../contract/ai/colleague.ts';
-import type { PersonaDraft } from '../../../contract/personas.ts';
+import { colleague } from '#contract/ai/colleague.ts';
+import type { PersonaDraft } from '#contract/personas.ts';
 import { emojiFor } from '../emoji-for.ts';
 import { kind } from '../kind.ts';
 

@@ -1,4 +1,4 @@
-import { colors } from '../../../contract/ai/colors.ts';
+import { colors } from '#contract/ai/colors.ts';
 import { kind } from '../kind.ts';
 
 export default kind({

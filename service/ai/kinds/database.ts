@@ -1,5 +1,5 @@
-import { database } from '../../../contract/ai/diagrams.ts';
-import { readDiagram } from '../../../contract/diagram.ts';
+import { database } from '#contract/ai/diagrams.ts';
+import { readDiagram } from '#contract/diagram.ts';
 import { diagramReply } from '../diagrams.ts';
 import { kind } from '../kind.ts';
 import { linesOfTables, tablesOfLines } from '../table-lines.ts';

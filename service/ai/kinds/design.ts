@@ -1,7 +1,7 @@
-import { design } from '../../../contract/ai/design.ts';
-import { htmlEncode } from '../../../contract/markup.ts';
-import { isRecord } from '../../../contract/plain-data.ts';
-import { cleanPage, type DesignPage, type ElementOf, isColor, textColorFor } from '../../../contract/powerups/design.ts';
+import { design } from '#contract/ai/design.ts';
+import { htmlEncode } from '#contract/markup.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { cleanPage, type DesignPage, type ElementOf, isColor, textColorFor } from '#contract/powerups/design.ts';
 import { readFrame, writeFrame } from '../frame-lines.ts';
 import { kind, type Lines } from '../kind.ts';
 import { addText, inLines, inOneLine, isText } from '../page-texts.ts';

@@ -1,5 +1,5 @@
-import { document } from '../../../contract/ai/document.ts';
-import { htmlEncode } from '../../../contract/markup.ts';
+import { document } from '#contract/ai/document.ts';
+import { htmlEncode } from '#contract/markup.ts';
 import { kind } from '../kind.ts';
 
 const element = (tag: string, text: string) => `<${tag}>${htmlEncode(text)}</${tag}>`;

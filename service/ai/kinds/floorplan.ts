@@ -1,5 +1,5 @@
-import { floorPlan } from '../../../contract/ai/floorplan.ts';
-import { changes, ROOM_TYPES, type Room, readFloorPlan } from '../../../contract/powerups/floor-plan.ts';
+import { floorPlan } from '#contract/ai/floorplan.ts';
+import { changes, ROOM_TYPES, type Room, readFloorPlan } from '#contract/powerups/floor-plan.ts';
 import { addRoom, layOutRooms, type Wish } from '../floor-layout.ts';
 import { removeRooms, replaceRoom } from '../floor-remove.ts';
 import { resizeRoom } from '../floor-resize.ts';

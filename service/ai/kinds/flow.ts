@@ -1,5 +1,5 @@
-import { flow } from '../../../contract/ai/diagrams.ts';
-import { readDiagram } from '../../../contract/diagram.ts';
+import { flow } from '#contract/ai/diagrams.ts';
+import { readDiagram } from '#contract/diagram.ts';
 import { diagramReply } from '../diagrams.ts';
 import { flowOfLines, linesOfFlow } from '../flow-lines.ts';
 import { kind } from '../kind.ts';

@@ -1,4 +1,4 @@
-import { gantt } from '../../../contract/ai/planning.ts';
+import { gantt } from '#contract/ai/planning.ts';
 import { dayOf } from '../lines.ts';
 import { planningKind } from '../planning-kind.ts';
 

@@ -1,6 +1,6 @@
-import { knowledgeGraph } from '../../../contract/ai/topics.ts';
-import type { KnowledgeGraph, KnowledgeTopic } from '../../../contract/powerups/knowledge-graph.ts';
-import { readGraph } from '../../../contract/powerups/knowledge-graph.ts';
+import { knowledgeGraph } from '#contract/ai/topics.ts';
+import type { KnowledgeGraph, KnowledgeTopic } from '#contract/powerups/knowledge-graph.ts';
+import { readGraph } from '#contract/powerups/knowledge-graph.ts';
 import { kind, type Line } from '../kind.ts';
 
 interface Said {

@@ -1,4 +1,4 @@
-import { illustrations } from '../../../contract/ai/illustrations.ts';
+import { illustrations } from '#contract/ai/illustrations.ts';
 import { kind } from '../kind.ts';
 
 export default kind({ asked: ['illustrations'], answers: illustrations, reply: (answer) => answer });

@@ -1,6 +1,6 @@
-import { journey } from '../../../contract/ai/journey.ts';
-import { assetPath } from '../../../contract/artwork.ts';
-import { matchArtwork } from '../../../contract/match-artwork.ts';
+import { journey } from '#contract/ai/journey.ts';
+import { assetPath } from '#contract/artwork.ts';
+import { matchArtwork } from '#contract/match-artwork.ts';
 import {
   type Cell,
   changes,
@@ -13,8 +13,8 @@ import {
   readJourney,
   type Section,
   type Stage,
-} from '../../../contract/powerups/journey.ts';
-import { asMarkup, journeyOf } from '../../../contract/powerups/journey-steps.ts';
+} from '#contract/powerups/journey.ts';
+import { asMarkup, journeyOf } from '#contract/powerups/journey-steps.ts';
 import { readPack } from '../../managers/artwork/sources.ts';
 import { kind, type Line } from '../kind.ts';
 

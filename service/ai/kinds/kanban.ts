@@ -1,4 +1,4 @@
-import { kanban } from '../../../contract/ai/planning.ts';
+import { kanban } from '#contract/ai/planning.ts';
 import { planningKind } from '../planning-kind.ts';
 
 const colors = ['#607d8b', '#2196f3', '#4caf50', '#ff9800', '#9c27b0', '#e91e63'];

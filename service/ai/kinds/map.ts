@@ -1,5 +1,5 @@
-import { type MarkerMapAnswer, mapFaces, markerMap, mostPlaces } from '../../../contract/ai/maps.ts';
-import { isRecord } from '../../../contract/plain-data.ts';
+import { type MarkerMapAnswer, mapFaces, markerMap, mostPlaces } from '#contract/ai/maps.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import { Refusal } from '../../Refusal.ts';
 import { kind } from '../kind.ts';
 

@@ -1,4 +1,4 @@
-import { markdown } from '../../../contract/ai/writing.ts';
+import { markdown } from '#contract/ai/writing.ts';
 import { kind } from '../kind.ts';
 import { changeable, withLineBreaks } from '../long-text.ts';
 

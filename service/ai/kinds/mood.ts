@@ -1,6 +1,6 @@
-import { mood } from '../../../contract/ai/mood.ts';
-import { htmlEncode } from '../../../contract/markup.ts';
-import { luminanceOf } from '../../../contract/powerups/design.ts';
+import { mood } from '#contract/ai/mood.ts';
+import { htmlEncode } from '#contract/markup.ts';
+import { luminanceOf } from '#contract/powerups/design.ts';
 import { fitLogo, logoOn } from '../brand.ts';
 import { readFrame, writeFrame } from '../frame-lines.ts';
 import { kind } from '../kind.ts';

@@ -1,4 +1,4 @@
-import { narration } from '../../../contract/ai/narration.ts';
+import { narration } from '#contract/ai/narration.ts';
 import { kind } from '../kind.ts';
 
 export default kind({

@@ -1,4 +1,4 @@
-import { points } from '../../../contract/ai/chart.ts';
+import { points } from '#contract/ai/chart.ts';
 import { chartColors } from '../brand.ts';
 import { cells, readCells } from '../cells.ts';
 import { kind } from '../kind.ts';

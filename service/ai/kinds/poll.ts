@@ -1,4 +1,4 @@
-import { isRecord } from '../../../contract/plain-data.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import { listKind } from '../list-kind.ts';
 
 /** An option keeps its picture. */

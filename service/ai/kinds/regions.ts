@@ -1,5 +1,5 @@
-import { mostMapRegions, type RegionMapAnswer, regionMap } from '../../../contract/ai/maps.ts';
-import { type NewRegion, type RegionMap, readRegionMap } from '../../../contract/powerups/region-map.ts';
+import { mostMapRegions, type RegionMapAnswer, regionMap } from '#contract/ai/maps.ts';
+import { type NewRegion, type RegionMap, readRegionMap } from '#contract/powerups/region-map.ts';
 import { Refusal } from '../../Refusal.ts';
 import { kind } from '../kind.ts';
 

@@ -1,4 +1,4 @@
-import { review } from '../../../contract/ai/review.ts';
+import { review } from '#contract/ai/review.ts';
 import { kind } from '../kind.ts';
 
 /** It looks at a picture of the screen. */

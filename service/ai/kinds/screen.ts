@@ -1,5 +1,5 @@
-import { type ScreenAnswer, screen } from '../../../contract/ai/screen.ts';
-import { isRecord } from '../../../contract/plain-data.ts';
+import { type ScreenAnswer, screen } from '#contract/ai/screen.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import { mainColorOf } from '../brand.ts';
 import { readFrame, writeFrame } from '../frame-lines.ts';
 import { kind } from '../kind.ts';

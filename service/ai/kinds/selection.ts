@@ -1,7 +1,7 @@
-import { type SelectionChanges, selectionChanges } from '../../../contract/ai/board.ts';
-import { htmlEncode } from '../../../contract/markup.ts';
-import { noteColours } from '../../../contract/note-colours.ts';
-import { isRecord } from '../../../contract/plain-data.ts';
+import { type SelectionChanges, selectionChanges } from '#contract/ai/board.ts';
+import { htmlEncode } from '#contract/markup.ts';
+import { noteColours } from '#contract/note-colours.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import { kind } from '../kind.ts';
 
 type Thing = Record<string, unknown>;

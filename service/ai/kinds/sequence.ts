@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
-import { sequence } from '../../../contract/ai/diagrams.ts';
-import { readDiagram } from '../../../contract/diagram.ts';
+import { sequence } from '#contract/ai/diagrams.ts';
+import { readDiagram } from '#contract/diagram.ts';
 import { diagramOfLines, linesOfDiagram } from '../diagram-lines.ts';
 import { diagramReply } from '../diagrams.ts';
 import { kind } from '../kind.ts';

@@ -1,6 +1,6 @@
-import { answerOf, modelOf, simulation, simulationLimits } from '../../../contract/ai/simulation.ts';
-import { isRecord } from '../../../contract/plain-data.ts';
-import { findPoints } from '../../../contract/powerups/simulator.ts';
+import { answerOf, modelOf, simulation, simulationLimits } from '#contract/ai/simulation.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { findPoints } from '#contract/powerups/simulator.ts';
 import { Refusal } from '../../Refusal.ts';
 import { kind } from '../kind.ts';
 

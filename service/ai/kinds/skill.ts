@@ -1,4 +1,4 @@
-import { skill } from '../../../contract/ai/skill.ts';
+import { skill } from '#contract/ai/skill.ts';
 import { emojiFor } from '../emoji-for.ts';
 import { kind } from '../kind.ts';
 

@@ -1,10 +1,10 @@
 import type { z } from 'zod';
-import { spreadsheet } from '../../../contract/ai/spreadsheet.ts';
-import { getCellId, getColumnName } from '../../../contract/powerups/spreadsheet/cells.ts';
-import { type FormatOptions, isFormula } from '../../../contract/powerups/spreadsheet/formats.ts';
-import { formulaFunctions } from '../../../contract/powerups/spreadsheet/functions.ts';
-import { shiftReferences } from '../../../contract/powerups/spreadsheet/references.ts';
-import { changes, endOf, readSheet, type Sheet } from '../../../contract/powerups/spreadsheet.ts';
+import { spreadsheet } from '#contract/ai/spreadsheet.ts';
+import { getCellId, getColumnName } from '#contract/powerups/spreadsheet/cells.ts';
+import { type FormatOptions, isFormula } from '#contract/powerups/spreadsheet/formats.ts';
+import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
+import { shiftReferences } from '#contract/powerups/spreadsheet/references.ts';
+import { changes, endOf, readSheet, type Sheet } from '#contract/powerups/spreadsheet.ts';
 import { Refusal } from '../../Refusal.ts';
 import { kind, type Line } from '../kind.ts';
 

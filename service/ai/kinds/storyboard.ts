@@ -1,5 +1,5 @@
-import { type KnownCast, knownCast, storyboard } from '../../../contract/ai/storyboard.ts';
-import { isSameName } from '../../../contract/powerups/storyboard/looks.ts';
+import { type KnownCast, knownCast, storyboard } from '#contract/ai/storyboard.ts';
+import { isSameName } from '#contract/powerups/storyboard/looks.ts';
 import {
   changes,
   type Entry,
@@ -10,7 +10,7 @@ import {
   readStoryboard,
   renumberFrames,
   type Storyboard,
-} from '../../../contract/powerups/storyboard.ts';
+} from '#contract/powerups/storyboard.ts';
 import { kind, type Line } from '../kind.ts';
 
 type List = EntryList | 'frames';

@@ -1,6 +1,6 @@
-import { type StrategyMapAnswer, strategyMap } from '../../../contract/ai/maps.ts';
-import { readStrategyMap } from '../../../contract/powerups/strategy-map.ts';
-import { radiusOf, type Shape, shapeColors, verticesOf } from '../../../contract/powerups/strategy-shapes.ts';
+import { type StrategyMapAnswer, strategyMap } from '#contract/ai/maps.ts';
+import { readStrategyMap } from '#contract/powerups/strategy-map.ts';
+import { radiusOf, type Shape, shapeColors, verticesOf } from '#contract/powerups/strategy-shapes.ts';
 import { kind, type Line } from '../kind.ts';
 
 type Planned = StrategyMapAnswer['shapes'][number];

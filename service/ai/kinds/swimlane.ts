@@ -1,5 +1,5 @@
-import { swimlane } from '../../../contract/ai/planning.ts';
-import { newLane } from '../../../contract/powerups/swimlane.ts';
+import { swimlane } from '#contract/ai/planning.ts';
+import { newLane } from '#contract/powerups/swimlane.ts';
 import { planningKind } from '../planning-kind.ts';
 
 export default planningKind({

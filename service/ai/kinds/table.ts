@@ -1,4 +1,4 @@
-import { table } from '../../../contract/ai/table.ts';
+import { table } from '#contract/ai/table.ts';
 import { kind } from '../kind.ts';
 
 export default kind({

@@ -1,4 +1,4 @@
-import { timeline } from '../../../contract/ai/planning.ts';
+import { timeline } from '#contract/ai/planning.ts';
 import { planningKind } from '../planning-kind.ts';
 
 export default planningKind({

@@ -1,4 +1,4 @@
-import { type TreeAnswer, tree } from '../../../contract/ai/tree.ts';
+import { type TreeAnswer, tree } from '#contract/ai/tree.ts';
 import { kind } from '../kind.ts';
 import { type TreeNode, treeLines, treeOf, type Wording } from '../tree-lines.ts';
 

@@ -1,4 +1,4 @@
-import { video } from '../../../contract/ai/video.ts';
+import { video } from '#contract/ai/video.ts';
 import { illustrationFor } from '../illustration-for.ts';
 import { kind } from '../kind.ts';
 import { languageOf } from '../language.ts';

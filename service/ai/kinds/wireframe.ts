@@ -5,8 +5,8 @@ import {
   type WidgetWords,
   type WireframeAnswer,
   wireframe,
-} from '../../../contract/ai/wireframe.ts';
-import { isRecord } from '../../../contract/plain-data.ts';
+} from '#contract/ai/wireframe.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import { mainColorOf } from '../brand.ts';
 import { kind, type Line, type Lines } from '../kind.ts';
 

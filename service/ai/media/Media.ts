@@ -1,7 +1,7 @@
 import { request as askPlain } from 'node:http';
 import { request as askSecure } from 'node:https';
 import { buffer } from 'node:stream/consumers';
-import { noModelFor } from '../../../contract/ai/missing-models.ts';
+import { noModelFor } from '#contract/ai/missing-models.ts';
 import { Refusal } from '../../Refusal.ts';
 import { unusable } from '../problems.ts';
 import { noAnswer, type Settings } from '../servers.ts';

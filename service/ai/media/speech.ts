@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import type { SpokenWord } from '../../../contract/ai/media.ts';
-import { VOICES } from '../../../contract/powerups/design/scenes.ts';
+import type { SpokenWord } from '#contract/ai/media.ts';
+import { VOICES } from '#contract/powerups/design/scenes.ts';
 import type { Settings } from '../servers.ts';
 
 /** What the server calls one of our voices. One that has fewer gives them in turn. */

@@ -1,5 +1,5 @@
-import type { DesignPage } from '../../../contract/powerups/design.ts';
-import { readVideo, sceneDur, secondsToSay } from '../../../contract/powerups/video.ts';
+import type { DesignPage } from '#contract/powerups/design.ts';
+import { readVideo, sceneDur, secondsToSay } from '#contract/powerups/video.ts';
 import type { Lines } from '../kind.ts';
 import { addText, type Text } from '../page-texts.ts';
 import { coloursFor } from './colours.ts';

@@ -1,6 +1,6 @@
-import { videoColours } from '../../../contract/ai/video.ts';
-import { type DesignPage, fillColor, hex6, luminanceOf } from '../../../contract/powerups/design.ts';
-import type { VideoLook } from '../../../contract/powerups/video.ts';
+import { videoColours } from '#contract/ai/video.ts';
+import { type DesignPage, fillColor, hex6, luminanceOf } from '#contract/powerups/design.ts';
+import type { VideoLook } from '#contract/powerups/video.ts';
 import { type Brand, logoOn, pageColors } from '../brand.ts';
 
 type Pair = readonly [ground: string, accent: string];

@@ -1,4 +1,4 @@
-import type { DescribedScene } from '../../../contract/powerups/video.ts';
+import type { DescribedScene } from '#contract/powerups/video.ts';
 
 /** A scene as a model has described it. `thing` is what an illustration is looked for by. */
 export type SceneDraft = DescribedScene & { readonly thing?: string };

@@ -1,6 +1,6 @@
-import { isRecord } from '../../../contract/plain-data.ts';
-import type { DesignPage } from '../../../contract/powerups/design.ts';
-import { readVideo } from '../../../contract/powerups/video.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import type { DesignPage } from '#contract/powerups/design.ts';
+import { readVideo } from '#contract/powerups/video.ts';
 import type { Line, Lines } from '../kind.ts';
 import { isText, type Text } from '../page-texts.ts';
 import { colourName } from './colours.ts';

@@ -1,4 +1,4 @@
-import type { DesignPage } from '../../../contract/powerups/design.ts';
+import type { DesignPage } from '#contract/powerups/design.ts';
 import type { Line } from '../kind.ts';
 import { isOfColours } from './scene-lines.ts';
 

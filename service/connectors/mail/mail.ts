@@ -1,5 +1,5 @@
 import type { ImapFlow, MailboxObject } from 'imapflow';
-import type { Idea } from '../../../contract/automations/catalogue.ts';
+import type { Idea } from '#contract/automations/catalogue.ts';
 import { type AppTrigger, MaybeSent, type News, type ReadItem, WatchGone } from '../../automations/apps.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Adapter } from '../Adapter.ts';

@@ -1,5 +1,5 @@
-import { QZ_AccountManager } from '../../../contract/managers/QZ_AccountManager.ts';
-import type { AtelionRecord, DashboardListing } from '../../../contract/records/AtelionRecord.ts';
+import { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import type { AtelionRecord, DashboardListing } from '#contract/records/AtelionRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, type Manager, signedIn } from '../../base/manager.ts';
 import { supportAddress } from '../../Mails.ts';

@@ -1,6 +1,6 @@
-import { writeStart } from '../../../contract/ai/start-prompt.ts';
-import { QZ_Authentication } from '../../../contract/managers/QZ_Authentication.ts';
-import type { Credentials } from '../../../contract/records/UserRecord.ts';
+import { writeStart } from '#contract/ai/start-prompt.ts';
+import { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import type { Credentials } from '#contract/records/UserRecord.ts';
 import { Requests } from '../../ai/Requests.ts';
 import { signInAgain } from '../../base/Caller.ts';
 import { guestOf } from '../../base/guest.ts';

@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { firstName, lastName, newPassword, newUsername } from '../../../contract/account-shapes.ts';
-import { email, text } from '../../../contract/shapes.ts';
+import { firstName, lastName, newPassword, newUsername } from '#contract/account-shapes.ts';
+import { email, text } from '#contract/shapes.ts';
 import { guestOf } from '../../base/guest.ts';
 import { anybody, form, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';

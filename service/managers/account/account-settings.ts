@@ -1,5 +1,5 @@
-import { QZ_AccountManager } from '../../../contract/managers/QZ_AccountManager.ts';
-import { email, text } from '../../../contract/shapes.ts';
+import { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import { email, text } from '#contract/shapes.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, anybody, form, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';

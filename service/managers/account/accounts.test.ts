@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { QZ_AccountManager } from '../../../contract/managers/QZ_AccountManager.ts';
-import type { QZ_Authentication } from '../../../contract/managers/QZ_Authentication.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { startTestService } from '../../startTestService.ts';
 
 let service: Awaited<ReturnType<typeof startTestService>>;

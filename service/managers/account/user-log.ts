@@ -1,4 +1,4 @@
-import { QZ_Authentication } from '../../../contract/managers/QZ_Authentication.ts';
+import { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, type Manager, signedIn } from '../../base/manager.ts';
 import { userColumn } from '../../store/Database.ts';

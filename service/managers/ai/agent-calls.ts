@@ -1,7 +1,7 @@
 import { DomUtils } from 'htmlparser2';
 import { z } from 'zod';
-import type { RequestData } from '../../../contract/ai/requests.ts';
-import type { ServiceReplies } from '../../../contract/rooms/agent-calls.ts';
+import type { RequestData } from '#contract/ai/requests.ts';
+import type { ServiceReplies } from '#contract/rooms/agent-calls.ts';
 import { picturesOf } from '../../ai/assistant/page-pictures.ts';
 import { Requests } from '../../ai/Requests.ts';
 import { parseShallow } from '../../base/shallow.ts';

@@ -1,10 +1,10 @@
 import { io, type Socket } from 'socket.io-client';
 import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import type { AIAnswer } from '../../../contract/ai/requests.ts';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import { noticePath } from '../../../contract/notices/channel.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
-import { type ClientEvents, joinString, type ServerEvents } from '../../../contract/rooms/room.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { noticePath } from '#contract/notices/channel.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
 import { type Scripted, startTestModel, type TestRequest } from '../../ai/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
 

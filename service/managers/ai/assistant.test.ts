@@ -3,9 +3,9 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { io, type Socket } from 'socket.io-client';
 import { afterAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
-import { type ClientEvents, joinString, type ServerEvents } from '../../../contract/rooms/room.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
 import { type Scripted, startTestModel, type TestRequest } from '../../ai/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
 

@@ -1,5 +1,5 @@
 import { buffer } from 'node:stream/consumers';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { Credits } from '../../ai/Credits.ts';
 import { Pictures } from '../../ai/Pictures.ts';
 import type { Caller } from '../../base/Caller.ts';

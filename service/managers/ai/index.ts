@@ -1,8 +1,8 @@
 import { z } from 'zod';
-import { assistantCall } from '../../../contract/ai/assistant.ts';
-import { componentRequest, modelsRequest, toolRequest } from '../../../contract/ai/requests.ts';
-import { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager.ts';
-import { text } from '../../../contract/shapes.ts';
+import { assistantCall } from '#contract/ai/assistant.ts';
+import { componentRequest, modelsRequest, toolRequest } from '#contract/ai/requests.ts';
+import { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
+import { text } from '#contract/shapes.ts';
 import { Assistant } from '../../ai/assistant/Assistant.ts';
 import { Autopilot } from '../../ai/assistant/Autopilot.ts';
 import { Credits, creditTables } from '../../ai/Credits.ts';

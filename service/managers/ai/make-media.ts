@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { type MadeMedia, type MediaKind, mediaWishes } from '../../../contract/ai/media.ts';
+import { type MadeMedia, type MediaKind, mediaWishes } from '#contract/ai/media.ts';
 import { Media } from '../../ai/media/Media.ts';
 import { readSpeech, serverVoice, timeWords } from '../../ai/media/speech.ts';
 import { needsProject, unusable } from '../../ai/problems.ts';

@@ -4,11 +4,11 @@ import { text } from 'node:stream/consumers';
 import sharp from 'sharp';
 import { io, type Socket } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
-import type { AIAnswer } from '../../../contract/ai/requests.ts';
-import type { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager.ts';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
-import { joinString } from '../../../contract/rooms/room.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
+import type { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { joinString } from '#contract/rooms/room.ts';
 import { startTestModel } from '../../ai/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
 

@@ -1,4 +1,4 @@
-import type { AIAnswer } from '../../../contract/ai/requests.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
 import { writeKind } from '../../ai/kinds.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { outputTypes } from '../skills/output-types.ts';

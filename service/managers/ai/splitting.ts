@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import type { PictureLayer, SplitPicture } from '../../../contract/ai/layers.ts';
-import { id } from '../../../contract/shapes.ts';
+import type { PictureLayer, SplitPicture } from '#contract/ai/layers.ts';
+import { id } from '#contract/shapes.ts';
 import { Pictures } from '../../ai/Pictures.ts';
 import { needsProject } from '../../ai/problems.ts';
 import type { Writing } from '../../ai/Requests.ts';

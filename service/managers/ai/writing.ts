@@ -1,10 +1,10 @@
 import { z } from 'zod';
-import { drawnForms } from '../../../contract/ai/conversions.ts';
-import { asking as askingMore, creating } from '../../../contract/ai/hands.ts';
-import type { AIAnswer } from '../../../contract/ai/requests.ts';
-import type { ThingName } from '../../../contract/ai/things.ts';
-import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '../../../contract/diagram.ts';
-import { storyboardPictures } from '../../../contract/powerups/storyboard/looks.ts';
+import { drawnForms } from '#contract/ai/conversions.ts';
+import { asking as askingMore, creating } from '#contract/ai/hands.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
+import type { ThingName } from '#contract/ai/things.ts';
+import { type DiagramKind, diagramKinds, kindOfDiagram, readDiagram } from '#contract/diagram.ts';
+import { storyboardPictures } from '#contract/powerups/storyboard/looks.ts';
 import { formFor } from '../../ai/diagrams.ts';
 import { describe, thingsIn } from '../../ai/kinds/selection.ts';
 import { contentOf, findKind, instructionsOf, kinds, writeKind } from '../../ai/kinds.ts';

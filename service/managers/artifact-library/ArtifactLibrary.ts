@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
-import { type ArtifactEntry, type ArtifactScope, artifactCategories } from '../../../contract/artifact-library.ts';
-import type { ArtifactDetails } from '../../../contract/rooms/artifact-library.ts';
+import { type ArtifactEntry, type ArtifactScope, artifactCategories } from '#contract/artifact-library.ts';
+import type { ArtifactDetails } from '#contract/rooms/artifact-library.ts';
 import { instructionsOf } from '../../ai/kinds.ts';
 import { Pictures } from '../../ai/Pictures.ts';
 import { Requests } from '../../ai/Requests.ts';

@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { type ArtifactLibraryAnswer, artifactLibraryCall } from '../../../contract/rooms/artifact-library.ts';
-import { id, text } from '../../../contract/shapes.ts';
+import { type ArtifactLibraryAnswer, artifactLibraryCall } from '#contract/rooms/artifact-library.ts';
+import { id, text } from '#contract/shapes.ts';
 import { type Asking, Requests } from '../../ai/Requests.ts';
 import { libraryRoute } from '../../base/embed-hosts.ts';
 import { anybody, command, form, type Manager } from '../../base/manager.ts';

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { io, type Socket } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
-import { crewdeckId, imageEditorId } from '../../../contract/artifact-library.ts';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
-import type { ArtifactLibraryAnswer } from '../../../contract/rooms/artifact-library.ts';
-import { type ClientEvents, joinString, type ServerEvents } from '../../../contract/rooms/room.ts';
+import { crewdeckId, imageEditorId } from '#contract/artifact-library.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import type { ArtifactLibraryAnswer } from '#contract/rooms/artifact-library.ts';
+import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
 import { startTestService } from '../../startTestService.ts';
 import { Artifacts } from '../artifacts/Artifacts.ts';
 

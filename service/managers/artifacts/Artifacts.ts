@@ -1,4 +1,4 @@
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Service } from '../../Service.ts';
 import type { Tables } from '../../store/Database.ts';
 import { createSecret } from '../../store/secrets.ts';

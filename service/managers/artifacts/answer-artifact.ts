@@ -1,4 +1,4 @@
-import type { AIAnswer } from '../../../contract/ai/requests.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
 import { codeIn } from '../../ai/coding/write-code.ts';
 import { unusable } from '../../ai/problems.ts';
 import type { Writing } from '../../ai/Requests.ts';

@@ -1,7 +1,7 @@
 import type { FastifyReply } from 'fastify';
 import { z } from 'zod';
-import { artifactFiles } from '../../../contract/ai/agent-frames.ts';
-import { flag, id, projectId, text } from '../../../contract/shapes.ts';
+import { artifactFiles } from '#contract/ai/agent-frames.ts';
+import { flag, id, projectId, text } from '#contract/shapes.ts';
 import { artifactRoute } from '../../base/embed-hosts.ts';
 import { anybody, form, inProject, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';

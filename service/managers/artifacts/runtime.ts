@@ -1,5 +1,5 @@
-import type { FromApplication, Said, ToApplication, ToolAnswers } from '../../../contract/powerups/artifact/messages.ts';
-import type { SharedState } from '../../../contract/powerups/artifact/state.ts';
+import type { FromApplication, Said, ToApplication, ToolAnswers } from '#contract/powerups/artifact/messages.ts';
+import type { SharedState } from '#contract/powerups/artifact/state.ts';
 
 /**
  * Runs at the top of every application, and gives it `shared`: what people share, who they are, one clock, tools and the board. It is sent as

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { z } from 'zod';
-import type { ArtifactFiles } from '../../../contract/ai/agent-frames.ts';
-import { isRecord } from '../../../contract/plain-data.ts';
+import type { ArtifactFiles } from '#contract/ai/agent-frames.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { inTime } from '../../base/in-time.ts';
 import { Refusal } from '../../Refusal.ts';

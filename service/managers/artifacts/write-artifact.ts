@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import type { ModelMessage } from 'ai';
 import { z } from 'zod';
-import { clamp } from '../../../contract/clamp.ts';
-import { isRecord } from '../../../contract/plain-data.ts';
-import { mixHex } from '../../../contract/powerups/design.ts';
-import { id } from '../../../contract/shapes.ts';
+import { clamp } from '#contract/clamp.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { mixHex } from '#contract/powerups/design.ts';
+import { id } from '#contract/shapes.ts';
 import { tokensIn } from '../../ai/assistant/Memory.ts';
 import { type Brand, mainColorOf } from '../../ai/brand.ts';
 import { codeIn } from '../../ai/coding/write-code.ts';

@@ -1,8 +1,8 @@
 import { z } from 'zod';
-import { type ArtworkKind, artworkFolders, artworkPacks, placeholderPicture, searchArtwork } from '../../../contract/artwork.ts';
-import { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager.ts';
-import { matchArtwork } from '../../../contract/match-artwork.ts';
-import { text } from '../../../contract/shapes.ts';
+import { type ArtworkKind, artworkFolders, artworkPacks, placeholderPicture, searchArtwork } from '#contract/artwork.ts';
+import { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
+import { matchArtwork } from '#contract/match-artwork.ts';
+import { text } from '#contract/shapes.ts';
 import { answer, anybody, form, type Manager } from '../../base/manager.ts';
 import { once } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type ArtworkEntry, type ArtworkKind, type artworkPacks, commonIcons } from '../../../contract/artwork.ts';
+import { type ArtworkEntry, type ArtworkKind, type artworkPacks, commonIcons } from '#contract/artwork.ts';
 import { once, packageFile, readJSON } from '../../base/packages.ts';
 import { aws, cloudLogos } from './clouds.ts';
 import { mobileLayouts, webLayouts } from './layouts.ts';

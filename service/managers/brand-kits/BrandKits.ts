@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { rm, writeFile } from 'node:fs/promises';
 import { buffer } from 'node:stream/consumers';
-import type { BrandAnswers, BrandFields, KitBefore, KitPayload } from '../../../contract/brand-kit-calls.ts';
-import { type BrandKit, type BrandLogo, kindOfLogo, largestLogo, logoKinds, mostBrandColors } from '../../../contract/brand-kits.ts';
+import type { BrandAnswers, BrandFields, KitBefore, KitPayload } from '#contract/brand-kit-calls.ts';
+import { type BrandKit, type BrandLogo, kindOfLogo, largestLogo, logoKinds, mostBrandColors } from '#contract/brand-kits.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { examine } from '../../base/requests.ts';
 import { Refusal } from '../../Refusal.ts';

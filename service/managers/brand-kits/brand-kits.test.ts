@@ -1,11 +1,11 @@
 import fc from 'fast-check';
 import { afterAll, expect, test } from 'vitest';
-import type { BrandAction, BrandAnswers, BrandFields } from '../../../contract/brand-kit-calls.ts';
-import { type BrandKit, brandInstructions, brandKitsPath, colorRoles } from '../../../contract/brand-kits.ts';
-import type { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager.ts';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
-import { proofOf } from '../../../contract/remote-call.ts';
+import type { BrandAction, BrandAnswers, BrandFields } from '#contract/brand-kit-calls.ts';
+import { type BrandKit, brandInstructions, brandKitsPath, colorRoles } from '#contract/brand-kits.ts';
+import type { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { proofOf } from '#contract/remote-call.ts';
 import { startTestService } from '../../startTestService.ts';
 import { brandOf } from './brand-of.ts';
 import { mergeKit } from './merge-kit.ts';

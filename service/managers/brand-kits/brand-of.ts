@@ -1,6 +1,6 @@
 import { colord } from 'colord';
-import { brandInstructions } from '../../../contract/brand-kits.ts';
-import { isRecord } from '../../../contract/plain-data.ts';
+import { brandInstructions } from '#contract/brand-kits.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import type { Brand, BrandPicture } from '../../ai/brand.ts';
 import type { Writing } from '../../ai/Requests.ts';
 import { brandPartsOf, saysColors } from '../skills/output-types.ts';

@@ -1,7 +1,7 @@
 import type { FastifyReply } from 'fastify';
-import { brandActions } from '../../../contract/brand-kit-calls.ts';
-import { brandKitsPath } from '../../../contract/brand-kits.ts';
-import { id } from '../../../contract/shapes.ts';
+import { brandActions } from '#contract/brand-kit-calls.ts';
+import { brandKitsPath } from '#contract/brand-kits.ts';
+import { id } from '#contract/shapes.ts';
 import { form, type Manager, signedIn } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';

@@ -1,5 +1,5 @@
-import type { KitBefore } from '../../../contract/brand-kit-calls.ts';
-import type { BrandColor } from '../../../contract/brand-kits.ts';
+import type { KitBefore } from '#contract/brand-kit-calls.ts';
+import type { BrandColor } from '#contract/brand-kits.ts';
 
 type Fields = Omit<KitBefore, 'logos'>;
 

@@ -1,7 +1,7 @@
 import { DomUtils } from 'htmlparser2';
 import { z } from 'zod';
-import type { SiteBrand, SiteLogo } from '../../../contract/brand-kit-calls.ts';
-import { largestLogo } from '../../../contract/brand-kits.ts';
+import type { SiteBrand, SiteLogo } from '#contract/brand-kit-calls.ts';
+import { largestLogo } from '#contract/brand-kits.ts';
 import { instructionsOf } from '../../ai/kinds.ts';
 import { Requests } from '../../ai/Requests.ts';
 import type { Caller } from '../../base/Caller.ts';

@@ -1,4 +1,4 @@
-import type { ChatHistory, ChatMessage } from '../../../contract/rooms/chat.ts';
+import type { ChatHistory, ChatMessage } from '#contract/rooms/chat.ts';
 import type { Service } from '../../Service.ts';
 import { type Database, type Tables, userColumn } from '../../store/Database.ts';
 

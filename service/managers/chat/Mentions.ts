@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { AgentStatus, ChatComponent, ChatMessage, ForVeka, Handoff } from '../../../contract/rooms/chat.ts';
-import { escaped } from '../../../contract/rooms/chat-markup.ts';
+import type { AgentStatus, ChatComponent, ChatMessage, ForVeka, Handoff } from '#contract/rooms/chat.ts';
+import { escaped } from '#contract/rooms/chat-markup.ts';
 import { Assistant } from '../../ai/assistant/Assistant.ts';
 import { Requests } from '../../ai/Requests.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';

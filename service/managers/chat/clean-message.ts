@@ -1,5 +1,5 @@
 import { Parser } from 'htmlparser2';
-import { escaped } from '../../../contract/rooms/chat-markup.ts';
+import { escaped } from '#contract/rooms/chat-markup.ts';
 import { shallow } from '../../base/shallow.ts';
 
 /** Writes a message anew from its text, its line breaks and its links to the web: nothing else of its markup passes. */

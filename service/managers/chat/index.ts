@@ -1,4 +1,4 @@
-import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import {
   type ChatMessage,
   forVeka,
@@ -7,7 +7,7 @@ import {
   missedRequest,
   newChatMessage,
   typingReport,
-} from '../../../contract/rooms/chat.ts';
+} from '#contract/rooms/chat.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, command, inProject, type Manager } from '../../base/manager.ts';
 import { checkShape } from '../../base/rights.ts';

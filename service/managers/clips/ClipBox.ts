@@ -1,4 +1,4 @@
-import { type Clip, type ClipPart, clipParts, type LastBoard, type NewClip } from '../../../contract/clips.ts';
+import { type Clip, type ClipPart, clipParts, type LastBoard, type NewClip } from '#contract/clips.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';

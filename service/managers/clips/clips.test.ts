@@ -1,7 +1,7 @@
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
-import type { NewClip } from '../../../contract/clips.ts';
-import type { QZ_ClipManager } from '../../../contract/managers/QZ_ClipManager.ts';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import type { NewClip } from '#contract/clips.ts';
+import type { QZ_ClipManager } from '#contract/managers/QZ_ClipManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { startTestService } from '../../startTestService.ts';
 
 const service = await startTestService();

@@ -1,11 +1,11 @@
 import { io, type Socket } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
-import { moveEntry } from '../../../contract/code-tree.ts';
-import type { QZ_BuildFileModeManager } from '../../../contract/managers/QZ_BuildFileModeManager.ts';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
-import { type ClientEvents, joinString, type ServerEvents } from '../../../contract/rooms/room.ts';
-import { CodeFileList } from '../../../pages/internal/editor/features/code/CodeFileList.ts';
+import { moveEntry } from '#contract/code-tree.ts';
+import type { QZ_BuildFileModeManager } from '#contract/managers/QZ_BuildFileModeManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
+import { CodeFileList } from '#editor/features/code/CodeFileList.ts';
 import { type Scripted, startTestModel, type TestRequest } from '../../ai/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
 

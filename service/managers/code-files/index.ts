@@ -1,5 +1,5 @@
-import { codeRequest } from '../../../contract/ai/requests.ts';
-import { QZ_BuildFileModeManager } from '../../../contract/managers/QZ_BuildFileModeManager.ts';
+import { codeRequest } from '#contract/ai/requests.ts';
+import { QZ_BuildFileModeManager } from '#contract/managers/QZ_BuildFileModeManager.ts';
 import { writeCode } from '../../ai/coding/write-code.ts';
 import { Requests } from '../../ai/Requests.ts';
 import { answer, command, inProject, type Manager } from '../../base/manager.ts';

@@ -1,6 +1,6 @@
-import type { FeedbackFilter, NewFeedback } from '../../../contract/managers/QZ_FeedbackManager.ts';
-import type { FeedbackRecord } from '../../../contract/records/FeedbackRecord.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import type { FeedbackFilter, NewFeedback } from '#contract/managers/QZ_FeedbackManager.ts';
+import type { FeedbackRecord } from '#contract/records/FeedbackRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';

@@ -1,7 +1,7 @@
-import { QZ_FeedbackManager } from '../../../contract/managers/QZ_FeedbackManager.ts';
-import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { FeedbackRecord } from '../../../contract/records/FeedbackRecord.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
+import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { FeedbackRecord } from '#contract/records/FeedbackRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { commentHappenings } from '../../automations/Happenings.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';

@@ -1,5 +1,5 @@
-import type { NewFeedback } from '../../../contract/managers/QZ_FeedbackManager.ts';
-import type { FeedbackRecord } from '../../../contract/records/FeedbackRecord.ts';
+import type { NewFeedback } from '#contract/managers/QZ_FeedbackManager.ts';
+import type { FeedbackRecord } from '#contract/records/FeedbackRecord.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { VisitedProject } from '../../store/PublicLinks.ts';

@@ -1,8 +1,8 @@
-import { coverSeparator, largestCover, largestIcon, plainCover } from '../../../contract/covers.ts';
-import { QZ_AtelionManager } from '../../../contract/managers/QZ_AtelionManager.ts';
-import type { AtelionRecord } from '../../../contract/records/AtelionRecord.ts';
-import { pictureRefusals } from '../../../contract/records/ImageRecord.ts';
-import { id, spaceId, text } from '../../../contract/shapes.ts';
+import { coverSeparator, largestCover, largestIcon, plainCover } from '#contract/covers.ts';
+import { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
+import { pictureRefusals } from '#contract/records/ImageRecord.ts';
+import { id, spaceId, text } from '#contract/shapes.ts';
 import { answer, anybody, form, inSpace, type Manager, upload } from '../../base/manager.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { once } from '../../base/packages.ts';

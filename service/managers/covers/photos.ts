@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import type { FoundPhotos, Photo } from '../../../contract/covers.ts';
-import { text } from '../../../contract/shapes.ts';
+import type { FoundPhotos, Photo } from '#contract/covers.ts';
+import { text } from '#contract/shapes.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { form, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';

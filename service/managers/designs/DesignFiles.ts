@@ -1,5 +1,5 @@
-import type { DesignFileRecord, VersionRecord } from '../../../contract/records/DesignFileRecord.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import type { DesignFileRecord, VersionRecord } from '#contract/records/DesignFileRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { Tables } from '../../store/Database.ts';

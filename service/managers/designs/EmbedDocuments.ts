@@ -1,6 +1,6 @@
 import type { FastifyReply } from 'fastify';
-import type { EmbeddedHeight } from '../../../contract/embedded-code.ts';
-import type { DesignEmbedRecord } from '../../../contract/records/DesignFileRecord.ts';
+import type { EmbeddedHeight } from '#contract/embedded-code.ts';
+import type { DesignEmbedRecord } from '#contract/records/DesignFileRecord.ts';
 import { embedHostOf, embedRoute } from '../../base/embed-hosts.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';

@@ -1,5 +1,5 @@
-import type { MarkerRecord, MessageRecord } from '../../../contract/records/DesignFileRecord.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import type { MarkerRecord, MessageRecord } from '#contract/records/DesignFileRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
-import { embeddedCodePath, longestCode } from '../../../contract/embedded-code.ts';
-import { QZ_DesignEmbedManager } from '../../../contract/managers/QZ_DesignEmbedManager.ts';
-import { type DesignEmbedRecord, largestDesignFile } from '../../../contract/records/DesignFileRecord.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
-import { projectId, text } from '../../../contract/shapes.ts';
+import { embeddedCodePath, longestCode } from '#contract/embedded-code.ts';
+import { QZ_DesignEmbedManager } from '#contract/managers/QZ_DesignEmbedManager.ts';
+import { type DesignEmbedRecord, largestDesignFile } from '#contract/records/DesignFileRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import { projectId, text } from '#contract/shapes.ts';
 import { embedRoute } from '../../base/embed-hosts.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { answer, anybody, form, inProject, inProjectOrPublic, type Manager, signedIn, upload } from '../../base/manager.ts';

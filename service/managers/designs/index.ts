@@ -1,4 +1,4 @@
-import { QZ_DesignFileManager } from '../../../contract/managers/QZ_DesignFileManager.ts';
+import { QZ_DesignFileManager } from '#contract/managers/QZ_DesignFileManager.ts';
 import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
 import { deleteForGood } from '../projects/trash.ts';
 import { DesignFiles, designFileTables } from './DesignFiles.ts';

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { extname } from 'node:path';
-import { text } from '../../../contract/shapes.ts';
+import { text } from '#contract/shapes.ts';
 import { anybody, form, type Manager } from '../../base/manager.ts';
 import { packageFile } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';

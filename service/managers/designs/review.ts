@@ -1,6 +1,6 @@
-import { QZ_DesignFileManager } from '../../../contract/managers/QZ_DesignFileManager.ts';
-import type { MessageRecord } from '../../../contract/records/DesignFileRecord.ts';
-import type { ProjectRecord, Role } from '../../../contract/records/ProjectRecord.ts';
+import { QZ_DesignFileManager } from '#contract/managers/QZ_DesignFileManager.ts';
+import type { MessageRecord } from '#contract/records/DesignFileRecord.ts';
+import type { ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { faultsOf, getCategoryByMimeType, largestDesignFile } from '../../../contract/records/DesignFileRecord.ts';
-import { longestTitle, type ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
-import { id, projectId, spaceId } from '../../../contract/shapes.ts';
+import { faultsOf, getCategoryByMimeType, largestDesignFile } from '#contract/records/DesignFileRecord.ts';
+import { longestTitle, type ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import { id, projectId, spaceId } from '#contract/shapes.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { inProject, type Manager, signedIn, upload } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';

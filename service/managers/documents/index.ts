@@ -1,7 +1,7 @@
 import { gunzipSync } from 'node:zlib';
-import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import { type DocumentRecord, largestDocument, type TemplateRecord } from '../../../contract/records/DocumentRecord.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { type DocumentRecord, largestDocument, type TemplateRecord } from '#contract/records/DocumentRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';

@@ -1,4 +1,4 @@
-import type { TemplateRecord } from '../../../contract/records/DocumentRecord.ts';
+import type { TemplateRecord } from '#contract/records/DocumentRecord.ts';
 
 /** The templates that come with the service: headings, each with a question that its writer replaces. */
 export const builtInTemplates: (TemplateRecord & { data: string })[] = [

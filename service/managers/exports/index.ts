@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs';
-import { exportKey, QZ_ExportManager } from '../../../contract/managers/QZ_ExportManager.ts';
-import { QZ_PackManager } from '../../../contract/managers/QZ_PackManager.ts';
-import { projectId, text } from '../../../contract/shapes.ts';
+import { exportKey, QZ_ExportManager } from '#contract/managers/QZ_ExportManager.ts';
+import { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
+import { projectId, text } from '#contract/shapes.ts';
 import { answer, anybody, form, inProject, inProjectOrPublic, type Manager, upload } from '../../base/manager.ts';
 import { inTurns } from '../../base/one-at-a-time.ts';
 import { sendFile } from '../../base/send-file.ts';

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { directoryPath, type WebFace, type WebFamily } from '../../../contract/web-fonts.ts';
+import { directoryPath, type WebFace, type WebFamily } from '#contract/web-fonts.ts';
 import { once } from '../../base/packages.ts';
 import { Refusal } from '../../Refusal.ts';
 

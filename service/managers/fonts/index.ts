@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { QZ_FontManager } from '../../../contract/managers/QZ_FontManager.ts';
-import { projectId, text } from '../../../contract/shapes.ts';
-import { directoryPath, facesPath, largestFont, noFont, stylesPath, type WebFace } from '../../../contract/web-fonts.ts';
+import { QZ_FontManager } from '#contract/managers/QZ_FontManager.ts';
+import { projectId, text } from '#contract/shapes.ts';
+import { directoryPath, facesPath, largestFont, noFont, stylesPath, type WebFace } from '#contract/web-fonts.ts';
 import { answer, anybody, form, inProject, type Manager, upload } from '../../base/manager.ts';
 import { sendPublic } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';

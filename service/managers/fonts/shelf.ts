@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import type { WebFace, WebFamily } from '../../../contract/web-fonts.ts';
+import type { WebFace, WebFamily } from '#contract/web-fonts.ts';
 import { once, packageFile, readJSON } from '../../base/packages.ts';
 
 /** The families that the service has itself, the most popular first. Each is a package, and has its line in `LICENSES.md`. */

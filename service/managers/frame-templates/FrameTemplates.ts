@@ -10,8 +10,8 @@ import {
   type TemplatesAnswer,
   templateFolder,
   type templateQuery,
-} from '../../../contract/frame-templates.ts';
-import { slugOf } from '../../../contract/slug.ts';
+} from '#contract/frame-templates.ts';
+import { slugOf } from '#contract/slug.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';

@@ -1,10 +1,10 @@
 import sharp from 'sharp';
 import { afterAll, expect, test, vi } from 'vitest';
-import { frameTemplatesPath, type StaffAction, type StaffFields, templateFolder } from '../../../contract/frame-templates.ts';
-import type { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager.ts';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
-import { proofOf } from '../../../contract/remote-call.ts';
+import { frameTemplatesPath, type StaffAction, type StaffFields, templateFolder } from '#contract/frame-templates.ts';
+import type { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { proofOf } from '#contract/remote-call.ts';
 import { startTestService } from '../../startTestService.ts';
 
 vi.stubEnv('QZ_STORE_ADMINISTRATORS', 'staff@example.com');

@@ -7,8 +7,8 @@ import {
   templateFolder,
   templateFrames,
   templateQuery,
-} from '../../../contract/frame-templates.ts';
-import { id, projectId, text } from '../../../contract/shapes.ts';
+} from '#contract/frame-templates.ts';
+import { id, projectId, text } from '#contract/shapes.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { form, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { sendFile, sendPublic } from '../../base/send-file.ts';

@@ -1,4 +1,4 @@
-import { newUsername } from '../../../contract/account-shapes.ts';
+import { newUsername } from '#contract/account-shapes.ts';
 import {
   type ConnectedApp,
   defaultRedirect,
@@ -7,8 +7,8 @@ import {
   type ProviderName,
   type ProviderSettings,
   providerNames,
-} from '../../../contract/records/ProviderRecord.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+} from '#contract/records/ProviderRecord.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';

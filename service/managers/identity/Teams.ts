@@ -1,5 +1,5 @@
 import dns from 'node:dns/promises';
-import { isSecureAddress, type SSOSettings } from '../../../contract/records/ProviderRecord.ts';
+import { isSecureAddress, type SSOSettings } from '#contract/records/ProviderRecord.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';

@@ -1,10 +1,10 @@
 import dns from 'node:dns/promises';
 import { generateKeyPair, type JWTPayload, UnsecuredJWT } from 'jose';
 import { afterAll, expect, test, vi } from 'vitest';
-import type { QZ_AccountManager } from '../../../contract/managers/QZ_AccountManager.ts';
-import type { QZ_Authentication } from '../../../contract/managers/QZ_Authentication.ts';
-import type { QZ_DerezManager } from '../../../contract/managers/QZ_DerezManager.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { startTestProvider } from '../../startTestProvider.ts';
 import { startTestService } from '../../startTestService.ts';
 

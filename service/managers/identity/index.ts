@@ -1,6 +1,6 @@
-import { QZ_AccountManager } from '../../../contract/managers/QZ_AccountManager.ts';
-import { QZ_Authentication } from '../../../contract/managers/QZ_Authentication.ts';
-import { QZ_DerezManager } from '../../../contract/managers/QZ_DerezManager.ts';
+import { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import { answer, anybody, type Manager, signedIn } from '../../base/manager.ts';
 import { identityTables, ProviderSignIns } from './ProviderSignIns.ts';
 import { scimPaths, scimTables } from './scim.ts';

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { isSecureAddress, type ProviderSettings } from '../../../contract/records/ProviderRecord.ts';
+import { isSecureAddress, type ProviderSettings } from '#contract/records/ProviderRecord.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { Refusal } from '../../Refusal.ts';
 

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { z } from 'zod';
-import { lastName as namePart, newUsername } from '../../../contract/account-shapes.ts';
-import { id, text } from '../../../contract/shapes.ts';
+import { lastName as namePart, newUsername } from '#contract/account-shapes.ts';
+import { id, text } from '#contract/shapes.ts';
 import { anybody, form, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';

@@ -1,9 +1,9 @@
 import { gzipSync } from 'node:zlib';
-import type { NewProject } from '../../../contract/managers/QZ_ProjectManager.ts';
-import { folderMark, libraryAddress } from '../../../contract/picture-addresses.ts';
-import type { ImportedProject } from '../../../contract/project-import.ts';
-import type { AtelionRecord } from '../../../contract/records/AtelionRecord.ts';
-import { largestDocument } from '../../../contract/records/DocumentRecord.ts';
+import type { NewProject } from '#contract/managers/QZ_ProjectManager.ts';
+import { folderMark, libraryAddress } from '#contract/picture-addresses.ts';
+import type { ImportedProject } from '#contract/project-import.ts';
+import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
+import { largestDocument } from '#contract/records/DocumentRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { Refusal } from '../../Refusal.ts';
 import { projectFolder, type ReceivedFile } from '../../store/Files.ts';

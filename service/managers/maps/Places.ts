@@ -1,4 +1,4 @@
-import { type FoundPlace, type PlaceType, plainName } from '../../../contract/maps.ts';
+import { type FoundPlace, type PlaceType, plainName } from '#contract/maps.ts';
 import { once } from '../../base/packages.ts';
 import { openRegions, type Regions } from './Regions.ts';
 import { readPlaces } from './world-files.ts';

@@ -7,7 +7,7 @@ import {
   type RegionFeature,
   type RegionLevel,
   regionLevels,
-} from '../../../contract/maps.ts';
+} from '#contract/maps.ts';
 import { once } from '../../base/packages.ts';
 import { type AreaGeometry, type Areas, readAreas } from './world-files.ts';
 

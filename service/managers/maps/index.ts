@@ -1,7 +1,7 @@
 import { PMTiles } from 'pmtiles';
 import { z } from 'zod';
-import { type MapSource, mapTokenPath, mostRegions, placesPath, regionsPath, tilesPath } from '../../../contract/maps.ts';
-import { projectId, text } from '../../../contract/shapes.ts';
+import { type MapSource, mapTokenPath, mostRegions, placesPath, regionsPath, tilesPath } from '#contract/maps.ts';
+import { projectId, text } from '#contract/shapes.ts';
 import { anybody, form, inProjectOrPublic, type Manager } from '../../base/manager.ts';
 import { once } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';

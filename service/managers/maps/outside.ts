@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import type { FoundPlace, PlaceType } from '../../../contract/maps.ts';
+import type { FoundPlace, PlaceType } from '#contract/maps.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { Refusal } from '../../Refusal.ts';
 

@@ -1,7 +1,7 @@
 import { promisify } from 'node:util';
 import { gunzip } from 'node:zlib';
 import type { MultiPolygon, Polygon, Topology } from 'topojson-specification';
-import type { RegionLevel } from '../../../contract/maps.ts';
+import type { RegionLevel } from '#contract/maps.ts';
 
 /** What the files of `world/` say of a region: its name, others as `plainName` makes them, its code and that of its country. */
 export interface Area {

@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import type { OutsideItem, OutsideListing } from '../../../contract/records/OutsideItem.ts';
+import type { OutsideItem, OutsideListing } from '#contract/records/OutsideItem.ts';
 import { Refusal } from '../../Refusal.ts';
 
 /** What an imported item keeps of the tool's record. */

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { QZ_ThirdPartyManager } from '../../../contract/managers/QZ_ThirdPartyManager.ts';
-import { type OutsideTool, outsideIdOf, outsideTools } from '../../../contract/records/OutsideItem.ts';
-import { longestTitle, type ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { QZ_ThirdPartyManager } from '#contract/managers/QZ_ThirdPartyManager.ts';
+import { type OutsideTool, outsideIdOf, outsideTools } from '#contract/records/OutsideItem.ts';
+import { longestTitle, type ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { checkShape } from '../../base/rights.ts';

@@ -1,6 +1,6 @@
 import type { DatabaseObjectResponse, DataSourceObjectResponse, PageObjectResponse, SearchResponse } from '@notionhq/client';
 import { z } from 'zod';
-import type { OutsideItem } from '../../../contract/records/OutsideItem.ts';
+import type { OutsideItem } from '#contract/records/OutsideItem.ts';
 import { Refusal } from '../../Refusal.ts';
 import { type Adapter, askTool, itemOf, mapGently } from './Adapter.ts';
 import { outsideId, token } from './shapes.ts';

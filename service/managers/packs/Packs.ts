@@ -1,5 +1,5 @@
-import type { PackFilter, PackRecord, SavedComponentRecord } from '../../../contract/records/SavedComponentRecord.ts';
-import { teamPackEnding } from '../../../contract/store.ts';
+import type { PackFilter, PackRecord, SavedComponentRecord } from '#contract/records/SavedComponentRecord.ts';
+import { teamPackEnding } from '#contract/store.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { DBComponentRecord, StoreItemRecord } from '../../../contract/records/SavedComponentRecord.ts';
-import { boardMode, type StorePicture } from '../../../contract/store.ts';
+import type { DBComponentRecord, StoreItemRecord } from '#contract/records/SavedComponentRecord.ts';
+import { boardMode, type StorePicture } from '#contract/store.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';

@@ -1,11 +1,11 @@
 import { buffer } from 'node:stream/consumers';
-import { htmlDecode } from '../../../contract/markup.ts';
-import { readArtifact } from '../../../contract/powerups/artifact/record.ts';
-import { decodeDocument } from '../../../contract/powerups/document.ts';
-import { readPrototype } from '../../../contract/powerups/prototype.ts';
-import type { ImageRecord } from '../../../contract/records/ImageRecord.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
-import type { DBComponentRecord } from '../../../contract/records/SavedComponentRecord.ts';
+import { htmlDecode } from '#contract/markup.ts';
+import { readArtifact } from '#contract/powerups/artifact/record.ts';
+import { decodeDocument } from '#contract/powerups/document.ts';
+import { readPrototype } from '#contract/powerups/prototype.ts';
+import type { ImageRecord } from '#contract/records/ImageRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';

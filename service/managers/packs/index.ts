@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { id, text } from '../../../contract/shapes.ts';
-import { storePictures } from '../../../contract/store.ts';
+import { id, text } from '#contract/shapes.ts';
+import { storePictures } from '#contract/store.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { anybody, form, type Manager, signedIn, upload } from '../../base/manager.ts';
 import { sendFile, sendPublic } from '../../base/send-file.ts';

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { QZ_PackManager } from '../../../contract/managers/QZ_PackManager.ts';
+import { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';

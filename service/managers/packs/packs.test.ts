@@ -1,13 +1,13 @@
 import sharp from 'sharp';
 import { afterAll, expect, test, vi } from 'vitest';
-import type { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager.ts';
-import type { QZ_PackManager } from '../../../contract/managers/QZ_PackManager.ts';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { QZ_WireframeStoreManager } from '../../../contract/managers/QZ_WireframeStoreManager.ts';
-import { encodeDocument } from '../../../contract/powerups/document.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
-import { proofOf } from '../../../contract/remote-call.ts';
-import { storeCategories } from '../../../contract/store.ts';
+import type { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
+import type { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreManager.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { proofOf } from '#contract/remote-call.ts';
+import { storeCategories } from '#contract/store.ts';
 import { startTestService } from '../../startTestService.ts';
 
 vi.stubEnv('QZ_STORE_ADMINISTRATORS', 'staff@example.com');

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { QZ_WireframeStoreManager } from '../../../contract/managers/QZ_WireframeStoreManager.ts';
+import { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreManager.ts';
 import { answer, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import { bringsPictures, copyAssets, findAssets, giveAssets } from './assets.ts';

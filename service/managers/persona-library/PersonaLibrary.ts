@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
-import { type PersonaDraft, type PersonaRow, type PersonaShelf, personaCategories, personaGone } from '../../../contract/personas.ts';
-import { skillIconFolders } from '../../../contract/skills.ts';
+import { type PersonaDraft, type PersonaRow, type PersonaShelf, personaCategories, personaGone } from '#contract/personas.ts';
+import { skillIconFolders } from '#contract/skills.ts';
 import { instructionsOf } from '../../ai/kinds.ts';
 import { Pictures } from '../../ai/Pictures.ts';
 import { Requests } from '../../ai/Requests.ts';

@@ -1,5 +1,5 @@
-import { QZ_ConceptBuilderManager } from '../../../contract/managers/QZ_ConceptBuilderManager.ts';
-import { type LibraryAnswer, libraryCall } from '../../../contract/rooms/persona-library.ts';
+import { QZ_ConceptBuilderManager } from '#contract/managers/QZ_ConceptBuilderManager.ts';
+import { type LibraryAnswer, libraryCall } from '#contract/rooms/persona-library.ts';
 import { type Asking, Requests } from '../../ai/Requests.ts';
 import { answer, command, type Manager, signedIn } from '../../base/manager.ts';
 import { PersonaLibrary } from './PersonaLibrary.ts';

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { io, type Socket } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
-import type { QZ_ConceptBuilderManager } from '../../../contract/managers/QZ_ConceptBuilderManager.ts';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import { personaCategories } from '../../../contract/personas.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
-import type { LibraryAnswer } from '../../../contract/rooms/persona-library.ts';
-import { type ClientEvents, joinString, type ServerEvents } from '../../../contract/rooms/room.ts';
+import type { QZ_ConceptBuilderManager } from '#contract/managers/QZ_ConceptBuilderManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { personaCategories } from '#contract/personas.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import type { LibraryAnswer } from '#contract/rooms/persona-library.ts';
+import { type ClientEvents, joinString, type ServerEvents } from '#contract/rooms/room.ts';
 import { startTestModel } from '../../ai/startTestModel.ts';
 import { startTestService } from '../../startTestService.ts';
 

@@ -1,4 +1,4 @@
-import type { PersonaCategory, PersonaDraft, PersonaRow } from '../../../contract/personas.ts';
+import type { PersonaCategory, PersonaDraft, PersonaRow } from '#contract/personas.ts';
 
 type Starting = PersonaDraft & Pick<PersonaRow, 'id' | 'matchKeywords'>;
 

@@ -1,6 +1,6 @@
 import type { ModelMessage } from 'ai';
-import type { Material } from '../../../contract/ai/hands.ts';
-import type { PersonaAnswer, PersonaMessage } from '../../../contract/rooms/personas.ts';
+import type { Material } from '#contract/ai/hands.ts';
+import type { PersonaAnswer, PersonaMessage } from '#contract/rooms/personas.ts';
 import { tokensIn } from '../../ai/assistant/Memory.ts';
 import type { Service } from '../../Service.ts';
 import { type Database, type Tables, userColumn } from '../../store/Database.ts';

@@ -1,9 +1,9 @@
 import { z } from 'zod';
-import type { AssistantNews, AssistantReply } from '../../../contract/ai/assistant.ts';
-import type { Material, WindowCall, WindowCalls } from '../../../contract/ai/hands.ts';
-import { sentence } from '../../../contract/ai/limits.ts';
-import type { PersonaTurn } from '../../../contract/ai/persona.ts';
-import type { HeardOf, Interaction, PersonaAnswer, PersonaDone, PersonaMessage, PersonaNews } from '../../../contract/rooms/personas.ts';
+import type { AssistantNews, AssistantReply } from '#contract/ai/assistant.ts';
+import type { Material, WindowCall, WindowCalls } from '#contract/ai/hands.ts';
+import { sentence } from '#contract/ai/limits.ts';
+import type { PersonaTurn } from '#contract/ai/persona.ts';
+import type { HeardOf, Interaction, PersonaAnswer, PersonaDone, PersonaMessage, PersonaNews } from '#contract/rooms/personas.ts';
 import { type Done, Hands, type Window } from '../../ai/assistant/Hands.ts';
 import { Talking, toldOf } from '../../ai/assistant/Talking.ts';
 import { instructionsOf } from '../../ai/kinds.ts';

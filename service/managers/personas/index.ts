@@ -1,4 +1,4 @@
-import { personaCall } from '../../../contract/ai/persona.ts';
+import { personaCall } from '#contract/ai/persona.ts';
 import { command, type Manager } from '../../base/manager.ts';
 import { personaTables } from './PersonaMemory.ts';
 import { Personas } from './Personas.ts';

@@ -1,6 +1,6 @@
-import type { PlannedItem } from '../../../contract/ai/hands.ts';
-import type { Chosen, PersonaTurn } from '../../../contract/ai/persona.ts';
-import type { PersonaMessage } from '../../../contract/rooms/personas.ts';
+import type { PlannedItem } from '#contract/ai/hands.ts';
+import type { Chosen, PersonaTurn } from '#contract/ai/persona.ts';
+import type { PersonaMessage } from '#contract/rooms/personas.ts';
 
 /** Something that is to be made, with or without pictures. */
 export type Taken = PlannedItem & { readonly withPictures: boolean };

@@ -1,4 +1,4 @@
-import { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager.ts';
+import { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { answer, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';

@@ -1,12 +1,5 @@
-import {
-  type ImageRecord,
-  longestSide,
-  pictureRefusals,
-  thumbnailSide,
-  trackOf,
-  withoutEnding,
-} from '../../../contract/records/ImageRecord.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { type ImageRecord, longestSide, pictureRefusals, thumbnailSide, trackOf, withoutEnding } from '#contract/records/ImageRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';

@@ -4,11 +4,11 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import sharp from 'sharp';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
-import { linkPreviewPath } from '../../../contract/link-preview.ts';
-import type { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager.ts';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import { pictureRefusals } from '../../../contract/records/ImageRecord.ts';
-import { proofOf } from '../../../contract/remote-call.ts';
+import { linkPreviewPath } from '#contract/link-preview.ts';
+import type { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { pictureRefusals } from '#contract/records/ImageRecord.ts';
+import { proofOf } from '#contract/remote-call.ts';
 import { fetchOutside } from '../../base/fetch-outside.ts';
 import { startTestService } from '../../startTestService.ts';
 

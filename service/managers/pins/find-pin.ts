@@ -1,7 +1,7 @@
 import { DomUtils } from 'htmlparser2';
-import type { PinPlace } from '../../../contract/managers/QZ_FeedbackManager.ts';
-import { type PinEntry, pinProperties } from '../../../contract/records/PinEntry.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import type { PinPlace } from '#contract/managers/QZ_FeedbackManager.ts';
+import { type PinEntry, pinProperties } from '#contract/records/PinEntry.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { parseShallow } from '../../base/shallow.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { QZ_FeedbackManager } from '../../../contract/managers/QZ_FeedbackManager.ts';
-import { type PinEntry, pinProperties, resolutionId } from '../../../contract/records/PinEntry.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
-import type { Change } from '../../../contract/rooms/changes.ts';
-import { writeProperty } from '../../../contract/saved-property.ts';
+import { QZ_FeedbackManager } from '#contract/managers/QZ_FeedbackManager.ts';
+import { type PinEntry, pinProperties, resolutionId } from '#contract/records/PinEntry.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import type { Change } from '#contract/rooms/changes.ts';
+import { writeProperty } from '#contract/saved-property.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { InstalledPowerupRecord, PowerupRecord, PowerupScreenshotRecord } from '../../../contract/records/PowerupRecord.ts';
+import type { InstalledPowerupRecord, PowerupRecord, PowerupScreenshotRecord } from '#contract/records/PowerupRecord.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import { type Tables, userColumn } from '../../store/Database.ts';

@@ -1,5 +1,5 @@
-import type { PowerupScope } from '../../../contract/managers/QZ_PowerupManager.ts';
-import type { InstalledPowerupRecord } from '../../../contract/records/PowerupRecord.ts';
+import type { PowerupScope } from '#contract/managers/QZ_PowerupManager.ts';
+import type { InstalledPowerupRecord } from '#contract/records/PowerupRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';

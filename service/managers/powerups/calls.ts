@@ -1,14 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { deflateSync, gunzipSync } from 'node:zlib';
-import {
-  largestPowerupValue,
-  type PublicDataOptions,
-  publicDataOptions,
-  QZ_PowerupManager,
-} from '../../../contract/managers/QZ_PowerupManager.ts';
-import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import { isPathWithin } from '../../../contract/powerups/paths.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { largestPowerupValue, type PublicDataOptions, publicDataOptions, QZ_PowerupManager } from '#contract/managers/QZ_PowerupManager.ts';
+import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { isPathWithin } from '#contract/powerups/paths.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inProjectOrPublic, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';

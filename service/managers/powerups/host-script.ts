@@ -1,4 +1,4 @@
-import { hostOperations } from '../../../contract/powerups/host.ts';
+import { hostOperations } from '#contract/powerups/host.ts';
 
 /**
  * Gives a page `powerupInterface`, with an operation for each that the editor has. A function among the arguments is called with the answer,

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
-import { id, projectId, text } from '../../../contract/shapes.ts';
+import { id, projectId, text } from '#contract/shapes.ts';
 import { powerupRoute } from '../../base/embed-hosts.ts';
 import { anybody, form, inProject, type Manager, signedIn, upload } from '../../base/manager.ts';
 import { sendFile, sendPublic } from '../../base/send-file.ts';

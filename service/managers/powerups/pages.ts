@@ -1,8 +1,8 @@
 import { readFile, realpath } from 'node:fs/promises';
 import { extname, join, sep } from 'node:path';
 import type { FastifyReply } from 'fastify';
-import { powerupSandbox } from '../../../contract/powerups/host.ts';
-import { isPathWithin } from '../../../contract/powerups/paths.ts';
+import { powerupSandbox } from '#contract/powerups/host.ts';
+import { isPathWithin } from '#contract/powerups/paths.ts';
 import { powerupHostOf } from '../../base/embed-hosts.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';

@@ -4,9 +4,9 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { gzipSync, inflateSync } from 'node:zlib';
 import { afterAll, expect, test, vi } from 'vitest';
-import type { QZ_PowerupManager } from '../../../contract/managers/QZ_PowerupManager.ts';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import type { QZ_PowerupManager } from '#contract/managers/QZ_PowerupManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { startTestService } from '../../startTestService.ts';
 import { hashSecret } from '../../store/secrets.ts';
 

@@ -1,6 +1,6 @@
 import { buffer } from 'node:stream/consumers';
 import { zipSync } from 'fflate';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Service } from '../../Service.ts';
 import { projectFolder } from '../../store/Files.ts';
 

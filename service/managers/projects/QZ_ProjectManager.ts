@@ -1,6 +1,6 @@
-import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import { isBuiltInLabel } from '../../../contract/records/LabelRecord.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { isBuiltInLabel } from '#contract/records/LabelRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { answer, inProject, inProjectOrPublic, type Manager, signedIn } from '../../base/manager.ts';
 import type { Service } from '../../Service.ts';
 import { checkSiteMap, readSiteMap } from '../sharing/site-map.ts';

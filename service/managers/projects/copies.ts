@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import { getLogMessage } from '../../../contract/notices/log-messages.ts';
-import type { AtelionRecord } from '../../../contract/records/AtelionRecord.ts';
-import { longestTitle, type ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { getLogMessage } from '#contract/notices/log-messages.ts';
+import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
+import { longestTitle, type ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { answer, inProject, type Manager } from '../../base/manager.ts';
 import { Alerts } from '../../notices/Alerts.ts';
 import { Refusal } from '../../Refusal.ts';

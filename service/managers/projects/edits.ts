@@ -1,11 +1,11 @@
 import { z } from 'zod';
-import { siteMapEdits } from '../../../contract/records/SharingRecord.ts';
-import { openProperties } from '../../../contract/rooms/acts.ts';
-import { documentOf } from '../../../contract/rooms/document-of.ts';
-import { type Edit, type EditFields, editShapes, signature } from '../../../contract/rooms/edits.ts';
-import type { MessageReply, RoomMessage } from '../../../contract/rooms/room.ts';
-import { isPointing, isPresenting, isTransientChange } from '../../../contract/rooms/transient.ts';
-import { count, id, longText, text } from '../../../contract/shapes.ts';
+import { siteMapEdits } from '#contract/records/SharingRecord.ts';
+import { openProperties } from '#contract/rooms/acts.ts';
+import { documentOf } from '#contract/rooms/document-of.ts';
+import { type Edit, type EditFields, editShapes, signature } from '#contract/rooms/edits.ts';
+import type { MessageReply, RoomMessage } from '#contract/rooms/room.ts';
+import { isPointing, isPresenting, isTransientChange } from '#contract/rooms/transient.ts';
+import { count, id, longText, text } from '#contract/shapes.ts';
 import { command, type Manager, relayed } from '../../base/manager.ts';
 import { checkShape } from '../../base/rights.ts';
 import { Meetings } from '../../meetings/Meetings.ts';

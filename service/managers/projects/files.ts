@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { id, projectId, spaceId, text } from '../../../contract/shapes.ts';
-import { largestSkillIcon, skillIconFolders } from '../../../contract/skills.ts';
+import { id, projectId, spaceId, text } from '#contract/shapes.ts';
+import { largestSkillIcon, skillIconFolders } from '#contract/skills.ts';
 import { form, inProject, inProjectOrPublic, inSpace, type Manager, signedIn, upload } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';

@@ -1,4 +1,4 @@
-import type { FoundPage } from '../../../contract/managers/QZ_AtelionManager.ts';
+import type { FoundPage } from '#contract/managers/QZ_AtelionManager.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';
 import { presentSiteMap } from '../sharing/site-map.ts';

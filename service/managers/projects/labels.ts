@@ -1,4 +1,4 @@
-import { QZ_LabelManager } from '../../../contract/managers/QZ_LabelManager.ts';
+import { QZ_LabelManager } from '#contract/managers/QZ_LabelManager.ts';
 import {
   type BuiltInLabel,
   builtInLabels,
@@ -7,7 +7,7 @@ import {
   type LabelRecord,
   projectIdsOf,
   projectsText,
-} from '../../../contract/records/LabelRecord.ts';
+} from '#contract/records/LabelRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';

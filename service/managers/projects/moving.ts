@@ -1,6 +1,6 @@
-import { QZ_AtelionManager } from '../../../contract/managers/QZ_AtelionManager.ts';
-import type { AtelionRecord } from '../../../contract/records/AtelionRecord.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';

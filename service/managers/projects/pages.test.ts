@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { QZ_RevisionManager } from '../../../contract/managers/QZ_RevisionManager.ts';
-import type { QZ_WorkflowItemManager, QZ_WorkflowManager } from '../../../contract/managers/QZ_WorkflowManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.ts';
+import type { QZ_WorkflowItemManager, QZ_WorkflowManager } from '#contract/managers/QZ_WorkflowManager.ts';
 import { startTestService } from '../../startTestService.ts';
 
 const service = await startTestService();

@@ -1,5 +1,5 @@
-import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { answer, inProject, inProjectOrPublic, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';

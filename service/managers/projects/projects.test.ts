@@ -1,11 +1,11 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { QZ_AccountManager } from '../../../contract/managers/QZ_AccountManager.ts';
-import type { QZ_AtelionManager } from '../../../contract/managers/QZ_AtelionManager.ts';
-import type { QZ_AtelionShareManager } from '../../../contract/managers/QZ_AtelionShareManager.ts';
-import type { QZ_Authentication } from '../../../contract/managers/QZ_Authentication.ts';
-import type { QZ_PackManager } from '../../../contract/managers/QZ_PackManager.ts';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
+import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
+import type { QZ_PackManager } from '#contract/managers/QZ_PackManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { startTestService } from '../../startTestService.ts';
 
 let service: Awaited<ReturnType<typeof startTestService>>;

@@ -1,4 +1,4 @@
-import { QZ_RevisionManager } from '../../../contract/managers/QZ_RevisionManager.ts';
+import { QZ_RevisionManager } from '#contract/managers/QZ_RevisionManager.ts';
 import { answer, inProject, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';
 import { Revisions, revisionTables } from '../../store/Revisions.ts';

@@ -1,6 +1,6 @@
-import { QZ_AtelionManager } from '../../../contract/managers/QZ_AtelionManager.ts';
-import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, inSpace, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';

@@ -1,6 +1,6 @@
 import { z } from 'zod';
-import { promptPicturePath } from '../../../contract/prompt-pictures.ts';
-import { projectId, text } from '../../../contract/shapes.ts';
+import { promptPicturePath } from '#contract/prompt-pictures.ts';
+import { projectId, text } from '#contract/shapes.ts';
 import { anybody, form, inProject, type Manager, upload } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';

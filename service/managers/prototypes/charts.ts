@@ -1,5 +1,5 @@
-import { htmlEncode } from '../../../contract/markup.ts';
-import { isRecord } from '../../../contract/plain-data.ts';
+import { htmlEncode } from '#contract/markup.ts';
+import { isRecord } from '#contract/plain-data.ts';
 
 const [width, height, foot] = [400, 240, 24];
 const colors = ['#00795a', '#e0922f', '#3b6fd4', '#b4498f', '#6a7c75', '#c8503c', '#35a3a0', '#8a6d3b'];

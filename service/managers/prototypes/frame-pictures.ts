@@ -1,5 +1,5 @@
-import { matchArtwork } from '../../../contract/match-artwork.ts';
-import { isRecord } from '../../../contract/plain-data.ts';
+import { matchArtwork } from '#contract/match-artwork.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import { wordsOf } from '../../ai/frame-lines.ts';
 import { withAttributes } from './markup.ts';
 

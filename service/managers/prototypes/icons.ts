@@ -1,5 +1,5 @@
-import { htmlDecode } from '../../../contract/markup.ts';
-import { matchArtwork } from '../../../contract/match-artwork.ts';
+import { htmlDecode } from '#contract/markup.ts';
+import { matchArtwork } from '#contract/match-artwork.ts';
 import { inTime } from '../../base/in-time.ts';
 
 const place = /(<i\b[^>]*\bdata-icon="([^"]*)"[^>]*>)\s*(?=<\/i>)/g;

@@ -1,7 +1,7 @@
 import { buffer } from 'node:stream/consumers';
 import type { FastifyReply } from 'fastify';
 import { z } from 'zod';
-import { id, text } from '../../../contract/shapes.ts';
+import { id, text } from '#contract/shapes.ts';
 import { embedHostOf, prototypeRoute } from '../../base/embed-hosts.ts';
 import { anybody, form, type Manager } from '../../base/manager.ts';
 import { inTurns } from '../../base/one-at-a-time.ts';

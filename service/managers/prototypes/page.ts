@@ -1,4 +1,4 @@
-import { htmlDecode, htmlEncode } from '../../../contract/markup.ts';
+import { htmlDecode, htmlEncode } from '#contract/markup.ts';
 import { stylesOf } from '../../ai/screen-html.ts';
 import type { ScreenLook } from '../../ai/screen-look.ts';
 import { inTime } from '../../base/in-time.ts';

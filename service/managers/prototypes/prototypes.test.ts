@@ -1,6 +1,6 @@
 import { strFromU8, unzipSync } from 'fflate';
 import { expect, test } from 'vitest';
-import { contrast } from '../../../contract/powerups/design.ts';
+import { contrast } from '#contract/powerups/design.ts';
 import { exportCode } from './export-code.ts';
 import { picturesIn, withPictures } from './frame-pictures.ts';
 import { find, replace, screensIn, withNumbers, withScreen, wordsOfScreens } from './markup.ts';

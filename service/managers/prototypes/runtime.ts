@@ -1,4 +1,4 @@
-import type { FromPrototype, PickedElement, ToPrototype } from '../../../contract/powerups/prototype.ts';
+import type { FromPrototype, PickedElement, ToPrototype } from '#contract/powerups/prototype.ts';
 
 /**
  * Runs at the top of every page of a prototype: it shows one screen at a time, whatever the page itself does, and lets whoever edits it

@@ -1,5 +1,5 @@
-import { QZ_AtelionManager } from '../../../contract/managers/QZ_AtelionManager.ts';
-import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { answer, inProject, inSpace, type Manager, signedIn } from '../../base/manager.ts';
 import { reaches } from '../../store/members.ts';
 import { PublicLinks, publicLinkTables } from '../../store/PublicLinks.ts';

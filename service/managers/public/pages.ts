@@ -1,7 +1,7 @@
 import type { FastifyReply } from 'fastify';
-import { pagePolicy } from '../../../contract/page-policy.ts';
-import type { PublicSpace, PublicView } from '../../../contract/records/SharingRecord.ts';
-import { text } from '../../../contract/shapes.ts';
+import { pagePolicy } from '#contract/page-policy.ts';
+import type { PublicSpace, PublicView } from '#contract/records/SharingRecord.ts';
+import { text } from '#contract/shapes.ts';
 import { greet, guestOf } from '../../base/guest.ts';
 import { anybody, form, type Manager } from '../../base/manager.ts';
 import { sendPage } from '../../base/send-page.ts';

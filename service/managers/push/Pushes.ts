@@ -1,4 +1,4 @@
-import type { PushData } from '../../../contract/notices/push.ts';
+import type { PushData } from '#contract/notices/push.ts';
 import { postOutside } from '../../base/fetch-outside.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';

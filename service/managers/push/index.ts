@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { text } from '../../../contract/shapes.ts';
+import { text } from '#contract/shapes.ts';
 import { anybody, form, type Manager, signedIn } from '../../base/manager.ts';
 import { Pushes, pushTables } from './Pushes.ts';
 

@@ -1,6 +1,6 @@
-import { newUsername } from '../../../contract/account-shapes.ts';
-import type { MemberRecord, Role } from '../../../contract/records/ProjectRecord.ts';
-import type { SharePermRecord } from '../../../contract/records/SharingRecord.ts';
+import { newUsername } from '#contract/account-shapes.ts';
+import type { MemberRecord, Role } from '#contract/records/ProjectRecord.ts';
+import type { SharePermRecord } from '#contract/records/SharingRecord.ts';
 import { checkShape } from '../../base/rights.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';

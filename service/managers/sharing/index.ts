@@ -1,8 +1,8 @@
-import { lastName, newPassword } from '../../../contract/account-shapes.ts';
-import { QZ_AtelionShareManager } from '../../../contract/managers/QZ_AtelionShareManager.ts';
-import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import { QZ_UserManager } from '../../../contract/managers/QZ_UserManager.ts';
-import { text } from '../../../contract/shapes.ts';
+import { lastName, newPassword } from '#contract/account-shapes.ts';
+import { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
+import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { QZ_UserManager } from '#contract/managers/QZ_UserManager.ts';
+import { text } from '#contract/shapes.ts';
 import { guestOf } from '../../base/guest.ts';
 import { answer, anybody, form, inProject, inSpace, type Manager } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';

@@ -1,7 +1,7 @@
 import { Parser } from 'htmlparser2';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
-import type { Edit, SavedPosition } from '../../../contract/rooms/edits.ts';
-import { reorder, treeReordering } from '../../../contract/rooms/reorder.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import type { Edit, SavedPosition } from '#contract/rooms/edits.ts';
+import { reorder, treeReordering } from '#contract/rooms/reorder.ts';
 import { shallow } from '../../base/shallow.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';

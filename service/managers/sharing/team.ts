@@ -1,5 +1,5 @@
-import { QZ_LicenseManager } from '../../../contract/managers/QZ_LicenseManager.ts';
-import { QZ_TeamManager } from '../../../contract/managers/QZ_TeamManager.ts';
+import { QZ_LicenseManager } from '#contract/managers/QZ_LicenseManager.ts';
+import { QZ_TeamManager } from '#contract/managers/QZ_TeamManager.ts';
 import { answer, signedIn } from '../../base/manager.ts';
 import type { Service } from '../../Service.ts';
 import type { UserRow } from '../../store/Accounts.ts';

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { QZ_DerezManager } from '../../../contract/managers/QZ_DerezManager.ts';
-import { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { LandingRecord } from '../../../contract/records/LandingRecord.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
+import { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
+import { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { LandingRecord } from '#contract/records/LandingRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { answer, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { Refusal } from '../../Refusal.ts';

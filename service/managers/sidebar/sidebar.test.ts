@@ -1,8 +1,8 @@
 import { afterAll, expect, test } from 'vitest';
-import type { QZ_AtelionManager } from '../../../contract/managers/QZ_AtelionManager.ts';
-import type { QZ_AtelionShareManager } from '../../../contract/managers/QZ_AtelionShareManager.ts';
-import type { QZ_DerezManager } from '../../../contract/managers/QZ_DerezManager.ts';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
+import type { QZ_AtelionManager } from '#contract/managers/QZ_AtelionManager.ts';
+import type { QZ_AtelionShareManager } from '#contract/managers/QZ_AtelionShareManager.ts';
+import type { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { startTestService } from '../../startTestService.ts';
 
 const service = await startTestService();

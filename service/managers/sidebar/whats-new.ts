@@ -1,4 +1,4 @@
-import type { WhatsNewRecord } from '../../../contract/records/LandingRecord.ts';
+import type { WhatsNewRecord } from '#contract/records/LandingRecord.ts';
 
 /** The card shows again to everybody who closed it before the day of the first entry. */
 export const whatsNew: Omit<WhatsNewRecord, 'since'> = {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import type { GivenSkill, SkillListing } from '../../../contract/managers/QZ_WireframeStoreManager.ts';
-import type { SkillRecord } from '../../../contract/records/SkillRecord.ts';
-import { anything, type SkillSettings, skillCategories } from '../../../contract/skills.ts';
+import type { GivenSkill, SkillListing } from '#contract/managers/QZ_WireframeStoreManager.ts';
+import type { SkillRecord } from '#contract/records/SkillRecord.ts';
+import { anything, type SkillSettings, skillCategories } from '#contract/skills.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';

@@ -1,6 +1,6 @@
-import { QZ_WireframeStoreManager } from '../../../contract/managers/QZ_WireframeStoreManager.ts';
-import { id } from '../../../contract/shapes.ts';
-import { skillIconFolders } from '../../../contract/skills.ts';
+import { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreManager.ts';
+import { id } from '#contract/shapes.ts';
+import { skillIconFolders } from '#contract/skills.ts';
 import { answer, anybody, form, type Manager, signedIn } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { isStaff } from '../packs/Store.ts';

@@ -1,5 +1,5 @@
-import { type ThingName, thingNames, thingOf } from '../../../contract/ai/things.ts';
-import type { OutputType, SkillCategory } from '../../../contract/skills.ts';
+import { type ThingName, thingNames, thingOf } from '#contract/ai/things.ts';
+import type { OutputType, SkillCategory } from '#contract/skills.ts';
 import { findKind, kinds } from '../../ai/kinds.ts';
 
 type Described = readonly [key: string, label: string, category: SkillCategory, brandUse?: OutputType['brandUse']];

@@ -1,7 +1,7 @@
 import { afterAll, expect, test, vi } from 'vitest';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { QZ_WireframeStoreManager, SkillFields, SkillListing } from '../../../contract/managers/QZ_WireframeStoreManager.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { QZ_WireframeStoreManager, SkillFields, SkillListing } from '#contract/managers/QZ_WireframeStoreManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { kinds } from '../../ai/kinds.ts';
 import { startTestService } from '../../startTestService.ts';
 import { writes } from '../ai/writing.ts';

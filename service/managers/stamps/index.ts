@@ -1,5 +1,5 @@
-import { cataloguePath, stampFolder } from '../../../contract/powerups/floor-plan/library.ts';
-import { text } from '../../../contract/shapes.ts';
+import { cataloguePath, stampFolder } from '#contract/powerups/floor-plan/library.ts';
+import { text } from '#contract/shapes.ts';
 import { anybody, form, type Manager } from '../../base/manager.ts';
 import { sendPublic } from '../../base/send-file.ts';
 import { readStampFile } from './library.ts';

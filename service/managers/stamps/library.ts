@@ -1,5 +1,5 @@
-import { cataloguePath, type StampCatalogue, templatePath, thumbPath } from '../../../contract/powerups/floor-plan/library.ts';
-import { registerStamps } from '../../../contract/powerups/floor-plan.ts';
+import { cataloguePath, type StampCatalogue, templatePath, thumbPath } from '#contract/powerups/floor-plan/library.ts';
+import { registerStamps } from '#contract/powerups/floor-plan.ts';
 import { bathroom } from './furniture/bathroom.ts';
 import { bedroom, kids } from './furniture/bedroom.ts';
 import { building } from './furniture/building.ts';

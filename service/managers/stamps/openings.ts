@@ -1,4 +1,4 @@
-import { OPENINGS } from '../../../contract/powerups/floor-plan/library.ts';
+import { OPENINGS } from '#contract/powerups/floor-plan/library.ts';
 import { drawn, line, rect } from './pieces.ts';
 
 /** As thick as a wall. */

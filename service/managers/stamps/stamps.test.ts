@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest';
-import { cataloguePath, type StampCatalogue, stampFolder, thumbPath } from '../../../contract/powerups/floor-plan/library.ts';
-import { holds, isOpening, itemBox, type Rect, readGivenPlan, walls } from '../../../contract/powerups/floor-plan.ts';
+import { cataloguePath, type StampCatalogue, stampFolder, thumbPath } from '#contract/powerups/floor-plan/library.ts';
+import { holds, isOpening, itemBox, type Rect, readGivenPlan, walls } from '#contract/powerups/floor-plan.ts';
 import { startTestService } from '../../startTestService.ts';
 
 const service = await startTestService();

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import type { DBComponentRecord } from '../../../contract/records/SavedComponentRecord.ts';
-import { boardMode } from '../../../contract/store.ts';
-import type { TeamFields, TeamTemplateRow } from '../../../contract/team-templates.ts';
+import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.ts';
+import { boardMode } from '#contract/store.ts';
+import type { TeamFields, TeamTemplateRow } from '#contract/team-templates.ts';
 import type { Caller } from '../../base/Caller.ts';
 import { withPicture } from '../../base/one-at-a-time.ts';
 import { Refusal } from '../../Refusal.ts';

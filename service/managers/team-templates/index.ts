@@ -1,7 +1,7 @@
 import type { FastifyReply } from 'fastify';
-import { id, text } from '../../../contract/shapes.ts';
-import { teamTemplatesPath } from '../../../contract/store.ts';
-import { teamActions } from '../../../contract/team-templates.ts';
+import { id, text } from '#contract/shapes.ts';
+import { teamTemplatesPath } from '#contract/store.ts';
+import { teamActions } from '#contract/team-templates.ts';
 import { form, type Manager, signedIn } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';

@@ -1,12 +1,12 @@
 import sharp from 'sharp';
 import { afterAll, expect, test, vi } from 'vitest';
-import type { QZ_ImageManager } from '../../../contract/managers/QZ_ImageManager.ts';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { QZ_WireframeStoreManager } from '../../../contract/managers/QZ_WireframeStoreManager.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
-import { proofOf } from '../../../contract/remote-call.ts';
-import { teamTemplatesPath } from '../../../contract/store.ts';
-import type { TeamAnswers } from '../../../contract/team-templates.ts';
+import type { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { proofOf } from '#contract/remote-call.ts';
+import { teamTemplatesPath } from '#contract/store.ts';
+import type { TeamAnswers } from '#contract/team-templates.ts';
 import { startTestService } from '../../startTestService.ts';
 
 vi.stubEnv('QZ_STORE_ADMINISTRATORS', 'staff@example.com');

@@ -1,9 +1,9 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises';
-import { limitFor } from '../../../contract/powerups/boardtable/votes.ts';
-import type { ProjectRecord } from '../../../contract/records/ProjectRecord.ts';
-import type { Change } from '../../../contract/rooms/changes.ts';
-import { idOf, ownersOwn, readTally, type Tally, type TallyRules, tallyRules, votesOf } from '../../../contract/rooms/tally.ts';
-import { writeProperty } from '../../../contract/saved-property.ts';
+import { limitFor } from '#contract/powerups/boardtable/votes.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import type { Change } from '#contract/rooms/changes.ts';
+import { idOf, ownersOwn, readTally, type Tally, type TallyRules, tallyRules, votesOf } from '#contract/rooms/tally.ts';
+import { writeProperty } from '#contract/saved-property.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
 import {

@@ -1,8 +1,8 @@
 import { setImmediate as letOthersIn } from 'node:timers/promises';
 import { Parser } from 'htmlparser2';
-import type { Change, CopiedItem } from '../../../contract/rooms/changes.ts';
-import type { Edit } from '../../../contract/rooms/edits.ts';
-import { readTally, type Tally, type TallyRules, tallyAfter, tallyRules } from '../../../contract/rooms/tally.ts';
+import type { Change, CopiedItem } from '#contract/rooms/changes.ts';
+import type { Edit } from '#contract/rooms/edits.ts';
+import { readTally, type Tally, type TallyRules, tallyAfter, tallyRules } from '#contract/rooms/tally.ts';
 import { shallow } from '../../base/shallow.ts';
 
 /** A widget that collects votes, as far as the service looks into it. */

@@ -1,8 +1,8 @@
 import { io } from 'socket.io-client';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
-import type { QZ_ProjectManager } from '../../../contract/managers/QZ_ProjectManager.ts';
-import type { UserRecord } from '../../../contract/records/UserRecord.ts';
-import { joinString } from '../../../contract/rooms/room.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
+import { joinString } from '#contract/rooms/room.ts';
 import { startTestService } from '../../startTestService.ts';
 
 const service = await startTestService();

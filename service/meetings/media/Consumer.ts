@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { RTCRtpCodecParameters, RTCRtpSender, type RtcpPacket, RtpHeader, RtpPacket } from 'werift';
-import type { Codec, MeetingStats, RtpParameters } from '../../../contract/rooms/signalling.ts';
+import type { Codec, MeetingStats, RtpParameters } from '#contract/rooms/signalling.ts';
 import type { Producer } from './Producer.ts';
 import type { Stream, Transport } from './Transport.ts';
 

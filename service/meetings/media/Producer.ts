@@ -10,7 +10,7 @@ import {
   useNACK,
   usePLI,
 } from 'werift';
-import type { MediaKind, RtpParameters } from '../../../contract/rooms/signalling.ts';
+import type { MediaKind, RtpParameters } from '#contract/rooms/signalling.ts';
 import type { Consumer } from './Consumer.ts';
 import type { Stream, Transport } from './Transport.ts';
 

@@ -9,7 +9,7 @@ import {
   type RtcpPacket,
   type RtpPacket,
 } from 'werift';
-import type { RequestOf, TransportParameters } from '../../../contract/rooms/signalling.ts';
+import type { RequestOf, TransportParameters } from '#contract/rooms/signalling.ts';
 
 /** One direction of one stream on a transport. */
 export interface Stream {

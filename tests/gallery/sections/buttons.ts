@@ -1,5 +1,5 @@
 import { html } from 'lit';
-import { icon } from '../../../pages/internal/common/icons.ts';
+import { icon } from '#common/icons.ts';
 
 export const title = 'Buttons, rows, small parts';
 

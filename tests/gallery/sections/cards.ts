@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit';
-import { icon } from '../../../pages/internal/common/icons.ts';
-import { card } from '../../../pages/internal/common/widgets/card.ts';
-import { LongList } from '../../../pages/internal/common/widgets/lists/long-list.ts';
-import { openMenu } from '../../../pages/internal/common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { card } from '#common/widgets/card.ts';
+import { LongList } from '#common/widgets/lists/long-list.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 
 export const title = 'Cards and long lists';
 

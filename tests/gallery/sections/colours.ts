@@ -1,7 +1,7 @@
 import { html } from 'lit';
-import { colorBox, gradientBox } from '../../../pages/internal/common/widgets/fields/color-box.ts';
-import { favouriteColors, openColorPicker } from '../../../pages/internal/common/widgets/fields/color-picker.ts';
-import type { Property } from '../../../pages/internal/common/widgets/fields/property.ts';
+import { colorBox, gradientBox } from '#common/widgets/fields/color-box.ts';
+import { favouriteColors, openColorPicker } from '#common/widgets/fields/color-picker.ts';
+import type { Property } from '#common/widgets/fields/property.ts';
 
 export const title = 'Colours';
 

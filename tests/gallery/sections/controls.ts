@@ -12,7 +12,7 @@ import {
   textArea,
   textField,
   toggleButton,
-} from '../../../pages/internal/common/widgets/controls.ts';
+} from '#common/widgets/controls.ts';
 
 export const title = 'Form controls';
 

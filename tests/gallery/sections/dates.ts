@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit';
-import { dateField, openDatePicker } from '../../../pages/internal/common/widgets/fields/date-picker.ts';
+import { dateField, openDatePicker } from '#common/widgets/fields/date-picker.ts';
 
 export const title = 'Dates';
 

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit';
-import { icon } from '../../../pages/internal/common/icons.ts';
-import { avatar } from '../../../pages/internal/common/widgets/avatar.ts';
-import { openDialog } from '../../../pages/internal/common/widgets/dialog.ts';
+import { icon } from '#common/icons.ts';
+import { avatar } from '#common/widgets/avatar.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
 
 export const title = 'Dialog';
 

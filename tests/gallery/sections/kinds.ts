@@ -1,6 +1,6 @@
 import { html } from 'lit';
-import { loadKind } from '../../../pages/internal/editor/components/base/kinds.ts';
-import type { QZ_Component } from '../../../pages/internal/editor/model/QZ_Component.ts';
+import { loadKind } from '#editor/components/base/kinds.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 
 export const title = 'Kinds of components';
 

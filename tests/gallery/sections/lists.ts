@@ -1,11 +1,11 @@
 import { html, render, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { icon } from '../../../pages/internal/common/icons.ts';
-import { avatar, avatars } from '../../../pages/internal/common/widgets/avatar.ts';
-import { emptyState } from '../../../pages/internal/common/widgets/empty-state.ts';
-import { sortable } from '../../../pages/internal/common/widgets/lists/sortable.ts';
-import { busyLine, progressBar, skeleton } from '../../../pages/internal/common/widgets/progress.ts';
-import { tabs } from '../../../pages/internal/common/widgets/tabs.ts';
+import { icon } from '#common/icons.ts';
+import { avatar, avatars } from '#common/widgets/avatar.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { sortable } from '#common/widgets/lists/sortable.ts';
+import { busyLine, progressBar, skeleton } from '#common/widgets/progress.ts';
+import { tabs } from '#common/widgets/tabs.ts';
 
 export const title = 'Tabs, lists, progress';
 

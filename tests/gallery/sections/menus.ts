@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit';
-import { icon } from '../../../pages/internal/common/icons.ts';
-import { type MenuItem, openMenu } from '../../../pages/internal/common/widgets/menu.ts';
-import { notice } from '../../../pages/internal/common/widgets/notice.ts';
-import { startTooltips } from '../../../pages/internal/common/widgets/tooltip.ts';
+import { icon } from '#common/icons.ts';
+import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { startTooltips } from '#common/widgets/tooltip.ts';
 
 export const title = 'Menu, notice, tooltip';
 

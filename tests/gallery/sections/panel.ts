@@ -1,6 +1,6 @@
 import { html } from 'lit';
-import { icon } from '../../../pages/internal/common/icons.ts';
-import { choice, colorBox, dropDown, numberBox, panelSection, slider } from '../../../pages/internal/common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { choice, colorBox, dropDown, numberBox, panelSection, slider } from '#common/widgets/controls.ts';
 
 export const title = 'A whole properties panel';
 

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit';
-import { alert, askText, confirm } from '../../../pages/internal/common/widgets/questions.ts';
+import { alert, askText, confirm } from '#common/widgets/questions.ts';
 
 export const title = 'Questions';
 

@@ -1,18 +1,8 @@
 import { html, type TemplateResult } from 'lit';
-import { icon } from '../../../pages/internal/common/icons.ts';
-import { card } from '../../../pages/internal/common/widgets/card.ts';
-import {
-  checkBox,
-  choice,
-  colorBox,
-  dropDown,
-  numberBox,
-  slider,
-  switchBox,
-  textField,
-  toggleButton,
-} from '../../../pages/internal/common/widgets/controls.ts';
-import { tabs } from '../../../pages/internal/common/widgets/tabs.ts';
+import { icon } from '#common/icons.ts';
+import { card } from '#common/widgets/card.ts';
+import { checkBox, choice, colorBox, dropDown, numberBox, slider, switchBox, textField, toggleButton } from '#common/widgets/controls.ts';
+import { tabs } from '#common/widgets/tabs.ts';
 
 export const title = 'States';
 

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
-import { icon } from '../../../pages/internal/common/icons.ts';
-import { card } from '../../../pages/internal/common/widgets/card.ts';
+import { icon } from '#common/icons.ts';
+import { card } from '#common/widgets/card.ts';
 import {
   checkBox,
   choice,
@@ -12,10 +12,10 @@ import {
   switchBox,
   textArea,
   textField,
-} from '../../../pages/internal/common/widgets/controls.ts';
-import { emptyState } from '../../../pages/internal/common/widgets/empty-state.ts';
-import { busyLine } from '../../../pages/internal/common/widgets/progress.ts';
-import { tabs } from '../../../pages/internal/common/widgets/tabs.ts';
+} from '#common/widgets/controls.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import { tabs } from '#common/widgets/tabs.ts';
 
 export const title = 'Long texts, and texts from right to left';
 

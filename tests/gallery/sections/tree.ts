@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit';
-import { icon } from '../../../pages/internal/common/icons.ts';
-import { Tree, type TreeItem } from '../../../pages/internal/common/widgets/lists/tree.ts';
-import { notice } from '../../../pages/internal/common/widgets/notice.ts';
+import { icon } from '#common/icons.ts';
+import { Tree, type TreeItem } from '#common/widgets/lists/tree.ts';
+import { notice } from '#common/widgets/notice.ts';
 
 export const title = 'Tree';
 

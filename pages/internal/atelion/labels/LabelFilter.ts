@@ -1,5 +1,5 @@
-import { builtInLabels } from '../../../../contract/records/LabelRecord.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { builtInLabels } from '#contract/records/LabelRecord.ts';
 import type { AtelionController } from '../AtelionController.ts';
 import { isFile } from '../sections.ts';
 

@@ -1,21 +1,15 @@
-import {
-  builtInLabels,
-  type LabelListing,
-  longestLabelName,
-  projectIdsOf,
-  projectsText,
-} from '../../../../contract/records/LabelRecord.ts';
-import { QZ_LabelManager } from '../../common/managers.ts';
-import { tellProblem } from '../../common/problems.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { QZ_ProjectLabel } from '../../common/records/QZ_ProjectLabel.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
-import type { MenuAction } from '../../common/widgets/menu.ts';
-import { notice } from '../../common/widgets/notice.ts';
-import { confirm } from '../../common/widgets/questions.ts';
-import { addUserLog } from '../../subjects/account/user-log.ts';
-import { type Form, openFormDialog } from '../../subjects/workspaces/form-dialog.ts';
+import { QZ_LabelManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { QZ_ProjectLabel } from '#common/records/QZ_ProjectLabel.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import type { MenuAction } from '#common/widgets/menu.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import { builtInLabels, type LabelListing, longestLabelName, projectIdsOf, projectsText } from '#contract/records/LabelRecord.ts';
+import { addUserLog } from '#subjects/account/user-log.ts';
+import { type Form, openFormDialog } from '#subjects/workspaces/form-dialog.ts';
 import type { AtelionController } from '../AtelionController.ts';
 import { LabelViews } from './LabelViews.ts';
 

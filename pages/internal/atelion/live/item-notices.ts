@@ -1,6 +1,6 @@
-import type { Notice, NoticeProject } from '../../../../contract/notices/channel.ts';
-import { QZ_Project } from '../../common/records/QZ_Project.ts';
-import type { Receivers } from '../../subjects/notices/NoticeChannel.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import type { Notice, NoticeProject } from '#contract/notices/channel.ts';
+import type { Receivers } from '#subjects/notices/NoticeChannel.ts';
 import type { AtelionController } from '../AtelionController.ts';
 
 /** What the notices about items do to the lists that are loaded. */

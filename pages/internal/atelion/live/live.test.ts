@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { Notice } from '../../../../contract/notices/channel.ts';
-import { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { QZ_DashboardRTCController } from '../../subjects/notices/QZ_DashboardRTCController.ts';
+import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import type { Notice } from '#contract/notices/channel.ts';
+import { QZ_DashboardRTCController } from '#subjects/notices/QZ_DashboardRTCController.ts';
 import { AtelionController } from '../AtelionController.ts';
 import { getProjectCounts } from '../side-bars/AtelionTrackController.ts';
 

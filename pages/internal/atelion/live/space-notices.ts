@@ -1,7 +1,7 @@
-import type { Notice, NoticeSpace } from '../../../../contract/notices/channel.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import type { Receivers } from '../../subjects/notices/NoticeChannel.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import type { Notice, NoticeSpace } from '#contract/notices/channel.ts';
+import type { Receivers } from '#subjects/notices/NoticeChannel.ts';
 import type { AtelionController } from '../AtelionController.ts';
 
 /** What the notices about whole workspaces do to the list. One about a workspace that the list lacks changes nothing. */

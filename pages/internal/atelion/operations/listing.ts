@@ -1,8 +1,8 @@
-import type { AtelionRecord } from '../../../../contract/records/AtelionRecord.ts';
-import { QZ_AtelionManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import { notice } from '../../common/widgets/notice.ts';
+import { QZ_AtelionManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { notice } from '#common/widgets/notice.ts';
+import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
 import type { AtelionController } from '../AtelionController.ts';
 
 const isOwned = ({ clientid }: QZ_Atelion) => clientid === QZ_UserSession.getUser().company;

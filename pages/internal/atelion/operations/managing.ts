@@ -1,27 +1,27 @@
-import { longestTitle } from '../../../../contract/records/ProjectRecord.ts';
-import { QZ_AtelionManager } from '../../common/managers.ts';
-import { tellProblem } from '../../common/problems.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import type { MenuItem } from '../../common/widgets/menu.ts';
-import { askText } from '../../common/widgets/questions.ts';
-import { openSharing } from '../../subjects/sharing/open.ts';
-import type { SettingsView } from '../../subjects/space-settings/QZ_SpaceSettingsHost.ts';
+import { QZ_AtelionManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import { askText } from '#common/widgets/questions.ts';
+import { longestTitle } from '#contract/records/ProjectRecord.ts';
+import { openSharing } from '#subjects/sharing/open.ts';
+import type { SettingsView } from '#subjects/space-settings/QZ_SpaceSettingsHost.ts';
 import type { AtelionController } from '../AtelionController.ts';
 import { sectionsOf } from '../sections.ts';
 
-const spaces = () => import('../../subjects/workspaces/spaces.ts');
+const spaces = () => import('#subjects/workspaces/spaces.ts');
 
 /** What the dashboard offers to do with a workspace as a whole. */
 export const managingOperations = {
   async createNewSpaceHandler(): Promise<void> {
-    const answer = await (await import('../../subjects/workspaces/decoration/cover-dialog.ts')).askNewSpace();
+    const answer = await (await import('#subjects/workspaces/decoration/cover-dialog.ts')).askNewSpace();
     if (answer) await this.createSpaceServer(answer.title, answer.coverArt).catch(tellProblem);
   },
 
   /** Makes a workspace, which stands first in the list, and opens it; rejects with the reason. */
   async createSpaceServer(title: string, coverArt?: string): Promise<QZ_Atelion> {
-    const cover = coverArt ?? (await (await import('../../subjects/workspaces/decoration/covers.ts')).offerCover());
+    const cover = coverArt ?? (await (await import('#subjects/workspaces/decoration/covers.ts')).offerCover());
     const space = await (await spaces()).createSpace(title, cover);
     await Promise.all([this.openAtelionHandler(space.id), this.sortAtelionHandler(this.atelionCollection)]);
     return space;
@@ -78,11 +78,11 @@ export const managingOperations = {
   },
 
   async openIconDialog(space: QZ_Atelion): Promise<void> {
-    await (await import('../../subjects/workspaces/decoration/icon-dialog.ts')).openIconDialog(space);
+    await (await import('#subjects/workspaces/decoration/icon-dialog.ts')).openIconDialog(space);
   },
 
   async openSettings(space: QZ_Atelion, view: SettingsView): Promise<void> {
-    const { QZ_SpaceSettingsHost } = await import('../../subjects/space-settings/QZ_SpaceSettingsHost.ts');
+    const { QZ_SpaceSettingsHost } = await import('#subjects/space-settings/QZ_SpaceSettingsHost.ts');
     const find = (id: string) => space.projects?.find((item) => item.id === id);
     const open = (id: string) => {
       const project = find(id);

@@ -1,10 +1,10 @@
-import { QZ_AtelionManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { setCookie } from '../../common/utils/cookies.ts';
-import { alert } from '../../common/widgets/questions.ts';
-import { addUserLog } from '../../subjects/account/user-log.ts';
+import { QZ_AtelionManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { setCookie } from '#common/utils/cookies.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { addUserLog } from '#subjects/account/user-log.ts';
 import type { AtelionController } from '../AtelionController.ts';
 
 /** Opening a workspace, and what the user may do in it. */

@@ -1,6 +1,6 @@
-import { QZ_AtelionManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { QZ_AtelionManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
 import type { AtelionController } from '../AtelionController.ts';
 
 let timer = 0;

@@ -1,8 +1,8 @@
 import { startOfDay, subDays } from 'date-fns';
-import { QZ_AtelionTrackManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { QZ_AtelionTrackManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
 
 export const chartDays = 30;
 

@@ -1,11 +1,11 @@
-import type { ActivityRecord } from '../../../../contract/records/LogRecord.ts';
-import { QZ_ProjectManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import type { QZ_Activity } from '../../common/records/QZ_Activity.ts';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import { alert } from '../../common/widgets/questions.ts';
-import { ActivityListing } from '../../subjects/notices/ActivityListing.ts';
-import { operationSeparator } from '../../subjects/notices/activity.ts';
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Activity } from '#common/records/QZ_Activity.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { ActivityRecord } from '#contract/records/LogRecord.ts';
+import { ActivityListing } from '#subjects/notices/ActivityListing.ts';
+import { operationSeparator } from '#subjects/notices/activity.ts';
 import type { AtelionController } from '../AtelionController.ts';
 
 /** The activity of one workspace at a time. Its feed outlasts closing the side bar. */

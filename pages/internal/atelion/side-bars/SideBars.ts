@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { icon } from '../../common/icons.ts';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
+import { icon } from '#common/icons.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import type { AtelionController } from '../AtelionController.ts';
 import { AtelionTrackController } from './AtelionTrackController.ts';
 import { activityView } from './activity-view.ts';

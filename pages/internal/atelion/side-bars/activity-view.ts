@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { activityList } from '../../subjects/notices/activity-list.ts';
+import { activityList } from '#subjects/notices/activity-list.ts';
 import type { QZ_ActivityController } from './QZ_ActivityController.ts';
 
 const categories = {

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import { counted } from '../../common/utils/amounts.ts';
-import { busyLine } from '../../common/widgets/progress.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { counted } from '#common/utils/amounts.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 import { type AtelionTrackController, chartDays, getProjectCounts, tally } from './AtelionTrackController.ts';
 
 /** Follows the items and members as they change. */

@@ -1,7 +1,7 @@
 import { html } from 'lit';
-import { dashboardShelves } from '../../subjects/personas/dashboard-shelves.ts';
-import { Shelves } from '../../subjects/personas/Shelves.ts';
-import { shelvesView } from '../../subjects/personas/shelves-view.ts';
+import { dashboardShelves } from '#subjects/personas/dashboard-shelves.ts';
+import { Shelves } from '#subjects/personas/Shelves.ts';
+import { shelvesView } from '#subjects/personas/shelves-view.ts';
 import type { AtelionPage } from '../AtelionPage.ts';
 import type { View } from './WorkView.ts';
 

@@ -1,5 +1,5 @@
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { LongList } from '../../common/widgets/lists/long-list.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { LongList } from '#common/widgets/lists/long-list.ts';
 import type { AtelionController } from '../AtelionController.ts';
 import { dragItems, placeBeside } from './drag.ts';
 import { projectItem } from './project-items.ts';

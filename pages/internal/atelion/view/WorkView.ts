@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import { emptyState } from '../../common/widgets/empty-state.ts';
-import { busyLine } from '../../common/widgets/progress.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 import type { AtelionPage } from '../AtelionPage.ts';
 import { handleDesignFileDrop } from './adding-files.ts';
 import { homeView } from './home-view.ts';

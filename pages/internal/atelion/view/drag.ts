@@ -1,6 +1,6 @@
-import { inNextFrame } from '../../common/utils/next-frame.ts';
-import { announce } from '../../common/widgets/announce.ts';
-import type { LongList } from '../../common/widgets/lists/long-list.ts';
+import { inNextFrame } from '#common/utils/next-frame.ts';
+import { announce } from '#common/widgets/announce.ts';
+import type { LongList } from '#common/widgets/lists/long-list.ts';
 
 export interface DragOptions<Item> {
   /** What puts the item before or after another of the same list; nothing while the list keeps its order. */

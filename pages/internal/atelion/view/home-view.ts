@@ -1,5 +1,5 @@
 import { html } from 'lit';
-import { emptyState } from '../../common/widgets/empty-state.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
 import { firstSteps, newProjectButton, viewModeSwitch } from './controls.ts';
 import type { View, WorkView } from './WorkView.ts';
 

@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { formatAgo } from '../../common/records/dates.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { card } from '../../common/widgets/card.ts';
-import { openMenu } from '../../common/widgets/menu.ts';
-import { iconOf } from '../../subjects/project-icon.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { formatAgo } from '#common/records/dates.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { card } from '#common/widgets/card.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { iconOf } from '#subjects/project-icon.ts';
 import type { AtelionProjectController } from '../AtelionProjectController.ts';
 
 /** One item of a workspace, as a card of the grid or a row of the list. */

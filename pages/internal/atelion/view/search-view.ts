@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { counted } from '../../common/utils/amounts.ts';
-import { busyLine } from '../../common/widgets/progress.ts';
-import { spaceIcon } from '../../subjects/workspaces/space-icon.ts';
+import { icon } from '#common/icons.ts';
+import { counted } from '#common/utils/amounts.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import { spaceIcon } from '#subjects/workspaces/space-icon.ts';
 import { viewModeSwitch } from './controls.ts';
 import { countsText } from './SpaceSide.ts';
 import { failed, type View, type WorkView } from './WorkView.ts';

@@ -1,4 +1,4 @@
-import { directoryPath, facesPath, type WebFace, type WebFamily } from '../../../../contract/web-fonts.ts';
+import { directoryPath, facesPath, type WebFace, type WebFamily } from '#contract/web-fonts.ts';
 import { fetchFromService } from '../remote.ts';
 
 let directory: Promise<WebFamily[]> | undefined;

@@ -1,4 +1,4 @@
-import { isUnder, isVideoHost, videoHosts } from '../../../../contract/link-preview.ts';
+import { isUnder, isVideoHost, videoHosts } from '#contract/link-preview.ts';
 import { QZ_Global } from '../QZ_Global.ts';
 
 interface Provider {

@@ -1,4 +1,4 @@
-import { longestSide, pictureRefusals, thumbnailSide } from '../../../../contract/records/ImageRecord.ts';
+import { longestSide, pictureRefusals, thumbnailSide } from '#contract/records/ImageRecord.ts';
 import { loadPicture } from './picture-address.ts';
 
 export interface PictureFile {

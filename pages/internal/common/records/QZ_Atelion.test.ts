@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { AtelionRecord } from '../../../../contract/records/AtelionRecord.ts';
+import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { QZ_Atelion } from './QZ_Atelion.ts';
 

@@ -1,4 +1,4 @@
-import type { AtelionRecord, OpenAtelionRecord } from '../../../../contract/records/AtelionRecord.ts';
+import type { AtelionRecord, OpenAtelionRecord } from '#contract/records/AtelionRecord.ts';
 import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { assetURL } from './asset-addresses.ts';
 import { date, dateTimeText, daysLeftText, givenDate } from './dates.ts';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { ProjectRecord } from '../../../../contract/records/ProjectRecord.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { QZ_Atelion } from './QZ_Atelion.ts';
 import { QZ_Project } from './QZ_Project.ts';
 

@@ -1,6 +1,6 @@
-import type { MemberRecord, Role } from '../../../../contract/records/ProjectRecord.ts';
-import type { SharePermRecord } from '../../../../contract/records/SharingRecord.ts';
-import type { Unsaved } from '../../../../contract/rooms/edits.ts';
+import type { MemberRecord, Role } from '#contract/records/ProjectRecord.ts';
+import type { SharePermRecord } from '#contract/records/SharingRecord.ts';
+import type { Unsaved } from '#contract/rooms/edits.ts';
 import { QZ_Global } from '../QZ_Global.ts';
 import { urlRewrite } from '../utils/addresses.ts';
 import { date, dateTimeText, givenDate } from './dates.ts';

@@ -1,4 +1,4 @@
-import type { PowerupMode } from '../../../../contract/records/PowerupRecord.ts';
+import type { PowerupMode } from '#contract/records/PowerupRecord.ts';
 import { assetURL } from './asset-addresses.ts';
 import { date } from './dates.ts';
 import { record, text } from './record.ts';

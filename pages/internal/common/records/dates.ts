@@ -1,4 +1,4 @@
-import { trashDays } from '../../../../contract/records/ProjectRecord.ts';
+import { trashDays } from '#contract/records/ProjectRecord.ts';
 import { getMonthByName } from '../utils/text.ts';
 import { Field } from './record.ts';
 

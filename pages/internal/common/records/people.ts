@@ -1,4 +1,4 @@
-import type { Role } from '../../../../contract/records/ProjectRecord.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
 import { get_gravatar } from '../utils/addresses.ts';
 
 /** Accounts of the service itself, which show a placeholder instead of a person. */

@@ -1,4 +1,4 @@
-import { clamp } from '../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 
 /** What stored records and pickers hand over: any colour text, or nothing. */
 export type ColourText = string | null | undefined;

@@ -1,6 +1,6 @@
-import { htmlEncode } from '../../../../contract/markup.ts';
+import { htmlEncode } from '#contract/markup.ts';
 
-export { htmlEncode, hvoEscapeXMLAttr, hvoEscapeXMLText } from '../../../../contract/markup.ts';
+export { htmlEncode, hvoEscapeXMLAttr, hvoEscapeXMLText } from '#contract/markup.ts';
 
 /** Escapes a user's entry before it is stored; `htmlUnescape` gives the entry back exactly. */
 export const htmlEscape = htmlEncode;

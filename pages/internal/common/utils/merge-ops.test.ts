@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Op } from '../../../../contract/powerups/rich-text.ts';
-import { randomNumbers } from '../../editor/testing/random-edits.ts';
+import type { Op } from '#contract/powerups/rich-text.ts';
+import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { mergeOps } from './merge-ops.ts';
 
 const bold = { bold: true };

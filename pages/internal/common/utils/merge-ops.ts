@@ -1,5 +1,5 @@
-import { isRecord } from '../../../../contract/plain-data.ts';
-import { type Formats, joinOps, type Op } from '../../../../contract/powerups/rich-text.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { type Formats, joinOps, type Op } from '#contract/powerups/rich-text.ts';
 import { type Difference, differences } from './differences.ts';
 import { caretSigns, mergeTraced } from './merge-words.ts';
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import '../../../styles/index.css';
+import '#styles/index.css';
 import { focusedElement } from '../utils/focus.ts';
 import { type MenuItem, openMenu } from './menu.ts';
 

@@ -1,9 +1,9 @@
 import './account.css';
 import { html, nothing, render } from 'lit';
-import { type IconName, icon } from '../../common/icons.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { shell } from '../../common/shell.ts';
-import { focusByArrow } from '../../common/widgets/lists/arrow-keys.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { shell } from '#common/shell.ts';
+import { focusByArrow } from '#common/widgets/lists/arrow-keys.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 import { connectedAppsTab } from './connected-apps.ts';
 import { emailAlertsTab } from './email-alerts.ts';

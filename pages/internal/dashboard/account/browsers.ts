@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { QZ_ClipManager } from '../../common/managers.ts';
-import { tellProblem } from '../../common/problems.ts';
-import { dayText } from '../../common/records/dates.ts';
-import { copyText } from '../../subjects/sharing/parts.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_ClipManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { dayText } from '#common/records/dates.ts';
+import { copyText } from '#subjects/sharing/parts.ts';
 import type { AccountController } from './AccountController.ts';
 import { section } from './parts.ts';
 

@@ -1,12 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { ConnectedApp } from '../../../../contract/records/ProviderRecord.ts';
-import { icon } from '../../common/icons.ts';
-import { QZ_DerezManager } from '../../common/managers.ts';
-import { dayText } from '../../common/records/dates.ts';
-import { shared } from '../../common/shell.ts';
-import { emptyState } from '../../common/widgets/empty-state.ts';
-import { skeleton } from '../../common/widgets/progress.ts';
-import { copyText } from '../../subjects/sharing/parts.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_DerezManager } from '#common/managers.ts';
+import { dayText } from '#common/records/dates.ts';
+import { shared } from '#common/shell.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { skeleton } from '#common/widgets/progress.ts';
+import type { ConnectedApp } from '#contract/records/ProviderRecord.ts';
+import { copyText } from '#subjects/sharing/parts.ts';
 import type { AccountTab } from './AccountController.ts';
 import { browsers } from './browsers.ts';
 

@@ -1,7 +1,7 @@
 import { html } from 'lit';
-import { clamp } from '../../../../contract/clamp.ts';
-import { openDialog } from '../../common/widgets/dialog.ts';
-import { slider } from '../../common/widgets/fields/slider.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import { slider } from '#common/widgets/fields/slider.ts';
+import { clamp } from '#contract/clamp.ts';
 
 /** The side of the crop box on the screen, and of the picture that it gives. */
 const [boxSide, photoSide] = [200, 240];

@@ -1,5 +1,5 @@
-import { QZ_AccountManager, QZ_Authentication } from '../../common/managers.ts';
-import { alert, confirm } from '../../common/widgets/questions.ts';
+import { QZ_AccountManager, QZ_Authentication } from '#common/managers.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
 import type { AccountController } from './AccountController.ts';
 import { askAndSend, refuse } from './parts.ts';
 

@@ -1,8 +1,8 @@
 import { html } from 'lit';
-import { alertApplications } from '../../../../contract/records/UserRecord.ts';
-import { QZ_AccountManager } from '../../common/managers.ts';
-import { tellProblem } from '../../common/problems.ts';
-import { switchBox } from '../../common/widgets/fields/choices.ts';
+import { QZ_AccountManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { switchBox } from '#common/widgets/fields/choices.ts';
+import { alertApplications } from '#contract/records/UserRecord.ts';
 import type { AccountController, AccountTab } from './AccountController.ts';
 import { section } from './parts.ts';
 

@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { tellProblem } from '../../common/problems.ts';
-import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
-import { busyLine } from '../../common/widgets/progress.ts';
-import { alert } from '../../common/widgets/questions.ts';
+import { tellProblem } from '#common/problems.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import { alert } from '#common/widgets/questions.ts';
 
 export const section = (title: string, note: string, content: unknown): TemplateResult =>
   html`<section><h2 class="qz-heading">${title}</h2><p class="qz-quiet">${note}</p>${content}</section>`;

@@ -1,8 +1,8 @@
 import { html } from 'lit';
-import { QZ_AccountManager } from '../../common/managers.ts';
-import { notice } from '../../common/widgets/notice.ts';
-import { alert } from '../../common/widgets/questions.ts';
-import { requestNewPassword } from '../../subjects/account/request-new-password.ts';
+import { QZ_AccountManager } from '#common/managers.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { requestNewPassword } from '#subjects/account/request-new-password.ts';
 import type { AccountController, AccountTab } from './AccountController.ts';
 import { field, form, section } from './parts.ts';
 

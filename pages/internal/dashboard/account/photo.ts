@@ -1,12 +1,12 @@
 import { html } from 'lit';
-import { QZ_AccountManager } from '../../common/managers.ts';
-import { tellProblem } from '../../common/problems.ts';
-import { getMD5 } from '../../common/utils/addresses.ts';
-import { pickFiles } from '../../common/utils/pick-files.ts';
-import { openDialog } from '../../common/widgets/dialog.ts';
-import { openMenu } from '../../common/widgets/menu.ts';
-import { busyLine } from '../../common/widgets/progress.ts';
-import { alert, confirm } from '../../common/widgets/questions.ts';
+import { QZ_AccountManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { getMD5 } from '#common/utils/addresses.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
 import type { AccountController } from './AccountController.ts';
 import { cropPhoto } from './crop-photo.ts';
 

@@ -1,6 +1,6 @@
 import { html } from 'lit';
-import { QZ_AccountManager } from '../../common/managers.ts';
-import { alert } from '../../common/widgets/questions.ts';
+import { QZ_AccountManager } from '#common/managers.ts';
+import { alert } from '#common/widgets/questions.ts';
 import { ownAvatar } from '../window/own-avatar.ts';
 import type { AccountController, AccountTab } from './AccountController.ts';
 import { deleteAccountHandler } from './deleting.ts';

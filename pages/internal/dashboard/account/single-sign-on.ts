@@ -1,14 +1,14 @@
 import { html, nothing } from 'lit';
-import { defaultRedirect, type SSOSettings } from '../../../../contract/records/ProviderRecord.ts';
-import { QZ_AccountManager } from '../../common/managers.ts';
-import { problemText, tellProblem } from '../../common/problems.ts';
-import { QZ_Global } from '../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { supportAccount } from '../../common/records/people.ts';
-import { switchBox } from '../../common/widgets/fields/choices.ts';
-import { notice } from '../../common/widgets/notice.ts';
-import { skeleton } from '../../common/widgets/progress.ts';
-import { alert, confirm } from '../../common/widgets/questions.ts';
+import { QZ_AccountManager } from '#common/managers.ts';
+import { problemText, tellProblem } from '#common/problems.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { supportAccount } from '#common/records/people.ts';
+import { switchBox } from '#common/widgets/fields/choices.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { skeleton } from '#common/widgets/progress.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
+import { defaultRedirect, type SSOSettings } from '#contract/records/ProviderRecord.ts';
 import type { AccountController, AccountTab } from './AccountController.ts';
 import { field, form, section } from './parts.ts';
 

@@ -1,8 +1,8 @@
-import { QZ_AccountManager } from '../../common/managers.ts';
-import { QZ_Global } from '../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { isValidEmailAddress } from '../../common/utils/text.ts';
-import { alert } from '../../common/widgets/questions.ts';
+import { QZ_AccountManager } from '#common/managers.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { isValidEmailAddress } from '#common/utils/text.ts';
+import { alert } from '#common/widgets/questions.ts';
 import type { AccountController } from './AccountController.ts';
 import { askAndSend, refuse } from './parts.ts';
 

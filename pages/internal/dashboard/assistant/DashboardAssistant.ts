@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit';
-import { icon } from '../../common/icons.ts';
+import { icon } from '#common/icons.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 import type { VekaChat } from './VekaChat.ts';
 

@@ -1,8 +1,8 @@
-import type { AssistantReply, OfferedPack } from '../../../../contract/ai/assistant.ts';
-import type { DashboardCalls, WindowCall } from '../../../../contract/ai/hands.ts';
-import { tellProblem } from '../../common/problems.ts';
-import type { DerezCreateController } from '../../subjects/workspaces/create/DerezCreateController.ts';
-import { blankBoard, blankWireframe, type Start } from '../../subjects/workspaces/create/starts.ts';
+import { tellProblem } from '#common/problems.ts';
+import type { AssistantReply, OfferedPack } from '#contract/ai/assistant.ts';
+import type { DashboardCalls, WindowCall } from '#contract/ai/hands.ts';
+import type { DerezCreateController } from '#subjects/workspaces/create/DerezCreateController.ts';
+import { blankBoard, blankWireframe, type Start } from '#subjects/workspaces/create/starts.ts';
 
 type Reply = AssistantReply & { readonly function: WindowCall };
 type Project = NonNullable<DashboardCalls['create_project']['data']>;

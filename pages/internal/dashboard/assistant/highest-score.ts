@@ -1,4 +1,4 @@
-import type { AssistantReply } from '../../../../contract/ai/assistant.ts';
+import type { AssistantReply } from '#contract/ai/assistant.ts';
 
 /** Whether an answer is rather about UI packs or about articles. Packs win unless an article is clearly better. */
 export function checkHighestScoreType({ uipacks = [], relevantArticles = [] }: AssistantReply): 'uipacks' | 'articles' {

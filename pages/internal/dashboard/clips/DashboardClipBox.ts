@@ -1,6 +1,6 @@
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { takeClipsTo } from '../../subjects/clips/follow-box.ts';
-import { QZ_ClipBoxController } from '../../subjects/clips/QZ_ClipBoxController.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { takeClipsTo } from '#subjects/clips/follow-box.ts';
+import { QZ_ClipBoxController } from '#subjects/clips/QZ_ClipBoxController.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
 /** So many boards are offered at most. */

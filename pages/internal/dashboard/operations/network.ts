@@ -1,5 +1,5 @@
-import { QZ_Global } from '../../common/QZ_Global.ts';
-import { onShared, shared, shell } from '../../common/shell.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { onShared, shared, shell } from '#common/shell.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
 let lastCheck = 0;

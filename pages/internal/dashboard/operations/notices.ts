@@ -1,7 +1,7 @@
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { followCredits } from '../../subjects/account/ai-credits.ts';
-import { followDrawings } from '../../subjects/automations/follow-drawings.ts';
-import { followBox, followTo } from '../../subjects/clips/follow-box.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { followCredits } from '#subjects/account/ai-credits.ts';
+import { followDrawings } from '#subjects/automations/follow-drawings.ts';
+import { followBox, followTo } from '#subjects/clips/follow-box.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
 /** The page's connection to the notice channel. */

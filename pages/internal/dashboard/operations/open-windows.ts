@@ -1,4 +1,4 @@
-import { shell } from '../../common/shell.ts';
+import { shell } from '#common/shell.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
 /** The editor windows, seen from the dashboard. */

@@ -1,7 +1,7 @@
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { shell } from '../../common/shell.ts';
-import { alert, confirm } from '../../common/widgets/questions.ts';
-import { mayLoseDrafts } from '../../subjects/account/signing-out.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { shell } from '#common/shell.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
+import { mayLoseDrafts } from '#subjects/account/signing-out.ts';
 import type { AccountTabId } from '../account/AccountController.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 

@@ -5,7 +5,7 @@ export const startingOperations = {
   async loadLabelsAndTemplates(): Promise<void> {
     const { atelionController: atelion, dashboardController: dashboard } = this;
     const [{ ProjectLabelController }, { TemplateGallery }] = await Promise.all([
-      import('../../atelion/labels/ProjectLabelController.ts'),
+      import('#atelion/labels/ProjectLabelController.ts'),
       import('../TemplateGallery.ts'),
       // Who presses "New project" types its name at once.
       dashboard.projectController.creator(),

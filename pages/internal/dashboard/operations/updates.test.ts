@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import type { UpdateState } from '../../../../contract/main/updates.ts';
-import { shared, shell } from '../../common/shell.ts';
-import { closeDialogs, isDialogOpen } from '../../common/widgets/dialog.ts';
+import { shared, shell } from '#common/shell.ts';
+import { closeDialogs, isDialogOpen } from '#common/widgets/dialog.ts';
+import type { UpdateState } from '#contract/main/updates.ts';
 import { QZ_Main } from '../QZ_Main.ts';
 
 const ready = { status: 'downloaded', version: '2.1', currentVersion: '' } as UpdateState;

@@ -1,11 +1,11 @@
 import { html, type TemplateResult } from 'lit';
 import { createRef, ref } from 'lit/directives/ref.js';
-import { icon } from '../../common/icons.ts';
-import { pickFiles } from '../../common/utils/pick-files.ts';
-import { toolButton } from '../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
-import { droppingFile } from '../../common/widgets/file-drop.ts';
-import { type ConvertKind, experienceConvertKinds, validateExperienceFile } from '../../subjects/workspaces/create/ai/convert-kinds.ts';
+import { icon } from '#common/icons.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { droppingFile } from '#common/widgets/file-drop.ts';
+import { type ConvertKind, experienceConvertKinds, validateExperienceFile } from '#subjects/workspaces/create/ai/convert-kinds.ts';
 
 /** Asks for a file of one kind, and what to make of it. */
 export class ExperienceDialog {

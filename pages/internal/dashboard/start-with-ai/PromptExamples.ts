@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { type Example, QZ_AIExamples } from '../../subjects/assistant/examples.ts';
+import { icon } from '#common/icons.ts';
+import { type Example, QZ_AIExamples } from '#subjects/assistant/examples.ts';
 
 /** A strip of finished prompts for one type. */
 export class PromptExamples {

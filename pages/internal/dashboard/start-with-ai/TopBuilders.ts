@@ -1,8 +1,8 @@
 import { html, render } from 'lit';
-import type { PersonaRow } from '../../../../contract/personas.ts';
-import { busyLine } from '../../common/widgets/progress.ts';
-import { listPersonas } from '../../subjects/personas/dashboard-shelves.ts';
-import { personaAvatar } from '../../subjects/personas/persona-avatar.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import type { PersonaRow } from '#contract/personas.ts';
+import { listPersonas } from '#subjects/personas/dashboard-shelves.ts';
+import { personaAvatar } from '#subjects/personas/persona-avatar.ts';
 
 const mostShown = 8;
 

@@ -1,7 +1,7 @@
-import '../../subjects/assistant/assistant.css';
+import '#subjects/assistant/assistant.css';
 import { html, render } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { type AICategory, type AIType, QZ_AITypes } from '../../subjects/assistant/types.ts';
+import { icon } from '#common/icons.ts';
+import { type AICategory, type AIType, QZ_AITypes } from '#subjects/assistant/types.ts';
 
 /** Cards of what Veka can make: a row of categories, and the types of the one that is pointed at. */
 export class TypeCards {

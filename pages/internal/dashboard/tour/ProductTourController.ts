@@ -1,9 +1,9 @@
 import './tour.css';
 import { html, nothing, render, type TemplateResult } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { QZ_AtelionManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { openDialog } from '../../common/widgets/dialog.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_AtelionManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
 import { type Tour, type TourStep, tourData } from './tours.ts';
 
 /** Walks the user through the page, and only when they ask for it. */

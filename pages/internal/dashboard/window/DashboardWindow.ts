@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit';
-import { SpaceSide } from '../../atelion/view/SpaceSide.ts';
-import { WorkView } from '../../atelion/view/WorkView.ts';
+import { SpaceSide } from '#atelion/view/SpaceSide.ts';
+import { WorkView } from '#atelion/view/WorkView.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 import { sideFoot } from './side-foot.ts';
 import { topBar } from './top-bar.ts';

@@ -1,7 +1,7 @@
-import { tellProblem } from '../../common/problems.ts';
-import { chooseTheme, currentTheme } from '../../common/theme.ts';
-import { openMenu } from '../../common/widgets/menu.ts';
-import { openContactForm } from '../../subjects/account/contact-support.ts';
+import { tellProblem } from '#common/problems.ts';
+import { chooseTheme, currentTheme } from '#common/theme.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { openContactForm } from '#subjects/account/contact-support.ts';
 import { legacyApps, openLegacyApp } from '../legacy-apps.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 

@@ -1,6 +1,6 @@
 import { keyed } from 'lit/directives/keyed.js';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { avatar } from '../../common/widgets/avatar.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { avatar } from '#common/widgets/avatar.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
 export function ownAvatar({ photoTime }: QZ_Main): unknown {

@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { aiCredits } from '../../subjects/account/ai-credits.ts';
-import { alertButton } from '../../subjects/notices/alert-panel.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { aiCredits } from '#subjects/account/ai-credits.ts';
+import { alertButton } from '#subjects/notices/alert-panel.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 import { openAccountMenu } from './account-menu.ts';
 import { ownAvatar } from './own-avatar.ts';

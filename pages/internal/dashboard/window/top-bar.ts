@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { logo } from '../../common/logo.ts';
-import { dashboard_template, menuButtons } from '../../subjects/application-menu.ts';
-import { chooseFiles } from '../../subjects/files/file-windows.ts';
+import { icon } from '#common/icons.ts';
+import { logo } from '#common/logo.ts';
+import { dashboard_template, menuButtons } from '#subjects/application-menu.ts';
+import { chooseFiles } from '#subjects/files/file-windows.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
 export function topBar(main: QZ_Main): TemplateResult {

@@ -1,4 +1,4 @@
-import type { Point } from '../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
 
 /** The scrolling area with the drawn pages, and the layers that lie over them. */
 export class Canvas {

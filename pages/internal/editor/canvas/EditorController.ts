@@ -1,4 +1,4 @@
-import { withOperations } from '../../common/with-operations.ts';
+import { withOperations } from '#common/with-operations.ts';
 import { EditorState } from './EditorState.ts';
 import { EditManager } from './edit/EditManager.ts';
 import { featureOperations } from './features.ts';

@@ -1,6 +1,6 @@
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import type { Point } from '../../common/utils/geometry.ts';
-import type { ScreenPoint } from '../../stage/run-gesture.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { PropertiesPanel } from '../components/base/PropertiesPanel.ts';
 import type { QuickToolbar } from '../components/base/QuickToolbar.ts';
 import type { Feature } from '../features/Feature.ts';

@@ -1,4 +1,4 @@
-import type { MenuItem } from '../../common/widgets/menu.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
 import type { Feature, Menu, Place } from '../features/Feature.ts';
 import type { DockAgent } from '../window/dock.ts';
 import type { EditorController } from './EditorController.ts';

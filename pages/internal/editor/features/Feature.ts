@@ -1,5 +1,5 @@
-import type { IconName } from '../../common/icons.ts';
-import type { MenuItem } from '../../common/widgets/menu.ts';
+import type { IconName } from '#common/icons.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { KeyTables } from '../canvas/input/keyboard.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';

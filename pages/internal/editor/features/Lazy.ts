@@ -1,6 +1,6 @@
 import { nothing } from 'lit';
-import { keysWaitFor } from '../../common/utils/keys.ts';
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
+import { keysWaitFor } from '#common/utils/keys.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 
 type Controller<Name extends keyof QZ_Main> = NonNullable<QZ_Main[Name]>;
 

@@ -1,5 +1,5 @@
-import { QZ_ProjectManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 

@@ -1,10 +1,10 @@
-import type { PaintObject } from '../../../../contract/paint-object.ts';
-import { isRecord } from '../../../../contract/plain-data.ts';
-import { QZ_ImageManager, QZ_ProjectManager } from '../../common/managers.ts';
-import { fileOf } from '../../common/media/data-file.ts';
-import { forgetParameter } from '../../common/utils/addresses.ts';
-import { copyToClipBoard4 } from '../../common/utils/clipboard.ts';
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
+import { QZ_ImageManager, QZ_ProjectManager } from '#common/managers.ts';
+import { fileOf } from '#common/media/data-file.ts';
+import { forgetParameter } from '#common/utils/addresses.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { PaintObject } from '#contract/paint-object.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { QZ_ImageComp } from '../components/pictures/QZ_ImageComp.ts';
 import { compressForAI, compressIds, createIdMappings } from '../model/compact-form.ts';

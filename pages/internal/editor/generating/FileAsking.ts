@@ -1,5 +1,5 @@
-import type { AICreditsAnswer } from '../../../../contract/ai/requests.ts';
-import { withOperations } from '../../common/with-operations.ts';
+import { withOperations } from '#common/with-operations.ts';
+import type { AICreditsAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { askingOperations, type Join, type Waiting } from './asking.ts';
 

@@ -1,7 +1,7 @@
-import type { ReferenceData, SelectedComponent, StyleData } from '../../../../contract/ai/assistant.ts';
-import { pictureAddress } from '../../common/media/picture-address.ts';
-import type { Point } from '../../common/utils/geometry.ts';
-import { boxAround } from '../../stage/boxes.ts';
+import { pictureAddress } from '#common/media/picture-address.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { ReferenceData, SelectedComponent, StyleData } from '#contract/ai/assistant.ts';
+import { boxAround } from '#stage/boxes.ts';
 import { kindTitleOf, saidContentOf, writtenText } from '../components/base/layers.ts';
 import { outerBox } from '../model/box-around.ts';
 import { compressForAI, compressIds, createIdMappings, type IdMappings } from '../model/compact-form.ts';

@@ -1,5 +1,5 @@
-import type { PictureSlot } from '../../../../contract/ai/agent-frames.ts';
-import type { ServiceReplies, ServiceReply } from '../../../../contract/rooms/agent-calls.ts';
+import type { PictureSlot } from '#contract/ai/agent-frames.ts';
+import type { ServiceReplies, ServiceReply } from '#contract/rooms/agent-calls.ts';
 import type { RoomController } from '../room/RoomController.ts';
 
 /** In milliseconds. Reading a page takes a moment, ten pictures many minutes. */

@@ -1,4 +1,4 @@
-import { type Query, type QueryAnswer, type QueryName, queryEvents } from '../../../../contract/rooms/queries.ts';
+import { type Query, type QueryAnswer, type QueryName, queryEvents } from '#contract/rooms/queries.ts';
 import type { RoomController } from '../room/RoomController.ts';
 
 /** The service hears about the board from this window. It always gets an answer: whoever asks for an assistant waits for it. */

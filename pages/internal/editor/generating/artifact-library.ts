@@ -1,5 +1,5 @@
-import type { ArtifactLibraryAnswer } from '../../../../contract/rooms/artifact-library.ts';
-import { accountFields } from '../../subjects/account/account-fields.ts';
+import type { ArtifactLibraryAnswer } from '#contract/rooms/artifact-library.ts';
+import { accountFields } from '#subjects/account/account-fields.ts';
 import type { RoomController } from '../room/RoomController.ts';
 
 /** What takes a model has its time, in milliseconds. */

@@ -1,8 +1,8 @@
-import type { PilotAction, PilotReply, PilotView } from '../../../../contract/ai/autopilot.ts';
-import type { SplitPicture } from '../../../../contract/ai/layers.ts';
-import type { AIAnswer, AICreditsAnswer, OfferedModels, RequestData } from '../../../../contract/ai/requests.ts';
-import { alert } from '../../common/widgets/questions.ts';
-import { accountFields } from '../../subjects/account/account-fields.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { PilotAction, PilotReply, PilotView } from '#contract/ai/autopilot.ts';
+import type { SplitPicture } from '#contract/ai/layers.ts';
+import type { AIAnswer, AICreditsAnswer, OfferedModels, RequestData } from '#contract/ai/requests.ts';
+import { accountFields } from '#subjects/account/account-fields.ts';
 import type { Renderable } from '../components/base/rendering.ts';
 import type { QZ_ImageComp } from '../components/pictures/QZ_ImageComp.ts';
 import type { Frame } from '../components/sections/Frame.ts';
@@ -251,8 +251,8 @@ export const askingOperations = {
   /** The service reads a picture from an address. */
   async sendPicture(data: string): Promise<string> {
     const [{ fileOf }, { uploadPicture }] = await Promise.all([
-      import('../../common/media/data-file.ts'),
-      import('../../subjects/assistant/upload-picture.ts'),
+      import('#common/media/data-file.ts'),
+      import('#subjects/assistant/upload-picture.ts'),
     ]);
     const { id = '', company = '' } = this.editor.projectObj ?? {};
     return (await uploadPicture(fileOf(data), id, company)).imageUrl;

@@ -1,4 +1,4 @@
-import type { AIAnswer } from '../../../../contract/ai/requests.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
 import { aiSource } from '../components/base/ai-source.ts';
 import type { Generated } from '../components/base/GeneratingToolbar.ts';
 import { compressForAI } from '../model/compact-form.ts';

@@ -1,4 +1,4 @@
-import { nothingToChange } from '../../../../contract/ai/nothing-to-change.ts';
+import { nothingToChange } from '#contract/ai/nothing-to-change.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Frame } from '../components/sections/Frame.ts';
 import type { Layout } from '../model/compact-form.ts';

@@ -1,5 +1,5 @@
-import type { ConnectorAnswer } from '../../../../contract/rooms/connected-apps.ts';
-import { accountFields } from '../../subjects/account/account-fields.ts';
+import type { ConnectorAnswer } from '#contract/rooms/connected-apps.ts';
+import { accountFields } from '#subjects/account/account-fields.ts';
 import type { RoomController } from '../room/RoomController.ts';
 
 /** In milliseconds: a mail server takes its time, and a model too. */

@@ -1,5 +1,5 @@
-import type { AIAnswer } from '../../../../contract/ai/requests.ts';
-import { notice } from '../../common/widgets/notice.ts';
+import { notice } from '#common/widgets/notice.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';

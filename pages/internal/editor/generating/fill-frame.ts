@@ -1,4 +1,4 @@
-import { areOverlapping, type Box } from '../../common/utils/geometry.ts';
+import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { QZ_DesignFrame_ID } from '../components/sections/designs/QZ_DesignFrame_ID.ts';
 import type { Frame } from '../components/sections/Frame.ts';

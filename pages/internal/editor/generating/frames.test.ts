@@ -1,4 +1,4 @@
-import '../../../styles/index.css';
+import '#styles/index.css';
 import { beforeEach, expect, test } from 'vitest';
 import type { QZ_ImageComp } from '../components/pictures/QZ_ImageComp.ts';
 import type { QZ_DesignFrame_ID } from '../components/sections/designs/QZ_DesignFrame_ID.ts';

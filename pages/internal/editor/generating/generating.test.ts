@@ -1,7 +1,7 @@
-import '../../../styles/index.css';
+import '#styles/index.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { DataChart } from '../components/charts/DataChart.ts';
 import type { QZ_Artifact_ID } from '../components/powerups/artifact/QZ_Artifact_ID.ts';
 import type { QZ_CheckList_ID } from '../components/workshop/lists/QZ_CheckList_ID.ts';

@@ -1,4 +1,4 @@
-import '../../../styles/index.css';
+import '#styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { QZ_Note2 } from '../components/notes/QZ_Note2.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';

@@ -1,4 +1,4 @@
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
 /** Why nothing can be drawn on the open page at this moment, for whoever has asked for it. */

@@ -1,6 +1,6 @@
-import type { LibraryAnswer } from '../../../../contract/rooms/persona-library.ts';
-import { type HeardOf, type PersonaNews, personaEvents } from '../../../../contract/rooms/personas.ts';
-import { accountFields } from '../../subjects/account/account-fields.ts';
+import type { LibraryAnswer } from '#contract/rooms/persona-library.ts';
+import { type HeardOf, type PersonaNews, personaEvents } from '#contract/rooms/personas.ts';
+import { accountFields } from '#subjects/account/account-fields.ts';
 import type { RoomController } from '../room/RoomController.ts';
 
 export interface Reply {

@@ -1,5 +1,5 @@
-import { areOverlapping, type Box, type Point } from '../../common/utils/geometry.ts';
-import { boxAround } from '../../stage/boxes.ts';
+import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
+import { boxAround } from '#stage/boxes.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { compactOf, type Layout } from '../model/compact-form.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';

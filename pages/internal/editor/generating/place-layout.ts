@@ -1,5 +1,5 @@
-import type { Point } from '../../common/utils/geometry.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { growToText, shrinkToBox } from '../components/base/fitting-size.ts';
 import { startByHand } from '../components/base/hand-drawn.ts';

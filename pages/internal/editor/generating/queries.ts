@@ -1,4 +1,4 @@
-import type { Query, QueryAnswer, QueryName } from '../../../../contract/rooms/queries.ts';
+import type { Query, QueryAnswer, QueryName } from '#contract/rooms/queries.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Generated } from '../components/base/GeneratingToolbar.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';

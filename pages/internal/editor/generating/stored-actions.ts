@@ -1,4 +1,4 @@
-import type { StoredAction } from '../../../../contract/managers/QZ_ProjectManager.ts';
+import type { StoredAction } from '#contract/managers/QZ_ProjectManager.ts';
 import type { Envelope } from './AIToolsController.ts';
 
 type Fields = Record<string, unknown>;

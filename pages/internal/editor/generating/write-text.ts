@@ -1,4 +1,4 @@
-import { markupOf } from '../../../../contract/markup.ts';
+import { markupOf } from '#contract/markup.ts';
 import { growToText, rewrite } from '../components/base/fitting-size.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';

@@ -1,5 +1,5 @@
-import type { ProjectStart } from '../../../../contract/ai/start-prompt.ts';
-import type { Role } from '../../../../contract/records/ProjectRecord.ts';
+import type { ProjectStart } from '#contract/ai/start-prompt.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { RoomController } from '../room/RoomController.ts';
 import type { EditorSetup } from './EditorSetup.ts';

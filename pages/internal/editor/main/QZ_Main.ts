@@ -1,6 +1,6 @@
-import { tellProblem } from '../../common/problems.ts';
-import { startTooltips } from '../../common/widgets/tooltip.ts';
-import { withOperations } from '../../common/with-operations.ts';
+import { tellProblem } from '#common/problems.ts';
+import { startTooltips } from '#common/widgets/tooltip.ts';
+import { withOperations } from '#common/with-operations.ts';
 import { RoomController } from '../room/RoomController.ts';
 import type { ProjectStore } from '../store/ProjectStore.ts';
 import { closingOperations } from './closing.ts';

@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import '../../../styles/index.css';
+import '#styles/index.css';
 import '../window/editor.css';
-import type { Role } from '../../../../contract/records/ProjectRecord.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
 import { EditorController } from '../canvas/EditorController.ts';
 import { addressPart, writeAddress } from '../canvas/view/address.ts';
 import type { Feature } from '../features/Feature.ts';

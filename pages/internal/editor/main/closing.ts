@@ -1,6 +1,6 @@
-import { guardClose, shell } from '../../common/shell.ts';
-import { alert, confirm } from '../../common/widgets/questions.ts';
-import { isWorkspacePage } from '../../subjects/workspaces/layout.ts';
+import { guardClose, shell } from '#common/shell.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
+import { isWorkspacePage } from '#subjects/workspaces/layout.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** Armed while there is something to lose. */

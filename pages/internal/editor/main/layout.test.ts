@@ -1,9 +1,9 @@
 import { afterEach, expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import '../../../styles/index.css';
+import '#styles/index.css';
 import '../window/editor.css';
-import type { Role } from '../../../../contract/records/ProjectRecord.ts';
-import { deleteCookie } from '../../common/utils/cookies.ts';
+import { deleteCookie } from '#common/utils/cookies.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
 import { EditorController } from '../canvas/EditorController.ts';
 import { launcher } from '../features/launcher/feature.ts';
 import { pages } from '../features/pages/feature.ts';

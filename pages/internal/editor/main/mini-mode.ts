@@ -1,4 +1,4 @@
-import { getCookie, setCookie } from '../../common/utils/cookies.ts';
+import { getCookie, setCookie } from '#common/utils/cookies.ts';
 import { addressPart } from '../canvas/view/address.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 

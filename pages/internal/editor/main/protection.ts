@@ -1,8 +1,8 @@
 import { html } from 'lit';
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
-import { openDialog } from '../../common/widgets/dialog.ts';
-import type { MenuItem } from '../../common/widgets/menu.ts';
-import { alert, confirm } from '../../common/widgets/questions.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 

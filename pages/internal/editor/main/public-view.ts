@@ -1,4 +1,4 @@
-import type { PublicView } from '../../../../contract/records/SharingRecord.ts';
+import type { PublicView } from '#contract/records/SharingRecord.ts';
 import { addressPart, writeAddress } from '../canvas/view/address.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
 import type { QZ_Main } from './QZ_Main.ts';
@@ -14,7 +14,7 @@ export async function openPublicView(main: QZ_Main, { id, company, urlview, isEm
   const isAtStart = !addressPart('page');
   const showsPages = !isEmbedded || options.get('showpages') === 'true';
   const features = editor.features.filter(({ isPublic }) => isPublic);
-  const loadPictureViewer = () => import('../../subjects/picture-viewer/QZ_PictureViewer.ts');
+  const loadPictureViewer = () => import('#subjects/picture-viewer/QZ_PictureViewer.ts');
   Object.assign(main, { PUBLIC: true, VIEWER: true, loadPictureViewer });
   Object.assign(editor, { features: showsPages ? features : features.map((feature) => ({ ...feature, panel: undefined })) });
   if (pageId && isAtStart) writeAddress({ page: pageId });

@@ -1,10 +1,10 @@
-import { QZ_Global } from '../../common/QZ_Global.ts';
-import { onShared, shared, shell } from '../../common/shell.ts';
-import { isTextField, targetOf } from '../../common/utils/focus.ts';
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
-import { closeDialogs } from '../../common/widgets/dialog.ts';
-import { closePopovers } from '../../common/widgets/popover.ts';
-import { alert, confirm } from '../../common/widgets/questions.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { onShared, shared, shell } from '#common/shell.ts';
+import { isTextField, targetOf } from '#common/utils/focus.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { closeDialogs } from '#common/widgets/dialog.ts';
+import { closePopovers } from '#common/widgets/popover.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** What concerns the whole window. */

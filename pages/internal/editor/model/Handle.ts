@@ -1,4 +1,4 @@
-import type { Point } from '../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
 
 /** A point of a selected component that the pointer can pull, such as a bend of a path. It lies in page units. */
 export interface Handle extends Readonly<Point> {

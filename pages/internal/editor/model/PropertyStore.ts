@@ -1,4 +1,4 @@
-import type { Change } from '../../../../contract/rooms/changes.ts';
+import type { Change } from '#contract/rooms/changes.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Group } from './QZ_Group.ts';
 import { openPage, services } from './services.ts';

@@ -1,5 +1,5 @@
-import type { ReplayAction } from '../../../../contract/rooms/changes.ts';
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { ReplayAction } from '#contract/rooms/changes.ts';
 import { isPresent } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 import type { QZ_Page } from './QZ_Page.ts';

@@ -1,7 +1,7 @@
 import { render } from 'lit';
-import type { Act } from '../../../../contract/rooms/acts.ts';
-import type { QZ_Image } from '../../common/records/QZ_Image.ts';
-import { type Box as Area, areOverlapping, type Point } from '../../common/utils/geometry.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import { type Box as Area, areOverlapping, type Point } from '#common/utils/geometry.ts';
+import type { Act } from '#contract/rooms/acts.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { uprightBox } from './box-around.ts';
 import type { Handle } from './Handle.ts';

@@ -1,5 +1,5 @@
-import type { Change } from '../../../../contract/rooms/changes.ts';
-import { getArrayType } from '../../../../contract/saved-property.ts';
+import type { Change } from '#contract/rooms/changes.ts';
+import { getArrayType } from '#contract/saved-property.ts';
 import { PropertyStore } from './PropertyStore.ts';
 import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Component } from './QZ_Component.ts';

@@ -1,5 +1,5 @@
-import type { Change } from '../../../../contract/rooms/changes.ts';
-import { type Box, getRotatedSize } from '../../common/utils/geometry.ts';
+import { type Box, getRotatedSize } from '#common/utils/geometry.ts';
+import type { Change } from '#contract/rooms/changes.ts';
 import { boxAround } from './box-around.ts';
 import type { OrderedList } from './OrderedList.ts';
 import { isGroup, type Owner, PropertyStore } from './PropertyStore.ts';

@@ -1,4 +1,4 @@
-import { guidGenerator } from '../../common/utils/ids.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 import { OrderedList } from './OrderedList.ts';
 import { isGroup, type Owner } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';

@@ -1,5 +1,5 @@
-import { assetURL } from '../../common/records/asset-addresses.ts';
-import type { Box } from '../../common/utils/geometry.ts';
+import { assetURL } from '#common/records/asset-addresses.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import type { PageFrames } from '../components/sections/PageFrames.ts';
 import { Connections } from './Connections.ts';
 import { OrderedList } from './OrderedList.ts';

@@ -1,5 +1,5 @@
-import { date } from '../../common/records/dates.ts';
-import { list, record } from '../../common/records/record.ts';
+import { date } from '#common/records/dates.ts';
+import { list, record } from '#common/records/record.ts';
 
 /** The record of a page that the service keeps. */
 export class QZ_PageData extends record({

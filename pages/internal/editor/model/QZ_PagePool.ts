@@ -1,5 +1,5 @@
-import { guidGenerator } from '../../common/utils/ids.ts';
-import type { TreeItem } from '../../common/widgets/lists/tree-model.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import type { TreeItem } from '#common/widgets/lists/tree-model.ts';
 import { OrderedList } from './OrderedList.ts';
 import { QZ_Page } from './QZ_Page.ts';
 

@@ -1,6 +1,6 @@
-import { isRecord } from '../../../../contract/plain-data.ts';
-import { builtInFontId, isKnownFont } from '../../common/fonts/local-fonts.ts';
-import type { Point } from '../../common/utils/geometry.ts';
+import { builtInFontId, isKnownFont } from '#common/fonts/local-fonts.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import type { EndPoints, QZ_Component } from './QZ_Component.ts';
 import { isSame, toFormOf } from './values.ts';
 

@@ -1,5 +1,5 @@
-import { type Box, getCorner } from '../../common/utils/geometry.ts';
-import { carry, carryPoint, growth, middleOf, type TurnedBox } from '../../stage/boxes.ts';
+import { type Box, getCorner } from '#common/utils/geometry.ts';
+import { carry, carryPoint, growth, middleOf, type TurnedBox } from '#stage/boxes.ts';
 import { isGroup, type Owner } from './PropertyStore.ts';
 import type { QZ_Component } from './QZ_Component.ts';
 

@@ -1,4 +1,4 @@
-import { guidGenerator } from '../../common/utils/ids.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 import { isGroup, type Owner } from './PropertyStore.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 

@@ -1,6 +1,6 @@
-import { QZ_Permission } from '../../common/QZ_Permission.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
+import { QZ_Permission } from '#common/QZ_Permission.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 
 /** Whether the owner lets this user, or a visitor, take anything out of the project. Tells them when not. */
 export function mayExport(project: QZ_Project | null): boolean {

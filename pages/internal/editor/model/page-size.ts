@@ -1,4 +1,4 @@
-import type { EditFields } from '../../../../contract/rooms/edits.ts';
+import type { EditFields } from '#contract/rooms/edits.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 
 /** No side of a page is given a greater length, in page units. */

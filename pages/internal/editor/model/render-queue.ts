@@ -1,4 +1,4 @@
-import { inNextFrame } from '../../common/utils/next-frame.ts';
+import { inNextFrame } from '#common/utils/next-frame.ts';
 
 export interface Drawn {
   renderNow(): void;

@@ -1,4 +1,4 @@
-import type { Change } from '../../../../contract/rooms/changes.ts';
+import type { Change } from '#contract/rooms/changes.ts';
 import type { Owner } from './PropertyStore.ts';
 import type { QZ_Page } from './QZ_Page.ts';
 

@@ -1,8 +1,8 @@
-import '../../../styles/index.css';
+import '#styles/index.css';
 import pixelmatch from 'pixelmatch';
 import { expect, test } from 'vitest';
 import { page as screen } from 'vitest/browser';
-import type { PaintObject } from '../../../../contract/paint-object.ts';
+import type { PaintObject } from '#contract/paint-object.ts';
 import { aiTools } from '../generating/ai-tools.ts';
 import { componentsOf } from '../generating/screens/components-of.ts';
 import { keepPictures } from '../generating/screens/keep-pictures.ts';

@@ -1,4 +1,4 @@
-import { measureElements } from '../../common/measure-elements.ts';
+import { measureElements } from '#common/measure-elements.ts';
 
 // Nobody sees this window. The main process has it measure a page that somebody else wrote.
 

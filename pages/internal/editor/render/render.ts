@@ -1,7 +1,7 @@
-import type { PictureRequest } from '../../../../contract/main/pictures.ts';
-import { type FontChoice, fontFamilyOf, loadFonts } from '../../common/fonts/local-fonts.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { shell } from '../../common/shell.ts';
+import { type FontChoice, fontFamilyOf, loadFonts } from '#common/fonts/local-fonts.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { shell } from '#common/shell.ts';
+import type { PictureRequest } from '#contract/main/pictures.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { contentBox } from '../canvas/view/canvas.ts';
 import { isDark, lightenAllInk } from '../canvas/view/ink.ts';

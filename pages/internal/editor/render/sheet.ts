@@ -1,9 +1,9 @@
-import type { Sheet, SheetLayout, SheetProject } from '../../../../contract/main/sheets.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { shell } from '../../common/shell.ts';
-import { FileController } from '../../subjects/files/FileController.ts';
-import { FileStore } from '../../subjects/files/FileStore.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { shell } from '#common/shell.ts';
+import type { Sheet, SheetLayout, SheetProject } from '#contract/main/sheets.ts';
+import { FileController } from '#subjects/files/FileController.ts';
+import { FileStore } from '#subjects/files/FileStore.ts';
 import { Stage } from '../canvas/sheets/Stage.ts';
 import { QZ_Main } from '../main/QZ_Main.ts';
 import { wireframing } from '../main/wireframing.ts';

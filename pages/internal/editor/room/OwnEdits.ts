@@ -1,4 +1,4 @@
-import type { Edit, EditCommand, EditFields } from '../../../../contract/rooms/edits.ts';
+import type { Edit, EditCommand, EditFields } from '#contract/rooms/edits.ts';
 import { actOf } from '../model/sharing/merge.ts';
 import { writesOf } from './writes.ts';
 

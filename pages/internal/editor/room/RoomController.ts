@@ -1,4 +1,4 @@
-import { withOperations } from '../../common/with-operations.ts';
+import { withOperations } from '#common/with-operations.ts';
 import { agentCallOperations } from '../generating/agent-calls.ts';
 import { artifactLibraryOperations } from '../generating/artifact-library.ts';
 import { askingOperations } from '../generating/asking.ts';

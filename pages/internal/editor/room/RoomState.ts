@@ -1,10 +1,10 @@
 import type { Socket } from 'socket.io-client';
-import type { AICreditsAnswer } from '../../../../contract/ai/requests.ts';
-import type { Role } from '../../../../contract/records/ProjectRecord.ts';
-import type { NumberedEdit, SavedPosition } from '../../../../contract/rooms/edits.ts';
-import type { ClientEvents, ServerEvents } from '../../../../contract/rooms/room.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import type { AICreditsAnswer } from '#contract/ai/requests.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
+import type { NumberedEdit, SavedPosition } from '#contract/rooms/edits.ts';
+import type { ClientEvents, ServerEvents } from '#contract/rooms/room.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Join, Waiting } from '../generating/asking.ts';
 import type { Reply } from '../generating/personas.ts';

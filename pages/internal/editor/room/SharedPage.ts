@@ -1,7 +1,7 @@
-import { isPlainData } from '../../../../contract/plain-data.ts';
-import type { Change, ChangeFields, CopiedItem } from '../../../../contract/rooms/changes.ts';
-import type { Edit, EditFields, NumberedEdit } from '../../../../contract/rooms/edits.ts';
-import { type Reordering, reorder } from '../../../../contract/rooms/reorder.ts';
+import { isPlainData } from '#contract/plain-data.ts';
+import type { Change, ChangeFields, CopiedItem } from '#contract/rooms/changes.ts';
+import type { Edit, EditFields, NumberedEdit } from '#contract/rooms/edits.ts';
+import { type Reordering, reorder } from '#contract/rooms/reorder.ts';
 import { takePageSize } from '../model/page-size.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { loadKinds } from '../model/saved/load-page.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { NumberedEdit } from '../../../../contract/rooms/edits.ts';
+import type { NumberedEdit } from '#contract/rooms/edits.ts';
 import { readSidebarPersonas, type SidebarRecord, sidebarSection } from '../model/saved/sidebar-personas.ts';
 import { canvasAtHand } from '../testing/canvas-at-hand.ts';
 import { OwnEdits } from './OwnEdits.ts';

@@ -1,5 +1,5 @@
-import type { Edit, EditFields, NumberedEdit, TreeEntry } from '../../../../contract/rooms/edits.ts';
-import { reorder, treeReordering } from '../../../../contract/rooms/reorder.ts';
+import type { Edit, EditFields, NumberedEdit, TreeEntry } from '#contract/rooms/edits.ts';
+import { reorder, treeReordering } from '#contract/rooms/reorder.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { OrderedList } from '../model/OrderedList.ts';
 import { takeProjectSize } from '../model/page-size.ts';

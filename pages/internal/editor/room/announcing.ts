@@ -1,7 +1,7 @@
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import type { QZ_CustomFont } from '../../common/records/fonts.ts';
-import type { QZ_Feedback } from '../../common/records/QZ_Feedback.ts';
-import type { QZ_Image } from '../../common/records/QZ_Image.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_CustomFont } from '#common/records/fonts.ts';
+import type { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { RoomController } from './RoomController.ts';
 
@@ -53,7 +53,7 @@ export const announcingOperations = {
   /** Tells on the desktop what somebody else has done. */
   async showNotification(sender: string, senderName: string, msg: string, clickHandler?: () => unknown): Promise<void> {
     if (qz_main.FILEMODE || qz_main.PUBLIC || QZ_UserSession.isUser(sender)) return;
-    (await import('../../subjects/notices/desktop-notice.ts')).desktopNotice(senderName, msg, clickHandler);
+    (await import('#subjects/notices/desktop-notice.ts')).desktopNotice(senderName, msg, clickHandler);
   },
 
   timerSync(data: { type: string; timerObj: unknown }): void {

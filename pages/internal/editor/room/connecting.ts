@@ -1,9 +1,9 @@
 import { io } from 'socket.io-client';
-import { handshakeRefusals, type JoinedRight, type JoinReply, joinString, type RoomMessage } from '../../../../contract/rooms/room.ts';
-import { QZ_Global } from '../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
-import { alert } from '../../common/widgets/questions.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { handshakeRefusals, type JoinedRight, type JoinReply, joinString, type RoomMessage } from '#contract/rooms/room.ts';
 import { answerQueries } from '../generating/answering.ts';
 import { hearPersonas } from '../generating/personas.ts';
 import type { RoomController } from './RoomController.ts';

@@ -1,5 +1,5 @@
-import type { Change } from '../../../../contract/rooms/changes.ts';
-import { releaseGesture } from '../../stage/run-gesture.ts';
+import type { Change } from '#contract/rooms/changes.ts';
+import { releaseGesture } from '#stage/run-gesture.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { RoomController } from './RoomController.ts';

@@ -1,9 +1,9 @@
-import { siteMapEdits } from '../../../../contract/records/SharingRecord.ts';
-import type { Change } from '../../../../contract/rooms/changes.ts';
-import { documentOf } from '../../../../contract/rooms/document-of.ts';
-import type { Edit, NumberedEdit, TreeEntry } from '../../../../contract/rooms/edits.ts';
-import { isTransientChange } from '../../../../contract/rooms/transient.ts';
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { siteMapEdits } from '#contract/records/SharingRecord.ts';
+import type { Change } from '#contract/rooms/changes.ts';
+import { documentOf } from '#contract/rooms/document-of.ts';
+import type { Edit, NumberedEdit, TreeEntry } from '#contract/rooms/edits.ts';
+import { isTransientChange } from '#contract/rooms/transient.ts';
 import type { SizeRecord } from '../model/page-size.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';

@@ -1,6 +1,6 @@
-import type { Change } from '../../../../contract/rooms/changes.ts';
-import type { Edit, NumberedEdit } from '../../../../contract/rooms/edits.ts';
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { Change } from '#contract/rooms/changes.ts';
+import type { Edit, NumberedEdit } from '#contract/rooms/edits.ts';
 import { isGroup } from '../model/PropertyStore.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';

@@ -1,5 +1,5 @@
-import { userOf } from '../../../../contract/rooms/room.ts';
-import { confirm } from '../../common/widgets/questions.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import { userOf } from '#contract/rooms/room.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';

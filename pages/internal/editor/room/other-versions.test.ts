@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_CustomFont } from '../../common/records/fonts.ts';
-import { QZ_Feedback } from '../../common/records/QZ_Feedback.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_CustomFont } from '#common/records/fonts.ts';
+import { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
 import type { QZ_Rectangle2 } from '../components/shapes/QZ_Rectangle2.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';

@@ -1,4 +1,4 @@
-import type { NumberedEdit } from '../../../../contract/rooms/edits.ts';
+import type { NumberedEdit } from '#contract/rooms/edits.ts';
 
 /** An edit that cannot be applied must not keep those after it from the page: the next save would erase them. */
 export function passOver({ cmd, seq }: NumberedEdit, reason: unknown): void {

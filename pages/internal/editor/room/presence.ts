@@ -1,6 +1,6 @@
-import { type Presence, userOf } from '../../../../contract/rooms/room.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { avatarURL } from '../../common/records/people.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { avatarURL } from '#common/records/people.ts';
+import { type Presence, userOf } from '#contract/rooms/room.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { RoomController } from './RoomController.ts';
 

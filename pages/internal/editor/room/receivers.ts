@@ -1,4 +1,4 @@
-import type { RoomMessage } from '../../../../contract/rooms/room.ts';
+import type { RoomMessage } from '#contract/rooms/room.ts';
 import { answerReceivers } from '../generating/asking.ts';
 import { draggingReceivers } from './dragging.ts';
 import { editReceivers } from './edits.ts';

@@ -1,7 +1,7 @@
-import { documentOf } from '../../../../contract/rooms/document-of.ts';
-import type { Edit, SavedPosition } from '../../../../contract/rooms/edits.ts';
-import { QZ_ProjectManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { documentOf } from '#contract/rooms/document-of.ts';
+import type { Edit, SavedPosition } from '#contract/rooms/edits.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';

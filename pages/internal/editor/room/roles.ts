@@ -1,6 +1,6 @@
-import type { Role } from '../../../../contract/records/ProjectRecord.ts';
-import type { SharePermRecord } from '../../../../contract/records/SharingRecord.ts';
-import { notice } from '../../common/widgets/notice.ts';
+import { notice } from '#common/widgets/notice.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
+import type { SharePermRecord } from '#contract/records/SharingRecord.ts';
 import type { RoomController } from './RoomController.ts';
 
 const accessTime = 5000;

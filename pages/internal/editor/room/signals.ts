@@ -1,4 +1,4 @@
-import { userOf } from '../../../../contract/rooms/room.ts';
+import { userOf } from '#contract/rooms/room.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { RoomController } from './RoomController.ts';
 import type { Received, Receiver } from './receivers.ts';

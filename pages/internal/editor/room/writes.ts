@@ -1,4 +1,4 @@
-import type { Change, ChangeFields, CopiedItem } from '../../../../contract/rooms/changes.ts';
+import type { Change, ChangeFields, CopiedItem } from '#contract/rooms/changes.ts';
 import type { NewEdit } from './OwnEdits.ts';
 
 /** The page fields that each command of the page tree writes. */

@@ -1,5 +1,5 @@
-import type { Edit } from '../../../../contract/rooms/edits.ts';
-import { draftFolders } from '../../subjects/account/draft-folders.ts';
+import type { Edit } from '#contract/rooms/edits.ts';
+import { draftFolders } from '#subjects/account/draft-folders.ts';
 
 /** Unsaved work of one page; with an empty `eid`, of the list of pages. */
 export interface Draft {

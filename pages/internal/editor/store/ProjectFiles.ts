@@ -1,7 +1,7 @@
-import type { CopiedFile } from '../../../../contract/main/files.ts';
-import type { DBComponentRecord } from '../../../../contract/records/SavedComponentRecord.ts';
-import type { QZ_CustomFont } from '../../common/records/fonts.ts';
-import type { QZ_Image } from '../../common/records/QZ_Image.ts';
+import type { QZ_CustomFont } from '#common/records/fonts.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import type { CopiedFile } from '#contract/main/files.ts';
+import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import type { ProjectStore } from './ProjectStore.ts';
 
 /** The files of a project: what its library lists, and its fonts. What fails rejects with a sentence for the user. */

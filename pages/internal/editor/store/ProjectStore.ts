@@ -1,9 +1,9 @@
-import type { QZ_ProjectManager } from '../../../../contract/managers/QZ_ProjectManager.ts';
-import type { DocumentRecord } from '../../../../contract/records/DocumentRecord.ts';
-import type { PageRecord } from '../../../../contract/records/PageRecord.ts';
-import type { Unsaved } from '../../../../contract/rooms/edits.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import type { QZ_Revision } from '../../common/records/QZ_Revision.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
+import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import type { DocumentRecord } from '#contract/records/DocumentRecord.ts';
+import type { PageRecord } from '#contract/records/PageRecord.ts';
+import type { Unsaved } from '#contract/rooms/edits.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import type { ProjectFiles } from './ProjectFiles.ts';
 

@@ -1,12 +1,12 @@
-import { pictureRefusals, withoutEnding } from '../../../../contract/records/ImageRecord.ts';
-import { proofOf } from '../../../../contract/remote-call.ts';
-import { QZ_FontManager, QZ_ImageManager } from '../../common/managers.ts';
-import { QZ_Global } from '../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { assetURL } from '../../common/records/asset-addresses.ts';
-import type { QZ_CustomFont } from '../../common/records/fonts.ts';
-import { QZ_Image } from '../../common/records/QZ_Image.ts';
-import { fetchFromService, uploadFile } from '../../common/remote.ts';
+import { QZ_FontManager, QZ_ImageManager } from '#common/managers.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { assetURL } from '#common/records/asset-addresses.ts';
+import type { QZ_CustomFont } from '#common/records/fonts.ts';
+import { QZ_Image } from '#common/records/QZ_Image.ts';
+import { fetchFromService, uploadFile } from '#common/remote.ts';
+import { pictureRefusals, withoutEnding } from '#contract/records/ImageRecord.ts';
+import { proofOf } from '#contract/remote-call.ts';
 import type { FileContent, ProjectFiles } from './ProjectFiles.ts';
 
 /** The files of a project that the service keeps. Co-editors hear of every change of the library once it is stored. */

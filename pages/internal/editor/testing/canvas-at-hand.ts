@@ -1,5 +1,5 @@
-import type { Change } from '../../../../contract/rooms/changes.ts';
-import type { Point } from '../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { Change } from '#contract/rooms/changes.ts';
 import { EditorController } from '../canvas/EditorController.ts';
 import type { Feature } from '../features/Feature.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';

@@ -1,5 +1,5 @@
 import { onTestFinished, vi } from 'vitest';
-import { decodeValue, encodeValue } from '../../../../contract/remote-call.ts';
+import { decodeValue, encodeValue } from '#contract/remote-call.ts';
 
 /** For page tests: answers manager calls by the name of their method, and other addresses by how they end. Returns the calls made. */
 export function fakeService(methods: Record<string, (...values: never[]) => unknown>, files: Record<string, string> = {}): unknown[][] {

@@ -1,7 +1,7 @@
 import '../window/editor.css';
 import { onTestFinished } from 'vitest';
 import { page } from 'vitest/browser';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { EditorController } from '../canvas/EditorController.ts';
 import type { PowerUp } from '../components/powerups/base/PowerUp.ts';
 import { openTestEditor } from './openTestEditor.ts';

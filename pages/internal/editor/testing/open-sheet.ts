@@ -1,5 +1,5 @@
-import { parseCellId } from '../../../../contract/powerups/spreadsheet/cells.ts';
-import { readSheet, type Sheet, sheetForm } from '../../../../contract/powerups/spreadsheet.ts';
+import { parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { readSheet, type Sheet, sheetForm } from '#contract/powerups/spreadsheet.ts';
 import type { QZ_Spreadsheet_ID } from '../components/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import { openPowerUp, storedPowerUp } from './open-power-up.ts';
 

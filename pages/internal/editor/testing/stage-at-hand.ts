@@ -1,11 +1,11 @@
 import { render, svg } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { changes, cleanDoc, type DesignDocument, type DesignElement } from '../../../../contract/powerups/design.ts';
-import { type FloorPlan, floorPlanForm, changes as planChanges, readFloorPlan, U } from '../../../../contract/powerups/floor-plan.ts';
-import { readWireframe } from '../../../../contract/powerups/wireframe.ts';
-import type { Scene } from '../../stage/Scene.ts';
-import { Stage } from '../../stage/Stage.ts';
-import type { Work } from '../../stage/Work.ts';
+import { changes, cleanDoc, type DesignDocument, type DesignElement } from '#contract/powerups/design.ts';
+import { type FloorPlan, floorPlanForm, changes as planChanges, readFloorPlan, U } from '#contract/powerups/floor-plan.ts';
+import { readWireframe } from '#contract/powerups/wireframe.ts';
+import type { Scene } from '#stage/Scene.ts';
+import { Stage } from '#stage/Stage.ts';
+import type { Work } from '#stage/Work.ts';
 import { DesignScene, type PageDrawing } from '../components/powerups/design/DesignScene.ts';
 import { drawPlan } from '../components/powerups/floor-plan/drawing/draw-plan.ts';
 import { themeOf } from '../components/powerups/floor-plan/drawing/look.ts';

@@ -1,6 +1,6 @@
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { readStored, writeStored } from '../../common/utils/storage.ts';
-import { knownLayout } from '../../subjects/workspaces/layout.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { readStored, writeStored } from '#common/utils/storage.ts';
+import { knownLayout } from '#subjects/workspaces/layout.ts';
 import { parseAutomationLink } from './automation-links.ts';
 
 /** Where a board lies. */

@@ -1,9 +1,9 @@
-import { inNextFrame } from '../../common/utils/next-frame.ts';
+import { inNextFrame } from '#common/utils/next-frame.ts';
 import './tree-choice.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { searchField, toolButton } from '../../common/widgets/controls.ts';
-import { Tree, type TreeItem } from '../../common/widgets/lists/tree.ts';
+import { icon } from '#common/icons.ts';
+import { searchField, toolButton } from '#common/widgets/controls.ts';
+import { Tree, type TreeItem } from '#common/widgets/lists/tree.ts';
 
 /** One item of a tree is chosen in a dialog, under a field that searches it. */
 export class TreeChoice<Item extends TreeItem & { readonly shide?: boolean }> {

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 
 interface Line {
   readonly label: string;

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import { incompleteReply } from '../../common/remote.ts';
-import { emptyState } from '../../common/widgets/empty-state.ts';
+import { incompleteReply } from '#common/remote.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { homeLabel } from './home-button.ts';
 

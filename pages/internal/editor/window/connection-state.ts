@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { type IconName, icon } from '../../common/icons.ts';
+import { type IconName, icon } from '#common/icons.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
 const comfort = 'What you do now is kept, and goes to the others when the connection is back.';

@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { styleMap } from 'lit/directives/style-map.js';
-import { type IconName, icon } from '../../common/icons.ts';
-import { avatar } from '../../common/widgets/avatar.ts';
-import { toolButton } from '../../common/widgets/controls.ts';
-import { openMenu } from '../../common/widgets/menu.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { avatar } from '#common/widgets/avatar.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { splitter } from './splitter.ts';
 

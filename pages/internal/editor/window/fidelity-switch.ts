@@ -1,5 +1,5 @@
 import type { TemplateResult } from 'lit';
-import { choice } from '../../common/widgets/fields/choices.ts';
+import { choice } from '#common/widgets/fields/choices.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
 const kits = { wire: { label: 'Wireframe comps', icon: 'square' }, sketch: { label: 'Sketchy comps', icon: 'scribble' } } as const;

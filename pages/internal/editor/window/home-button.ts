@@ -1,9 +1,9 @@
 import { html } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { logo } from '../../common/logo.ts';
-import { tellProblem } from '../../common/problems.ts';
-import type { MenuItem } from '../../common/widgets/menu.ts';
-import { knownLayout } from '../../subjects/workspaces/layout.ts';
+import { icon } from '#common/icons.ts';
+import { logo } from '#common/logo.ts';
+import { tellProblem } from '#common/problems.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import { knownLayout } from '#subjects/workspaces/layout.ts';
 import { QZ_WorkspaceSidebar } from './QZ_WorkspaceSidebar.ts';
 
 const leave = () => qz_main.openDashboard?.().catch(tellProblem);

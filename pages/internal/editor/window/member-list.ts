@@ -1,9 +1,9 @@
 import { html, nothing, render } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { icon } from '../../common/icons.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { avatar } from '../../common/widgets/avatar.ts';
-import { closePopover, openPopover } from '../../common/widgets/popover.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { avatar } from '#common/widgets/avatar.ts';
+import { closePopover, openPopover } from '#common/widgets/popover.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { RoomMember } from '../room/RoomState.ts';
 

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { avatars } from '../../common/widgets/avatar.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { avatars } from '#common/widgets/avatar.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
 /** The others who are here now; a press lists all members. */

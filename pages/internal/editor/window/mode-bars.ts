@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { type IconName, icon } from '../../common/icons.ts';
-import { leaveControl } from '../../common/widgets/canvas-focus.ts';
-import { toolButton } from '../../common/widgets/controls.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { leaveControl } from '#common/widgets/canvas-focus.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Mode } from '../features/Feature.ts';
 

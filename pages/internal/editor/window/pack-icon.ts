@@ -1,6 +1,6 @@
 import { html } from 'lit';
-import type { PackRecord } from '../../../../contract/records/SavedComponentRecord.ts';
-import { type IconName, icon } from '../../common/icons.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import type { PackRecord } from '#contract/records/SavedComponentRecord.ts';
 
 const builtIn: Record<string, IconName> = { featured: 'category', qzofflinesketchcomps: 'scribble', qzofflineform: 'forms' };
 

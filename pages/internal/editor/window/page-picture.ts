@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { icon } from '../../common/icons.ts';
+import { icon } from '#common/icons.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 
 /** The newest picture of a page. One that was never saved has none. */

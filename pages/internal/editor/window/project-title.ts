@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../common/icons.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { openMenu } from '../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { homeButton, homeItem } from './home-button.ts';
 import { publicTitle } from './public-title.ts';

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit';
-import { logo } from '../../common/logo.ts';
+import { logo } from '#common/logo.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
 /** A visitor has neither a dashboard to go back to nor a menu. */

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { avatar } from '../../common/widgets/avatar.ts';
+import { icon } from '#common/icons.ts';
+import { avatar } from '#common/widgets/avatar.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
 /** What lies over the canvas while the machine is offline, or while a co-editor holds the page. */

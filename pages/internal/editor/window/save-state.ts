@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { incompleteReply } from '../../common/remote.ts';
-import { IsMacPlatform } from '../../common/utils/platform.ts';
+import { icon } from '#common/icons.ts';
+import { incompleteReply } from '#common/remote.ts';
+import { IsMacPlatform } from '#common/utils/platform.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { problemSign } from './connection-state.ts';

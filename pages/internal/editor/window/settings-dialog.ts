@@ -1,6 +1,6 @@
 import './settings-dialog.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { openDialog } from '../../common/widgets/dialog.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
 
 /** Settings that show on the page as they are changed: the dialog stands aside and does not dim it. */
 export async function openSettings(title: string, groups: (redraw: () => void) => unknown, button: unknown = nothing): Promise<void> {

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { mayShare, openSharing } from '../../subjects/sharing/open.ts';
+import { mayShare, openSharing } from '#subjects/sharing/open.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
 /** A project of the service can be opened to others; who does not administer it sees its members. */

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { toggleButton } from '../../common/widgets/fields/choices.ts';
+import { icon } from '#common/icons.ts';
+import { toggleButton } from '#common/widgets/fields/choices.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { SidePanel } from '../features/Feature.ts';
 

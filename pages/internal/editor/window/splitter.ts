@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
-import { clamp } from '../../../../contract/clamp.ts';
-import { runGesture } from '../../stage/run-gesture.ts';
+import { clamp } from '#contract/clamp.ts';
+import { runGesture } from '#stage/run-gesture.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
 /** The width of a panel, in pixels, and how it changes. */

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../common/icons.ts';
+import { icon } from '#common/icons.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { ctrl } from '../../common/utils/platform.ts';
-import { openMenu } from '../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { ctrl } from '#common/utils/platform.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 
 /** Shows the scale of the page, and changes it. */

@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
-import '../../../styles/index.css';
-import { Stage } from '../../editor/canvas/sheets/Stage.ts';
-import { pageSheet } from '../../editor/canvas/sheets/sheets.ts';
-import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
+import '#styles/index.css';
+import { Stage } from '#editor/canvas/sheets/Stage.ts';
+import { pageSheet } from '#editor/canvas/sheets/sheets.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { openTestBoard, storedNote } from '../testing/openTestBoard.ts';
 
 const stroke = (color: string) => ({

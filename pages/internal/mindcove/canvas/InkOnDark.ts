@@ -1,5 +1,5 @@
-import { isDark, lightenAllInk, lightenInk } from '../../editor/canvas/view/ink.ts';
-import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
+import { isDark, lightenAllInk, lightenInk } from '#editor/canvas/view/ink.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { BoardController } from './BoardController.ts';
 
 /** While things move, the board is looked over once in so many milliseconds. */

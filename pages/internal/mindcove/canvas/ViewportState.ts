@@ -1,4 +1,4 @@
-import type { QZ_Page } from '../../editor/model/QZ_Page.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import type { BoardController } from './BoardController.ts';
 
 /** The zoom, and the place in the top left corner of the canvas. */

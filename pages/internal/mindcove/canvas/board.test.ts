@@ -1,12 +1,12 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import '../../../styles/index.css';
-import { setCookie } from '../../common/utils/cookies.ts';
-import { areOverlapping } from '../../common/utils/geometry.ts';
-import { pasteFitsInFrame } from '../../editor/canvas/edit/paste-place.ts';
-import { writeAddress } from '../../editor/canvas/view/address.ts';
-import { QZ_ChangeManager } from '../../editor/model/QZ_ChangeManager.ts';
-import { nextFrame } from '../../editor/testing/canvas-at-hand.ts';
+import '#styles/index.css';
+import { setCookie } from '#common/utils/cookies.ts';
+import { areOverlapping } from '#common/utils/geometry.ts';
+import { pasteFitsInFrame } from '#editor/canvas/edit/paste-place.ts';
+import { writeAddress } from '#editor/canvas/view/address.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
 import { openTestBoard, storedNote } from '../testing/openTestBoard.ts';
 
 const near = (value: number) => expect.closeTo(value, -0.7);

@@ -1,7 +1,7 @@
-import type { Box, Point } from '../../common/utils/geometry.ts';
-import { addressPart, writeAddress } from '../../editor/canvas/view/address.ts';
-import { boxAround, uprightBox } from '../../editor/model/box-around.ts';
-import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { addressPart, writeAddress } from '#editor/canvas/view/address.ts';
+import { boxAround, uprightBox } from '#editor/model/box-around.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { BoardController } from './BoardController.ts';
 
 /** The view goes to something on the board. */

@@ -1,6 +1,6 @@
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
-import { addressPart, writeAddress } from '../../editor/canvas/view/address.ts';
-import { isGroup, isPresent } from '../../editor/model/PropertyStore.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { addressPart, writeAddress } from '#editor/canvas/view/address.ts';
+import { isGroup, isPresent } from '#editor/model/PropertyStore.ts';
 import type { BoardController } from './BoardController.ts';
 
 export type HeldId = { readonly group: string } | { readonly cid: string };

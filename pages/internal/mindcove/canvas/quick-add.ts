@@ -1,7 +1,7 @@
-import { placeholderPicture } from '../../../../contract/artwork.ts';
-import { focusCanvas } from '../../common/widgets/canvas-focus.ts';
-import { closePopovers } from '../../common/widgets/popover.ts';
-import type { QZ_Component } from '../../editor/model/QZ_Component.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { closePopovers } from '#common/widgets/popover.ts';
+import { placeholderPicture } from '#contract/artwork.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { BoardController } from './BoardController.ts';
 
 export const quickAddOperations = {

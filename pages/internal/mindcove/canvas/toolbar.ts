@@ -1,10 +1,10 @@
 import { render } from 'lit';
-import { getCookie, setCookie } from '../../common/utils/cookies.ts';
-import { toggleButton, toolButton } from '../../common/widgets/fields/choices.ts';
-import type { MenuItem } from '../../common/widgets/menu.ts';
-import { closePopover, openPopover, popoverElement } from '../../common/widgets/popover.ts';
-import { promptRow } from '../../editor/components/base/prompt-row.ts';
-import { isGroup, isLocked, type Owner } from '../../editor/model/PropertyStore.ts';
+import { getCookie, setCookie } from '#common/utils/cookies.ts';
+import { toggleButton, toolButton } from '#common/widgets/fields/choices.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
+import { promptRow } from '#editor/components/base/prompt-row.ts';
+import { isGroup, isLocked, type Owner } from '#editor/model/PropertyStore.ts';
 import type { BoardController } from './BoardController.ts';
 
 /** On a board the quick toolbar does most of the work. It can be pinned as a band across the top, and opens the full panel on request. */

@@ -1,7 +1,7 @@
-import { fonts } from '../../editor/features/fonts/feature.ts';
-import { packs } from '../../editor/features/packs/feature.ts';
-import { defineEditor } from '../../editor/main/EditorSetup.ts';
-import { QZ_Main } from '../../editor/main/QZ_Main.ts';
+import { fonts } from '#editor/features/fonts/feature.ts';
+import { packs } from '#editor/features/packs/feature.ts';
+import { defineEditor } from '#editor/main/EditorSetup.ts';
+import { QZ_Main } from '#editor/main/QZ_Main.ts';
 import { BoardController } from '../canvas/BoardController.ts';
 import { appearance } from '../features/appearance/feature.ts';
 import { files } from '../features/files/feature.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { QZ_Note2 } from '../../editor/components/notes/QZ_Note2.ts';
-import { RoomController } from '../../editor/room/RoomController.ts';
+import type { QZ_Note2 } from '#editor/components/notes/QZ_Note2.ts';
+import { RoomController } from '#editor/room/RoomController.ts';
 import { openTestBoard } from '../testing/openTestBoard.ts';
 import { drawOn } from './draw-on.ts';
 

@@ -1,11 +1,11 @@
-import type { AutomationFields } from '../../../../contract/automations/calls.ts';
-import type { Drawing } from '../../../../contract/automations/drawing.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { incompleteReply } from '../../common/remote.ts';
-import { shell } from '../../common/shell.ts';
-import { ServiceStore } from '../../editor/store/ServiceStore.ts';
-import { automationCall } from '../../subjects/automations/call.ts';
-import { blankBoard } from '../../subjects/workspaces/create/starts.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { incompleteReply } from '#common/remote.ts';
+import { shell } from '#common/shell.ts';
+import type { AutomationFields } from '#contract/automations/calls.ts';
+import type { Drawing } from '#contract/automations/drawing.ts';
+import { ServiceStore } from '#editor/store/ServiceStore.ts';
+import { automationCall } from '#subjects/automations/call.ts';
+import { blankBoard } from '#subjects/workspaces/create/starts.ts';
 import { DrawingMain } from './DrawingMain.ts';
 import { drawOn } from './draw-on.ts';
 
@@ -58,6 +58,6 @@ async function draw({ run, claim, board, what, isPictured }: Drawing): Promise<v
 
 /** Under the id that the run knows, so there is never a second one. Those of its space hear of it. */
 async function makeBoard({ id, title, space }: Drawing['board']): Promise<void> {
-  const { makeProject } = await import('../../subjects/workspaces/create/create-project.ts');
+  const { makeProject } = await import('#subjects/workspaces/create/create-project.ts');
   await makeProject(blankBoard, title, space, '', id);
 }

@@ -1,7 +1,7 @@
-import { tellProblem } from '../../common/problems.ts';
-import { aiTools } from '../../editor/generating/ai-tools.ts';
-import { QZ_Main } from '../../editor/main/QZ_Main.ts';
-import type { ProjectStore } from '../../editor/store/ProjectStore.ts';
+import { tellProblem } from '#common/problems.ts';
+import { aiTools } from '#editor/generating/ai-tools.ts';
+import { QZ_Main } from '#editor/main/QZ_Main.ts';
+import type { ProjectStore } from '#editor/store/ProjectStore.ts';
 import { whiteboard } from './whiteboard.ts';
 
 /** The main object of a whiteboard window. */

@@ -1,15 +1,15 @@
 import { nothing } from 'lit';
-import { toolButton } from '../../common/widgets/controls.ts';
-import type { EditorController } from '../../editor/canvas/EditorController.ts';
-import { aiTools } from '../../editor/features/ai-tools/feature.ts';
-import { shapes } from '../../editor/features/artwork/feature.ts';
-import { exporting } from '../../editor/features/export/feature.ts';
-import type { Feature } from '../../editor/features/Feature.ts';
-import { layers } from '../../editor/features/layers/feature.ts';
-import { pageSetup } from '../../editor/features/page-setup/feature.ts';
-import { pages } from '../../editor/features/pages/feature.ts';
-import { powerups } from '../../editor/features/powerups/feature.ts';
-import { QZ_PagePool } from '../../editor/model/QZ_PagePool.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { aiTools } from '#editor/features/ai-tools/feature.ts';
+import { shapes } from '#editor/features/artwork/feature.ts';
+import { exporting } from '#editor/features/export/feature.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { layers } from '#editor/features/layers/feature.ts';
+import { pageSetup } from '#editor/features/page-setup/feature.ts';
+import { pages } from '#editor/features/pages/feature.ts';
+import { powerups } from '#editor/features/powerups/feature.ts';
+import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
 
 // Features of the wireframing editor, as a board offers them.
 

@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit';
-import { type IconName, icon } from '../../common/icons.ts';
-import { QZ_DerezManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { openMenu } from '../../common/widgets/menu.ts';
-import { homeButton, homeItem } from '../../editor/window/home-button.ts';
-import { publicTitle } from '../../editor/window/public-title.ts';
-import { type Home, QZ_WorkspaceSidebar } from '../../editor/window/QZ_WorkspaceSidebar.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { QZ_DerezManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { homeButton, homeItem } from '#editor/window/home-button.ts';
+import { publicTitle } from '#editor/window/public-title.ts';
+import { type Home, QZ_WorkspaceSidebar } from '#editor/window/QZ_WorkspaceSidebar.ts';
 import type { BoardController } from '../canvas/BoardController.ts';
 
 const homeIcons: Record<Home['kind'], IconName> = { private: 'lock', default: 'home', space: 'folder' };

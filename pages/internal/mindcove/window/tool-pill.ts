@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { type IconName, icon } from '../../common/icons.ts';
-import { IsMacPlatform } from '../../common/utils/platform.ts';
-import { openMenu } from '../../common/widgets/menu.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { IsMacPlatform } from '#common/utils/platform.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import type { BoardController } from '../canvas/BoardController.ts';
 
 /** At the foot of the board: the mode, then what the features have for `barMiddle`. Any tool but the pencil puts the pencil down. */

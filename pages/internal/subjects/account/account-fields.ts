@@ -1,5 +1,5 @@
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import type { QZ_User } from '../../common/records/QZ_User.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_User } from '#common/records/QZ_User.ts';
 
 /** Who asks, as requests of the AI name it. The service believes only the connection. */
 export function accountFields(): { clientid: string; accountType: string; userobj: QZ_User } {

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { clamp } from '../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import type { QZ_DashboardRTCController } from '../notices/QZ_DashboardRTCController.ts';
 
 /** The quota of AI credits and what is left of it, as the service sends them. */

@@ -1,9 +1,9 @@
 import { html } from 'lit';
-import { QZ_AccountManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
-import { textArea, textField } from '../../common/widgets/fields/text-fields.ts';
-import { notice } from '../../common/widgets/notice.ts';
+import { QZ_AccountManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { textArea, textField } from '#common/widgets/fields/text-fields.ts';
+import { notice } from '#common/widgets/notice.ts';
 
 /** A message to the people behind the service. The form stays open until the service has it; then the user reads `thanks`. */
 export async function openContactForm(thanks: string): Promise<void> {

@@ -1,4 +1,4 @@
-import { QZ_Global } from '../../common/QZ_Global.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
 
 /** Has the service mail a link that sets a password; false when it sent none. */
 export async function requestNewPassword(uname: string): Promise<boolean> {

@@ -1,5 +1,5 @@
-import { shell } from '../../common/shell.ts';
-import { confirm } from '../../common/widgets/questions.ts';
+import { shell } from '#common/shell.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import { isEditorPage } from '../editor-pages.ts';
 import { hasDrafts } from './draft-folders.ts';
 

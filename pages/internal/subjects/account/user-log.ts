@@ -1,5 +1,5 @@
-import { QZ_Authentication } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_Authentication } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 
 /** Tells the service what the user did, as "-LATTICO-NEWLABEL-DASHBOARD-" with a JSON text. Nothing depends on it, so it never fails. */
 export function addUserLog(logtype: string, log: string, projectid = '', internal = false): void {

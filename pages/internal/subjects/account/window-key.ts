@@ -1,7 +1,7 @@
-import type { AIStart } from '../../../../contract/ai/start.ts';
-import { QZ_Authentication } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
+import { QZ_Authentication } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import type { AIStart } from '#contract/ai/start.ts';
 
 /**
  * A one-time key, with which the next window or hosted page proves that this sign-in has opened it. With a `start` that window begins with it;

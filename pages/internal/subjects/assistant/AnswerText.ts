@@ -1,6 +1,6 @@
 import { Marked } from 'marked';
-import { htmlEncode } from '../../common/utils/escaping.ts';
-import { sanitisedNodes } from '../../common/utils/sanitise.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import { sanitisedNodes } from '#common/utils/sanitise.ts';
 
 /** Tags show as they were written: an answer may be about them. A picture is a link, since its address could carry off what was said. */
 const marked = new Marked({

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { Interaction, PersonaAnswer } from '../../../../contract/rooms/personas.ts';
+import type { Interaction, PersonaAnswer } from '#contract/rooms/personas.ts';
 
 /** What an answer asks back. An older service only lists suggestions. */
 export function interactionOf({

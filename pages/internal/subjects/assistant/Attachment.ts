@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit';
-import { type IconName, icon } from '../../common/icons.ts';
+import { type IconName, icon } from '#common/icons.ts';
 import type { Context, Conversation } from './Conversation.ts';
 
 /** What goes with the next message. It is read, or sent to the service, when that is. */

@@ -1,10 +1,10 @@
-import type { AssistantNews, AssistantReply, AssistantStep, Intent } from '../../../../contract/ai/assistant.ts';
-import type { WindowCall } from '../../../../contract/ai/hands.ts';
-import { QZ_Global } from '../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { avatarURL } from '../../common/records/people.ts';
-import { QZ_HalvoroChatItem } from '../../common/records/QZ_HalvoroChatItem.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { avatarURL } from '#common/records/people.ts';
+import { QZ_HalvoroChatItem } from '#common/records/QZ_HalvoroChatItem.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import type { AssistantNews, AssistantReply, AssistantStep, Intent } from '#contract/ai/assistant.ts';
+import type { WindowCall } from '#contract/ai/hands.ts';
 
 /** The way to the service. It answers why a call was not taken. */
 export type HalvoroCall = (data: object, calltype: string) => Promise<string | undefined>;

@@ -1,10 +1,10 @@
-import { inNextFrame, notInNextFrame } from '../../common/utils/next-frame.ts';
+import { inNextFrame, notInNextFrame } from '#common/utils/next-frame.ts';
 import './assistant.css';
 import { html, nothing, render } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { icon } from '../../common/icons.ts';
-import type { QZ_HalvoroChatItem } from '../../common/records/QZ_HalvoroChatItem.ts';
-import { toolButton } from '../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import type { QZ_HalvoroChatItem } from '#common/records/QZ_HalvoroChatItem.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 import { MessageBox } from '../mentions/MessageBox.ts';
 import { AnswerText } from './AnswerText.ts';
 import { type Conversation, type Entry, isCard, isStep } from './Conversation.ts';

@@ -1,8 +1,8 @@
 import { html, nothing, render } from 'lit';
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
-import { pickFiles } from '../../common/utils/pick-files.ts';
-import { toolButton } from '../../common/widgets/controls.ts';
-import { type MenuItem, openMenu } from '../../common/widgets/menu.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { attachmentChip, shortName } from './Attachment.ts';
 
 /** In bytes. */

@@ -1,5 +1,5 @@
 import { html, nothing, render, type TemplateResult } from 'lit';
-import { type IconName, icon } from '../../common/icons.ts';
+import { type IconName, icon } from '#common/icons.ts';
 import { type Example, QZ_AIExamples } from './examples.ts';
 import { type AICategory, QZ_AITypes } from './types.ts';
 

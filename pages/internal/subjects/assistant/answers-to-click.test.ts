@@ -1,7 +1,7 @@
 import { render } from 'lit';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import type { PersonaAnswer } from '../../../../contract/rooms/personas.ts';
+import type { PersonaAnswer } from '#contract/rooms/personas.ts';
 import { AnswersToClick, interactionOf } from './AnswersToClick.ts';
 
 /** Presses what has these labels, in this order. Answers what was sent. */

@@ -1,9 +1,9 @@
-import '../../../styles/index.css';
+import '#styles/index.css';
 import fc from 'fast-check';
 import { Parser } from 'htmlparser2';
 import { afterEach, expect, test, vi } from 'vitest';
-import type { AssistantNews } from '../../../../contract/ai/assistant.ts';
-import { setCookie } from '../../common/utils/cookies.ts';
+import { setCookie } from '#common/utils/cookies.ts';
+import type { AssistantNews } from '#contract/ai/assistant.ts';
 import { AnswerText } from './AnswerText.ts';
 import { Conversation, isStep } from './Conversation.ts';
 import { ConversationView } from './ConversationView.ts';

@@ -1,6 +1,6 @@
-import type { OfferedModels } from '../../../../contract/ai/requests.ts';
-import type { IconName } from '../../common/icons.ts';
-import type { MenuItem } from '../../common/widgets/menu.ts';
+import type { IconName } from '#common/icons.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import type { OfferedModels } from '#contract/ai/requests.ts';
 
 export type Media = keyof OfferedModels;
 

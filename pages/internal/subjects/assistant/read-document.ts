@@ -1,4 +1,4 @@
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 
 /** What a file picker offers. */
 export const documentTypes = '.pdf,.docx,.txt,.md,.markdown,.csv,.tsv,.json,.vtt,.srt';

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { getCookie, setCookie } from '../../common/utils/cookies.ts';
+import { icon } from '#common/icons.ts';
+import { getCookie, setCookie } from '#common/utils/cookies.ts';
 
 const cookie = 'veka_notify_sound';
 

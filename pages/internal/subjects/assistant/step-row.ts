@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../common/icons.ts';
+import { icon } from '#common/icons.ts';
 import type { StepRow } from './Conversation.ts';
 
 /** What the assistant does or has done on the way to its answer, with the time that it took. */

@@ -1,4 +1,4 @@
-import type { IconName } from '../../common/icons.ts';
+import type { IconName } from '#common/icons.ts';
 
 /** One thing that can be asked for. */
 export interface AIType {

@@ -1,7 +1,7 @@
-import { QZ_Global } from '../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { uploadFile } from '../../common/remote.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { uploadFile } from '#common/remote.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 
 interface SentPicture {
   readonly uid: string;

@@ -1,6 +1,6 @@
-import { automationsPath } from '../../../../contract/automations/address.ts';
-import type { AutomationAnswers, AutomationCall, AutomationFields, AutomationRefusal } from '../../../../contract/automations/calls.ts';
-import { postAsUser } from '../../common/remote.ts';
+import { postAsUser } from '#common/remote.ts';
+import { automationsPath } from '#contract/automations/address.ts';
+import type { AutomationAnswers, AutomationCall, AutomationFields, AutomationRefusal } from '#contract/automations/calls.ts';
 
 /** In milliseconds. */
 const patience = 120_000;

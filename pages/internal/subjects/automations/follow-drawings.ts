@@ -1,4 +1,4 @@
-import { shell } from '../../common/shell.ts';
+import { shell } from '#common/shell.ts';
 import type { NoticeChannel } from '../notices/NoticeChannel.ts';
 
 /** What the user's automations have made needs a window to draw it, and has one of this application as soon as that runs. */

@@ -1,10 +1,10 @@
 import './clips.css';
 import { render } from 'lit';
-import type { Clip } from '../../../../contract/clips.ts';
-import { tellProblem } from '../../common/problems.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
-import { closePopover, openPopover, popoverElement } from '../../common/widgets/popover.ts';
+import { tellProblem } from '#common/problems.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
+import type { Clip } from '#contract/clips.ts';
 import { card } from './card.ts';
 import { countLabel, launcher } from './launcher.ts';
 import { type ClipSource, QZ_Snipjar } from './QZ_Snipjar.ts';

@@ -1,9 +1,9 @@
-import type { Clip } from '../../../../contract/clips.ts';
-import { QZ_ClipManager, QZ_ProjectManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { fetchFromService } from '../../common/remote.ts';
-import { decompressData } from '../../common/utils/compressed.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
+import { QZ_ClipManager, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { decompressData } from '#common/utils/compressed.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import type { Clip } from '#contract/clips.ts';
 
 /** Reads the contents of clips by their ids. */
 export interface ClipSource {

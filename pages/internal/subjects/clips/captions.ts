@@ -1,4 +1,4 @@
-import type { Clip, ClipMetadata } from '../../../../contract/clips.ts';
+import type { Clip, ClipMetadata } from '#contract/clips.ts';
 
 const longest = 90;
 

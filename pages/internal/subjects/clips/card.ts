@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { formatAgo } from '../../common/records/dates.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { rows } from '../../common/templates.ts';
-import { checkBox, choice, dropDown } from '../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { formatAgo } from '#common/records/dates.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { rows } from '#common/templates.ts';
+import { checkBox, choice, dropDown } from '#common/widgets/controls.ts';
 import { iconOf } from '../project-icon.ts';
 import { countLabel } from './launcher.ts';
 import type { ClipRow, QZ_ClipBoxController } from './QZ_ClipBoxController.ts';

@@ -1,8 +1,8 @@
-import { QZ_ProjectManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { readStored, writeStored } from '../../common/utils/storage.ts';
-import { notice } from '../../common/widgets/notice.ts';
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { readStored, writeStored } from '#common/utils/storage.ts';
+import { notice } from '#common/widgets/notice.ts';
 import type { NoticeChannel } from '../notices/NoticeChannel.ts';
 import { QZ_Snipjar } from './QZ_Snipjar.ts';
 

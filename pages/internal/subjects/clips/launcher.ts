@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../common/icons.ts';
+import { icon } from '#common/icons.ts';
 import type { QZ_ClipBoxController } from './QZ_ClipBoxController.ts';
 
 export const countLabel = (count: number): string => `${count} ${count === 1 ? 'clip' : 'clips'}`;

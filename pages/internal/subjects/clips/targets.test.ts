@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ClipKind } from '../../../../contract/clips.ts';
+import type { ClipKind } from '#contract/clips.ts';
 import { type ClipTargets, groupsOf, targetsFor } from './targets.ts';
 
 const target = { label: '', bring: async () => [] };

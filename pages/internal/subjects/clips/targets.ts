@@ -1,4 +1,4 @@
-import type { Clip, ClipKind, ClipPart } from '../../../../contract/clips.ts';
+import type { Clip, ClipKind, ClipPart } from '#contract/clips.ts';
 import type { ClipSource } from './QZ_Snipjar.ts';
 
 /** What a clip can become. */

@@ -1,9 +1,9 @@
-import type { AutomationAnswers, AutomationFields } from '../../../../contract/automations/calls.ts';
-import type { App } from '../../../../contract/automations/catalogue.ts';
-import { problemText } from '../../common/problems.ts';
-import { shell } from '../../common/shell.ts';
-import { counted } from '../../common/utils/amounts.ts';
-import { inNextFrame } from '../../common/utils/next-frame.ts';
+import { problemText } from '#common/problems.ts';
+import { shell } from '#common/shell.ts';
+import { counted } from '#common/utils/amounts.ts';
+import { inNextFrame } from '#common/utils/next-frame.ts';
+import type { AutomationAnswers, AutomationFields } from '#contract/automations/calls.ts';
+import type { App } from '#contract/automations/catalogue.ts';
 
 /** The way on which a window asks the service. Both ways lead to the same sign-ins. */
 export type AskSignIns = <Name extends 'connect' | 'check' | 'disconnect'>(

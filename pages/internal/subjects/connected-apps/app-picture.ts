@@ -1,7 +1,7 @@
 import './connected-apps.css';
 import { html } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { QZ_Global } from '../../common/QZ_Global.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
 
 /** The logo of an app, or what stands for it. */
 export const appPicture = (id: string): unknown =>

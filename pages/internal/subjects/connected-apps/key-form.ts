@@ -1,8 +1,8 @@
 import './connected-apps.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
-import type { App, KeyField } from '../../../../contract/automations/catalogue.ts';
-import { icon } from '../../common/icons.ts';
+import { icon } from '#common/icons.ts';
+import type { App, KeyField } from '#contract/automations/catalogue.ts';
 import type { Message, SigningIn } from './SigningIn.ts';
 
 /** What the user fills in to sign in to an app. */

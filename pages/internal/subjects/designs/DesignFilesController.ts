@@ -1,9 +1,9 @@
-import type { DesignFileRecord } from '../../../../contract/records/DesignFileRecord.ts';
-import { QZ_DesignFileManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_DesignFile, QZ_DesignFileVersion } from '../../common/records/design-files.ts';
-import { keepLostWords } from '../../common/widgets/lost-words.ts';
-import { confirm } from '../../common/widgets/questions.ts';
+import { QZ_DesignFileManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_DesignFile, QZ_DesignFileVersion } from '#common/records/design-files.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import type { DesignFileRecord } from '#contract/records/DesignFileRecord.ts';
 import { recordActivity } from '../notices/activity.ts';
 import { announceChange } from './announce.ts';
 import { OpenItem } from './OpenItem.ts';

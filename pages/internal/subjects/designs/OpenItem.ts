@@ -1,14 +1,14 @@
 import './designs.css';
 import { html, nothing } from 'lit';
-import { statusList } from '../../../../contract/records/DesignFileRecord.ts';
-import { icon } from '../../common/icons.ts';
-import { QZ_ProjectManager } from '../../common/managers.ts';
-import { problemText, tellProblem } from '../../common/problems.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { incompleteReply } from '../../common/remote.ts';
-import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
-import { openMenu } from '../../common/widgets/menu.ts';
-import { notice } from '../../common/widgets/notice.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { problemText, tellProblem } from '#common/problems.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { incompleteReply } from '#common/remote.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { statusList } from '#contract/records/DesignFileRecord.ts';
 import { mayShare, openSharing } from '../sharing/open.ts';
 
 /** A design file or an embed in its preview, which follows what the other members do to it. */

@@ -1,5 +1,5 @@
-import { QZ_ProjectManager } from '../../common/managers.ts';
-import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
 import { recordActivity } from '../notices/activity.ts';
 import type { Audience } from '../notices/LogController.ts';
 import { logs } from '../workspaces/attempt.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { QZ_DesignFileVersion } from '../../common/records/design-files.ts';
-import { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { fakeService } from '../../editor/testing/fake-service.ts';
+import { QZ_DesignFileVersion } from '#common/records/design-files.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { fakeService } from '#editor/testing/fake-service.ts';
 import { DesignFilesController } from './DesignFilesController.ts';
 import { readEmbedCode } from './embeds/services.ts';
 import { thirdpartyApps } from './outside/tools.ts';

@@ -1,5 +1,5 @@
-import { tellProblem } from '../../common/problems.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { tellProblem } from '#common/problems.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
 
 const openers: Record<string, (project: QZ_Project) => Promise<void>> = {
   designfile: async (project) => (await import('./preview.ts')).openPreview(project),

@@ -1,12 +1,12 @@
 import { html, nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { styleMap } from 'lit/directives/style-map.js';
-import { tellProblem } from '../../common/problems.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { fetchFromService } from '../../common/remote.ts';
-import { downloadWithNotice } from '../../common/utils/download.ts';
-import { sanitizeFilename } from '../../common/utils/file-name.ts';
-import { toggleButton, toolButton } from '../../common/widgets/fields/choices.ts';
+import { tellProblem } from '#common/problems.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import { sanitizeFilename } from '#common/utils/file-name.ts';
+import { toggleButton, toolButton } from '#common/widgets/fields/choices.ts';
 import { DesignFilesController } from './DesignFilesController.ts';
 import { commentButton } from './review/threads.ts';
 import { videoComments } from './review/video-comments.ts';

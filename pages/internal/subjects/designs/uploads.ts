@@ -1,12 +1,12 @@
 import './designs.css';
 import { html, nothing, render } from 'lit';
-import { type Faults, faultsOf } from '../../../../contract/records/DesignFileRecord.ts';
-import { problemText } from '../../common/problems.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { uploadFile } from '../../common/remote.ts';
-import { pickFiles } from '../../common/utils/pick-files.ts';
-import { progressBar } from '../../common/widgets/progress.ts';
-import { alert } from '../../common/widgets/questions.ts';
+import { problemText } from '#common/problems.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { uploadFile } from '#common/remote.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { progressBar } from '#common/widgets/progress.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { type Faults, faultsOf } from '#contract/records/DesignFileRecord.ts';
 import { announceChange, announceNew, fetchItem } from './announce.ts';
 import { posterOf } from './viewers/posters.ts';
 

@@ -1,5 +1,5 @@
-import type { IconName } from '../../common/icons.ts';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
+import type { IconName } from '#common/icons.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 
 /** The ways by which what is made elsewhere comes into a workspace. Each loads when it is taken. */
 export function waysIn(space: QZ_Atelion): { label: string; hint: string; icon: IconName; run(): Promise<unknown> }[] {

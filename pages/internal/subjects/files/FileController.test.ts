@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { FileOperations } from '../../../../contract/main/files.ts';
-import { QZ_Image } from '../../common/records/QZ_Image.ts';
-import { shell } from '../../common/shell.ts';
-import { closeDialogs } from '../../common/widgets/dialog.ts';
+import { QZ_Image } from '#common/records/QZ_Image.ts';
+import { shell } from '#common/shell.ts';
+import { closeDialogs } from '#common/widgets/dialog.ts';
+import type { FileOperations } from '#contract/main/files.ts';
 import { FileController } from './FileController.ts';
 
 let files: FileController;

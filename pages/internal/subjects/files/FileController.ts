@@ -1,4 +1,4 @@
-import { withOperations } from '../../common/with-operations.ts';
+import { withOperations } from '#common/with-operations.ts';
 import { creatingOperations } from './creating.ts';
 import { FileState } from './FileState.ts';
 import { listingOperations } from './listings.ts';

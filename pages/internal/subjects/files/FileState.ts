@@ -1,5 +1,5 @@
-import type { DraftRecord, OpenedProject } from '../../../../contract/main/files.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import type { DraftRecord, OpenedProject } from '#contract/main/files.ts';
 import type { FileController } from './FileController.ts';
 import type { FileStore } from './FileStore.ts';
 import { type FileKind, kindOf } from './kinds.ts';

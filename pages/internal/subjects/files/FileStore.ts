@@ -1,10 +1,10 @@
-import type { OpenedProject } from '../../../../contract/main/files.ts';
-import type { FileSymbol } from '../../../../contract/project-import.ts';
-import type { DocumentRecord } from '../../../../contract/records/DocumentRecord.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_Project } from '../../common/records/QZ_Project.ts';
-import type { QZ_Revision } from '../../common/records/QZ_Revision.ts';
-import { shell } from '../../common/shell.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
+import { shell } from '#common/shell.ts';
+import type { OpenedProject } from '#contract/main/files.ts';
+import type { FileSymbol } from '#contract/project-import.ts';
+import type { DocumentRecord } from '#contract/records/DocumentRecord.ts';
 import type { FileController } from './FileController.ts';
 import { categoryXml, drawingTypes } from './kinds.ts';
 import { ProjectFolder } from './ProjectFolder.ts';

@@ -1,6 +1,6 @@
-import type { ProjectText } from '../../../../contract/main/files.ts';
-import { shell } from '../../common/shell.ts';
-import { htmlEncode } from '../../common/utils/escaping.ts';
+import { shell } from '#common/shell.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import type { ProjectText } from '#contract/main/files.ts';
 
 interface Format<Entry> {
   readonly root: string;

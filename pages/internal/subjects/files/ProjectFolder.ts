@@ -1,11 +1,11 @@
-import type { CopiedFile } from '../../../../contract/main/files.ts';
-import { trackOf, withoutEnding } from '../../../../contract/records/ImageRecord.ts';
-import type { DBComponentRecord } from '../../../../contract/records/SavedComponentRecord.ts';
-import { fetchFile, pictureAddress } from '../../common/media/picture-address.ts';
-import { QZ_Image } from '../../common/records/QZ_Image.ts';
-import { fetchFromService } from '../../common/remote.ts';
-import { shell } from '../../common/shell.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
+import { fetchFile, pictureAddress } from '#common/media/picture-address.ts';
+import { QZ_Image } from '#common/records/QZ_Image.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { shell } from '#common/shell.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import type { CopiedFile } from '#contract/main/files.ts';
+import { trackOf, withoutEnding } from '#contract/records/ImageRecord.ts';
+import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import type { FileController } from './FileController.ts';
 
 /** The pictures, other files and fonts inside the open project file. They are in the file itself once that is saved. */

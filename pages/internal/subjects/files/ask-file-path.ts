@@ -1,4 +1,4 @@
-import { shell } from '../../common/shell.ts';
+import { shell } from '#common/shell.ts';
 import type { FileKind } from './kinds.ts';
 
 /** Where to save a project of this kind; undefined when the user cancels. */

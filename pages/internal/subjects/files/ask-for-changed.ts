@@ -1,5 +1,5 @@
 import { html } from 'lit';
-import { openDialog } from '../../common/widgets/dialog.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
 
 /** Which version a file keeps that another program has changed since it was opened; undefined when the user cancels. */
 export function askForChanged(path: string): Promise<'copy' | 'replace' | undefined> {

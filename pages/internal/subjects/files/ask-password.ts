@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import { openDialog } from '../../common/widgets/dialog.ts';
-import { alert } from '../../common/widgets/questions.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import { alert } from '#common/widgets/questions.ts';
 import type { FileKind } from './kinds.ts';
 
 /** The password of a protected file, trimmed; undefined when the user cancels. That of an import is asked for over the open dialog. */

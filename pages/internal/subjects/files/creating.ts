@@ -1,6 +1,6 @@
-import { shell } from '../../common/shell.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
-import { alert } from '../../common/widgets/questions.ts';
+import { shell } from '#common/shell.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { alert } from '#common/widgets/questions.ts';
 import { askFilePath } from './ask-file-path.ts';
 import type { FileController } from './FileController.ts';
 import { openFileWindow } from './file-windows.ts';

@@ -1,6 +1,6 @@
-import type { DraftRecord } from '../../../../contract/main/files.ts';
-import { shared, shell } from '../../common/shell.ts';
-import { alert } from '../../common/widgets/questions.ts';
+import { shared, shell } from '#common/shell.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { DraftRecord } from '#contract/main/files.ts';
 import { boardPage, wireframingPage } from '../editor-pages.ts';
 import type { FileKind } from './kinds.ts';
 

@@ -1,5 +1,5 @@
-import type { NewProject } from '../../../../contract/main/files.ts';
-import { htmlEncode } from '../../common/utils/escaping.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import type { NewProject } from '#contract/main/files.ts';
 
 /** The extension of a local project file says which kind of project it holds. */
 export type FileKind = 'wire' | 'dsgn' | 'flow' | 'ddoc' | 'board';

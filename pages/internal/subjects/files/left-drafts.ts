@@ -1,8 +1,8 @@
 import { html } from 'lit';
-import type { DraftRecord } from '../../../../contract/main/files.ts';
-import { shell } from '../../common/shell.ts';
-import { openDialog } from '../../common/widgets/dialog.ts';
-import { confirm } from '../../common/widgets/questions.ts';
+import { shell } from '#common/shell.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import type { DraftRecord } from '#contract/main/files.ts';
 import { openDraftWindow, openFileWindow } from './file-windows.ts';
 
 /** After a crash: what no file has, until each is opened or deleted. The next start offers the rest again. */

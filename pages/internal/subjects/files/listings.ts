@@ -1,6 +1,6 @@
-import { QZ_Image } from '../../common/records/QZ_Image.ts';
-import { shell } from '../../common/shell.ts';
-import { htmlEncode, htmlUnescape } from '../../common/utils/escaping.ts';
+import { QZ_Image } from '#common/records/QZ_Image.ts';
+import { shell } from '#common/shell.ts';
+import { htmlEncode, htmlUnescape } from '#common/utils/escaping.ts';
 import type { FileController } from './FileController.ts';
 
 /** The lists that a project folder keeps for the image library and the palette. */

@@ -1,9 +1,9 @@
-import type { DraftRecord, OpenedProject } from '../../../../contract/main/files.ts';
-import { shell } from '../../common/shell.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
-import { notice } from '../../common/widgets/notice.ts';
-import { alert } from '../../common/widgets/questions.ts';
+import { shell } from '#common/shell.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { DraftRecord, OpenedProject } from '#contract/main/files.ts';
 import { askPassword } from './ask-password.ts';
 import type { FileController } from './FileController.ts';
 import { FileStore } from './FileStore.ts';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { QZ_Revision } from '../../common/records/QZ_Revision.ts';
-import { shell } from '../../common/shell.ts';
+import { QZ_Revision } from '#common/records/QZ_Revision.ts';
+import { shell } from '#common/shell.ts';
 import { fileRevisions } from './revisions.ts';
 import { trashListing } from './trash.ts';
 

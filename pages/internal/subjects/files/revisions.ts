@@ -1,6 +1,6 @@
-import { QZ_Revision } from '../../common/records/QZ_Revision.ts';
-import { shell } from '../../common/shell.ts';
-import { htmlEncode, htmlUnescape } from '../../common/utils/escaping.ts';
+import { QZ_Revision } from '#common/records/QZ_Revision.ts';
+import { shell } from '#common/shell.ts';
+import { htmlEncode, htmlUnescape } from '#common/utils/escaping.ts';
 import { isFileName, Listing, storedDate } from './Listing.ts';
 
 /** The revisions of the pages of the open file: a folder for each page, with a listing and a text for each revision. */

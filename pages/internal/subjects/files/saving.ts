@@ -1,6 +1,6 @@
-import { shell } from '../../common/shell.ts';
-import { notice } from '../../common/widgets/notice.ts';
-import { alert } from '../../common/widgets/questions.ts';
+import { shell } from '#common/shell.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { alert } from '#common/widgets/questions.ts';
 import { askFilePath } from './ask-file-path.ts';
 import { askForChanged } from './ask-for-changed.ts';
 import type { FileController } from './FileController.ts';

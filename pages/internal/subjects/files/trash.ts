@@ -1,4 +1,4 @@
-import { htmlEncode, htmlUnescape } from '../../common/utils/escaping.ts';
+import { htmlEncode, htmlUnescape } from '#common/utils/escaping.ts';
 import { isFileName, Listing, storedDate } from './Listing.ts';
 
 /** A page in the trash of the open file; its text lies in `trash/`. */

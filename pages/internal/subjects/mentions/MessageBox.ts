@@ -1,10 +1,10 @@
 import './mentions.css';
 import '@infolektuell/noto-color-emoji/index.css';
 import { html, nothing, render } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { avatarURL } from '../../common/records/people.ts';
-import { avatar } from '../../common/widgets/avatar.ts';
-import { keepKeys } from '../../common/widgets/canvas-focus.ts';
+import { icon } from '#common/icons.ts';
+import { avatarURL } from '#common/records/people.ts';
+import { avatar } from '#common/widgets/avatar.ts';
+import { keepKeys } from '#common/widgets/canvas-focus.ts';
 import { type Candidate, decorateMentions, offerFor, veka } from './mentions.ts';
 
 interface Options {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { MessageBox } from './MessageBox.ts';
 import { findMentions, mentionMembers, offerFor } from './mentions.ts';
 

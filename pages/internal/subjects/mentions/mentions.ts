@@ -1,5 +1,5 @@
 import { html } from 'lit';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 
 /** Somebody who can be named with "@" and a token. */
 export interface Candidate {

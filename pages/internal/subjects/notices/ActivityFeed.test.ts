@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ActivityRecord } from '../../../../contract/records/LogRecord.ts';
+import type { ActivityRecord } from '#contract/records/LogRecord.ts';
 import { ActivityFeed } from './ActivityFeed.ts';
 
 const entry = (id: number, type = 'project') => ({ id: String(id), type, createDate: new Date(1e12 + id) }) as ActivityRecord;

@@ -1,5 +1,5 @@
-import type { ActivityRecord } from '../../../../contract/records/LogRecord.ts';
-import { QZ_Activity } from '../../common/records/QZ_Activity.ts';
+import { QZ_Activity } from '#common/records/QZ_Activity.ts';
+import type { ActivityRecord } from '#contract/records/LogRecord.ts';
 
 export type FetchActivity = (limit: number, start: number, search: string, category: string) => Promise<ActivityRecord[] | null>;
 

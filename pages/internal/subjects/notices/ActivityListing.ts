@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
-import { dropDown } from '../../common/widgets/fields/choices.ts';
-import { searchField } from '../../common/widgets/fields/text-fields.ts';
+import { dropDown } from '#common/widgets/fields/choices.ts';
+import { searchField } from '#common/widgets/fields/text-fields.ts';
 import { ActivityFeed, type FetchActivity } from './ActivityFeed.ts';
 
 /** The feed that the user's category and search ask for, with the two controls. */

@@ -1,11 +1,11 @@
-import type { Notice } from '../../../../contract/notices/channel.ts';
-import type { LogData } from '../../../../contract/notices/log-messages.ts';
-import type { AlertRecord } from '../../../../contract/records/LogRecord.ts';
-import { QZ_AccountManager, QZ_LogSharedManager } from '../../common/managers.ts';
-import { tellProblem } from '../../common/problems.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_LogShared } from '../../common/records/logs.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
+import { QZ_AccountManager, QZ_LogSharedManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_LogShared } from '#common/records/logs.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import type { Notice } from '#contract/notices/channel.ts';
+import type { LogData } from '#contract/notices/log-messages.ts';
+import type { AlertRecord } from '#contract/records/LogRecord.ts';
 
 /** Parts the project of an alert from its page. */
 export const pageMark = '#pageid#';

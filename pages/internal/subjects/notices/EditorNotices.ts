@@ -1,7 +1,7 @@
-import type { Notice } from '../../../../contract/notices/channel.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_EditorRTCItem } from '../../common/records/notices.ts';
-import type { QZ_Feedback } from '../../common/records/QZ_Feedback.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_EditorRTCItem } from '#common/records/notices.ts';
+import type { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
+import type { Notice } from '#contract/notices/channel.ts';
 import { LogController } from './LogController.ts';
 import { type NoticeItem, QZ_DashboardRTCController } from './QZ_DashboardRTCController.ts';
 

@@ -1,11 +1,11 @@
-import { getLogMessage, type LogData, type LogType } from '../../../../contract/notices/log-messages.ts';
-import type { MemberRecord } from '../../../../contract/records/ProjectRecord.ts';
-import { QZ_AtelionShareManager, QZ_LogManager, QZ_ProjectManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_Log, QZ_LogShared } from '../../common/records/logs.ts';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
+import { QZ_AtelionShareManager, QZ_LogManager, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Log, QZ_LogShared } from '#common/records/logs.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { getLogMessage, type LogData, type LogType } from '#contract/notices/log-messages.ts';
+import type { MemberRecord } from '#contract/records/ProjectRecord.ts';
 import { recordActivity } from './activity.ts';
 import type { NoticeItem, QZ_DashboardRTCController } from './QZ_DashboardRTCController.ts';
 

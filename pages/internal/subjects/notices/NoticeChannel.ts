@@ -1,8 +1,8 @@
 import type { Socket } from 'socket.io-client';
-import { type Notice, type NoticeClientEvents, type NoticeServerEvents, noticePath } from '../../../../contract/notices/channel.ts';
-import { QZ_Global } from '../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { type Notice, type NoticeClientEvents, type NoticeServerEvents, noticePath } from '#contract/notices/channel.ts';
 
 export type Receivers = Readonly<Record<string, (notice: Notice) => void>>;
 

@@ -1,6 +1,6 @@
-import type { Notice, NoticeSpace } from '../../../../contract/notices/channel.ts';
-import { QZ_DashboardRTCItem } from '../../common/records/notices.ts';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
+import { QZ_DashboardRTCItem } from '#common/records/notices.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import type { Notice, NoticeSpace } from '#contract/notices/channel.ts';
 import { accountFields } from '../account/account-fields.ts';
 import { NoticeChannel } from './NoticeChannel.ts';
 

@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { QZ_Global } from '../../common/QZ_Global.ts';
-import { formatAgo } from '../../common/records/dates.ts';
-import type { QZ_Activity } from '../../common/records/QZ_Activity.ts';
-import { rows } from '../../common/templates.ts';
-import { avatar } from '../../common/widgets/avatar.ts';
-import { busyLine } from '../../common/widgets/progress.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { formatAgo } from '#common/records/dates.ts';
+import type { QZ_Activity } from '#common/records/QZ_Activity.ts';
+import { rows } from '#common/templates.ts';
+import { avatar } from '#common/widgets/avatar.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 import type { ActivityFeed } from './ActivityFeed.ts';
 import { getOperationName, operationSeparator } from './activity.ts';
 

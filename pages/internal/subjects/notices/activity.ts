@@ -1,9 +1,9 @@
-import { QZ_ProjectManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_Activity } from '../../common/records/QZ_Activity.ts';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Activity } from '#common/records/QZ_Activity.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 
 export const operationSeparator = '--__--';
 

@@ -1,10 +1,10 @@
 import { html, nothing, render, type TemplateResult } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { formatAgo } from '../../common/records/dates.ts';
-import type { QZ_LogShared } from '../../common/records/logs.ts';
-import { rows } from '../../common/templates.ts';
-import { avatar } from '../../common/widgets/avatar.ts';
-import { closePopovers, openPopover } from '../../common/widgets/popover.ts';
+import { icon } from '#common/icons.ts';
+import { formatAgo } from '#common/records/dates.ts';
+import type { QZ_LogShared } from '#common/records/logs.ts';
+import { rows } from '#common/templates.ts';
+import { avatar } from '#common/widgets/avatar.ts';
+import { closePopovers, openPopover } from '#common/widgets/popover.ts';
 import type { Alerts } from './Alerts.ts';
 
 /** Draws the open panel again. */

@@ -1,4 +1,4 @@
-import { shell } from '../../common/shell.ts';
+import { shell } from '#common/shell.ts';
 
 /** Shows for four seconds on the desktop. A click brings this window to the front first. */
 export function desktopNotice(title: string, body: string, click?: () => unknown): void {

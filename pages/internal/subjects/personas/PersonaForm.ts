@@ -1,17 +1,11 @@
 import '../skills/skills.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import {
-  longestPersonaPrompt,
-  mostStarters,
-  type PersonaDraft,
-  type PersonaRow,
-  personaCategories,
-} from '../../../../contract/personas.ts';
-import { icon } from '../../common/icons.ts';
-import { artworkURL } from '../../common/records/asset-addresses.ts';
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
-import { pickFiles } from '../../common/utils/pick-files.ts';
-import { dropDown, textArea, textField, toolButton } from '../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { artworkURL } from '#common/records/asset-addresses.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { dropDown, textArea, textField, toolButton } from '#common/widgets/controls.ts';
+import { longestPersonaPrompt, mostStarters, type PersonaDraft, type PersonaRow, personaCategories } from '#contract/personas.ts';
 import { iconTypes, refuseIcon } from '../skills/skill-icon.ts';
 import { typedFieldOf } from '../store/form.ts';
 import { personaAvatar } from './persona-avatar.ts';

@@ -1,4 +1,4 @@
-import { mostPersonas, type PersonaCategory, type PersonaRow, type PersonaShelf } from '../../../../contract/personas.ts';
+import { mostPersonas, type PersonaCategory, type PersonaRow, type PersonaShelf } from '#contract/personas.ts';
 import type { NoticeChannel } from '../notices/NoticeChannel.ts';
 import { PagedListing } from '../workspaces/PagedListing.ts';
 import { rankIdea } from './matching.ts';

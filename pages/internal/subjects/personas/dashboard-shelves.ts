@@ -1,7 +1,7 @@
-import type { ListedPersona } from '../../../../contract/managers/QZ_ConceptBuilderManager.ts';
-import type { PersonaRow, PersonaShelf } from '../../../../contract/personas.ts';
-import { QZ_ConceptBuilderManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_ConceptBuilderManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { ListedPersona } from '#contract/managers/QZ_ConceptBuilderManager.ts';
+import type { PersonaRow, PersonaShelf } from '#contract/personas.ts';
 import type { ShelfSource } from './Shelves.ts';
 
 /** The library for a window without a project, and so without a room. */

@@ -1,4 +1,4 @@
-import type { PersonaRow } from '../../../../contract/personas.ts';
+import type { PersonaRow } from '#contract/personas.ts';
 
 /** Words that say nothing of what an idea is about. */
 const stopWords = new Set(

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { PersonaRow, PersonaShelf } from '../../../../contract/personas.ts';
+import type { PersonaRow, PersonaShelf } from '#contract/personas.ts';
 import { rankIdea, scoreIdea, tokenizeIdea } from './matching.ts';
 import { PersonaForm } from './PersonaForm.ts';
 import { type ShelfPage, Shelves } from './Shelves.ts';

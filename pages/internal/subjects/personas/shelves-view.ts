@@ -1,11 +1,11 @@
 import '../skills/skills.css';
 import './personas.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { type PersonaCategory, type PersonaRow, type PersonaShelf, personaCategories } from '../../../../contract/personas.ts';
-import { type IconName, icon } from '../../common/icons.ts';
-import { searchField } from '../../common/widgets/controls.ts';
-import { emptyState } from '../../common/widgets/empty-state.ts';
-import { tabs } from '../../common/widgets/tabs.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { searchField } from '#common/widgets/controls.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { tabs } from '#common/widgets/tabs.ts';
+import { type PersonaCategory, type PersonaRow, type PersonaShelf, personaCategories } from '#contract/personas.ts';
 import { personaAvatar } from './persona-avatar.ts';
 import type { Shelves } from './Shelves.ts';
 

@@ -1,9 +1,9 @@
-import { clamp } from '../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import './picture-viewer.css';
 import { html, nothing, render } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { type IconName, icon } from '../../common/icons.ts';
-import type { Picture } from '../../common/utils/loading.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import type { Picture } from '#common/utils/loading.ts';
 
 /** Shows pictures one at a time over the whole page. Callers reach it by `viewPictures`. */
 class PictureViewer {

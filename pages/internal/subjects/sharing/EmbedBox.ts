@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { checkBox, numberBox } from '../../common/widgets/controls.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { checkBox, numberBox } from '#common/widgets/controls.ts';
 import { formEmbedCode } from './addresses.ts';
 import { copyText, reveal } from './parts.ts';
 

@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
-import type { LinkSettings } from '../../../../contract/sharing.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { checkBox, dropDown } from '../../common/widgets/fields/choices.ts';
-import { notice } from '../../common/widgets/notice.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { checkBox, dropDown } from '#common/widgets/fields/choices.ts';
+import { notice } from '#common/widgets/notice.ts';
+import type { LinkSettings } from '#contract/sharing.ts';
 import { linkPrefix, slugOf } from './addresses.ts';
 import { linkCaps, saveItemLink } from './links.ts';
 import { errorLine, field, reveal, Steps } from './parts.ts';

@@ -1,16 +1,16 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { type EditorPermission, editorPermissions } from '../../../../contract/records/SharingRecord.ts';
-import { icon } from '../../common/icons.ts';
-import { problemText, tellProblem } from '../../common/problems.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { displayName } from '../../common/records/people.ts';
-import { avatar } from '../../common/widgets/avatar.ts';
-import { switchBox } from '../../common/widgets/fields/choices.ts';
-import { openMenu } from '../../common/widgets/menu.ts';
-import { notice } from '../../common/widgets/notice.ts';
-import { skeleton } from '../../common/widgets/progress.ts';
-import { alert, confirm } from '../../common/widgets/questions.ts';
+import { icon } from '#common/icons.ts';
+import { problemText, tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { displayName } from '#common/records/people.ts';
+import { avatar } from '#common/widgets/avatar.ts';
+import { switchBox } from '#common/widgets/fields/choices.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { skeleton } from '#common/widgets/progress.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
+import { type EditorPermission, editorPermissions } from '#contract/records/SharingRecord.ts';
 import type { GivenRole, Member, Members } from './Members.ts';
 import { errorLine } from './parts.ts';
 

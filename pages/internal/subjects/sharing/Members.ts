@@ -1,7 +1,7 @@
-import type { MemberRecord, Role } from '../../../../contract/records/ProjectRecord.ts';
-import type { SharePermRecord } from '../../../../contract/records/SharingRecord.ts';
-import { QZ_AtelionShareManager, QZ_ProjectManager, QZ_UserManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
+import { QZ_AtelionShareManager, QZ_ProjectManager, QZ_UserManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { MemberRecord, Role } from '#contract/records/ProjectRecord.ts';
+import type { SharePermRecord } from '#contract/records/SharingRecord.ts';
 import { mayShare, type Target } from './open.ts';
 
 export type GivenRole = Exclude<Role, 'Owner'>;

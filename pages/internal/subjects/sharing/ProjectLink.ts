@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { toolButton } from '../../common/widgets/fields/choices.ts';
-import { notice } from '../../common/widgets/notice.ts';
-import { alert, confirm } from '../../common/widgets/questions.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { toolButton } from '#common/widgets/fields/choices.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
 import { itemLinkURL } from './addresses.ts';
 import { EmbedBox } from './EmbedBox.ts';
 import { LinkEditor } from './LinkEditor.ts';

@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { tellProblem } from '../../common/problems.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import { projectShareURL } from '../../common/utils/addresses.ts';
-import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
+import { icon } from '#common/icons.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { projectShareURL } from '#common/utils/addresses.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { Invitations } from './Invitations.ts';
 import { MemberList } from './MemberList.ts';
 import { Members } from './Members.ts';

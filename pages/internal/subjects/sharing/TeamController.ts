@@ -1,8 +1,8 @@
-import { QZ_TeamManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_TeamMember } from '../../common/records/members.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
-import { isValidEmailAddress } from '../../common/utils/text.ts';
+import { QZ_TeamManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_TeamMember } from '#common/records/members.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { isValidEmailAddress } from '#common/utils/text.ts';
 
 /** The contacts of the user's company. Its operations reject with what the user should read. */
 export class TeamController {

@@ -1,7 +1,7 @@
-import { productionBucket, QZ_Global } from '../../common/QZ_Global.ts';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { htmlEncode } from '../../common/utils/escaping.ts';
+import { productionBucket, QZ_Global } from '#common/QZ_Global.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
 
 type Item = Pick<QZ_Project, 'id' | 'projectType' | 'drawingType' | 'category' | 'publicURL'>;
 

@@ -1,9 +1,9 @@
-import { slugFault } from '../../../../contract/records/SharingRecord.ts';
-import type { LinkSettings } from '../../../../contract/sharing.ts';
-import { QZ_AtelionManager, QZ_ProjectManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import { QZ_Project } from '../../common/records/QZ_Project.ts';
+import { QZ_AtelionManager, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { slugFault } from '#contract/records/SharingRecord.ts';
+import type { LinkSettings } from '#contract/sharing.ts';
 import { addUserLog } from '../account/user-log.ts';
 import { recordActivity } from '../notices/activity.ts';
 import { isPowerup } from './addresses.ts';

@@ -1,5 +1,5 @@
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
 
 /** What is shared: a workspace, or one project. */
 export type Target = { space: QZ_Atelion; project?: undefined } | { project: QZ_Project; space?: undefined };

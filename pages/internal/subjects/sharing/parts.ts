@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
-import { icon } from '../../common/icons.ts';
-import { problemText } from '../../common/problems.ts';
-import { copyToClipBoard4 } from '../../common/utils/clipboard.ts';
-import { notice } from '../../common/widgets/notice.ts';
+import { icon } from '#common/icons.ts';
+import { problemText } from '#common/problems.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { notice } from '#common/widgets/notice.ts';
 import './sharing.css';
 
 /** One step at a time, and why the last one has failed. */

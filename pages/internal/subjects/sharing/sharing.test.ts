@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { slugFault } from '../../../../contract/records/SharingRecord.ts';
-import { shared } from '../../common/shell.ts';
+import { shared } from '#common/shell.ts';
+import { slugFault } from '#contract/records/SharingRecord.ts';
 import { dayLabel } from '../space-settings/ActivityView.ts';
 import { formEmbedCode } from './addresses.ts';
 import { parseInviteEmails } from './Invitations.ts';

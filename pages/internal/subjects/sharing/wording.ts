@@ -1,4 +1,4 @@
-import type { SlugFault } from '../../../../contract/records/SharingRecord.ts';
+import type { SlugFault } from '#contract/records/SharingRecord.ts';
 
 /** What a surface says when a link cannot be saved or removed. */
 export type Wording = Record<SlugFault | 'exist' | 'notSaved' | 'notRemoved', string>;

@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { OutputType } from '../../../../contract/skills.ts';
-import { problemText } from '../../common/problems.ts';
-import { AI_PROMPT_MAXLEN, requireAI } from '../../common/utils/ai.ts';
-import { dropDown, textArea } from '../../common/widgets/controls.ts';
-import { busyLine } from '../../common/widgets/progress.ts';
+import { problemText } from '#common/problems.ts';
+import { AI_PROMPT_MAXLEN, requireAI } from '#common/utils/ai.ts';
+import { dropDown, textArea } from '#common/widgets/controls.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import type { OutputType } from '#contract/skills.ts';
 import { typedFieldOf } from '../store/form.ts';
 import { skillIcon } from './list-pane.ts';
 import { skillTypes } from './SkillForm.ts';

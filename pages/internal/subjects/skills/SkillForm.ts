@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { longestInstructions, type OutputType } from '../../../../contract/skills.ts';
-import { QZ_WireframeStoreManager } from '../../common/managers.ts';
-import { problemText } from '../../common/problems.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
-import { dropDown, switchBox, textArea, textField } from '../../common/widgets/controls.ts';
+import { QZ_WireframeStoreManager } from '#common/managers.ts';
+import { problemText } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { dropDown, switchBox, textArea, textField } from '#common/widgets/controls.ts';
+import { longestInstructions, type OutputType } from '#contract/skills.ts';
 import { typedFieldOf } from '../store/form.ts';
 import { iconField } from './icon-field.ts';
 import type { SkillDraft } from './SkillHost.ts';

@@ -1,7 +1,7 @@
-import type { SkillTab } from '../../../../contract/skills.ts';
-import { QZ_WireframeStoreManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_AIPromptBoxTemplate } from '../../common/records/catalogue.ts';
+import { QZ_WireframeStoreManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_AIPromptBoxTemplate } from '#common/records/catalogue.ts';
+import type { SkillTab } from '#contract/skills.ts';
 import { PagedListing } from '../workspaces/PagedListing.ts';
 
 const pageSize = 30;

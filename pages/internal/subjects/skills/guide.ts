@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit';
-import { icon } from '../../common/icons.ts';
-import { copyToClipBoard4 } from '../../common/utils/clipboard.ts';
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
-import { openDialog } from '../../common/widgets/dialog.ts';
+import { icon } from '#common/icons.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
 
 /** Where the folder of an agent skill belongs. */
 export function guide(name: string, savedAs: string): TemplateResult {

@@ -1,8 +1,8 @@
 import './skills.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { display_ActionIndicator } from '../../common/utils/notices.ts';
-import { pickFiles } from '../../common/utils/pick-files.ts';
-import { toolButton } from '../../common/widgets/controls.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 import { skillIcon } from './list-pane.ts';
 import type { SkillHost } from './SkillHost.ts';
 import { iconTypes, refuseIcon } from './skill-icon.ts';

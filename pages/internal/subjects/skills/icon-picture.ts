@@ -1,9 +1,9 @@
 import './icon-picture.css';
 import { html, type TemplateResult } from 'lit';
 import { styleMap } from 'lit/directives/style-map.js';
-import { isPlainIcon } from '../../../../contract/artwork.ts';
-import { QZ_Global } from '../../common/QZ_Global.ts';
-import { artworkURL } from '../../common/records/asset-addresses.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { artworkURL } from '#common/records/asset-addresses.ts';
+import { isPlainIcon } from '#contract/artwork.ts';
 
 /** Where the icon of a skill lies now: the service, or the libraries, may be at another address than when it was chosen. */
 export const iconAddress = (stored: string): string =>

@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { anyLabel, type SkillCategory, type SkillTab, skillCategories } from '../../../../contract/skills.ts';
-import { type IconName, icon } from '../../common/icons.ts';
-import { searchField } from '../../common/widgets/controls.ts';
-import { emptyState } from '../../common/widgets/empty-state.ts';
-import { openMenu } from '../../common/widgets/menu.ts';
-import { tabs } from '../../common/widgets/tabs.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { searchField } from '#common/widgets/controls.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { tabs } from '#common/widgets/tabs.ts';
+import { anyLabel, type SkillCategory, type SkillTab, skillCategories } from '#contract/skills.ts';
 import { iconPicture } from './icon-picture.ts';
 import type { SkillLibrary } from './SkillLibrary.ts';
 import type { ListedSkill } from './SkillListing.ts';

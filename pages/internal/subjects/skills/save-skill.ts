@@ -1,5 +1,5 @@
-import { shell } from '../../common/shell.ts';
-import { downloadWithNotice } from '../../common/utils/download.ts';
+import { shell } from '#common/shell.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
 import { archiveOf } from './agent-skill.ts';
 
 /** Offers a skill as an archive that unpacks into its folder. */

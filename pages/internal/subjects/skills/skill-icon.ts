@@ -1,8 +1,8 @@
-import { largestSkillIcon, skillIconFolders } from '../../../../contract/skills.ts';
-import { QZ_Global } from '../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { uploadFile } from '../../common/remote.ts';
-import { guidGenerator } from '../../common/utils/ids.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { uploadFile } from '#common/remote.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { largestSkillIcon, skillIconFolders } from '#contract/skills.ts';
 import type { SkillHost } from './SkillHost.ts';
 
 export const iconTypes = ['image/png', 'image/jpeg', 'image/gif', 'image/svg+xml', 'image/webp'];

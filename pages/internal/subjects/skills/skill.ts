@@ -1,7 +1,7 @@
-import { anyLabel, anything, type OutputType, type SkillSettings } from '../../../../contract/skills.ts';
-import { QZ_WireframeStoreManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_AIPromptBoxTemplate } from '../../common/records/catalogue.ts';
+import { QZ_WireframeStoreManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_AIPromptBoxTemplate } from '#common/records/catalogue.ts';
+import { anyLabel, anything, type OutputType, type SkillSettings } from '#contract/skills.ts';
 import type { RecentSkill, SkillHost } from './SkillHost.ts';
 
 /** Instructions as a chat or a prompt takes them. */

@@ -1,11 +1,11 @@
 import { differenceInCalendarDays } from 'date-fns';
 import { html, nothing, type TemplateResult } from 'lit';
-import { QZ_ProjectManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import type { QZ_Activity } from '../../common/records/QZ_Activity.ts';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import { avatar } from '../../common/widgets/avatar.ts';
-import { busyLine } from '../../common/widgets/progress.ts';
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Activity } from '#common/records/QZ_Activity.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { avatar } from '#common/widgets/avatar.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 import { ActivityListing } from '../notices/ActivityListing.ts';
 import { getOperationName, operationSeparator } from '../notices/activity.ts';
 import { errorLine } from '../sharing/parts.ts';

@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit';
-import { QZ_LicenseManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import { skeleton } from '../../common/widgets/progress.ts';
+import { QZ_LicenseManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { skeleton } from '#common/widgets/progress.ts';
 import { person } from '../sharing/MemberList.ts';
 import { errorLine, Steps } from '../sharing/parts.ts';
 import { transferSpace } from '../workspaces/spaces.ts';

@@ -1,10 +1,10 @@
 import { html } from 'lit';
-import { longestTitle } from '../../../../contract/records/ProjectRecord.ts';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
-import { notice } from '../../common/widgets/notice.ts';
-import { tabs } from '../../common/widgets/tabs.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { tabs } from '#common/widgets/tabs.ts';
+import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { mayShare } from '../sharing/open.ts';
 import { ProjectLink } from '../sharing/ProjectLink.ts';
 import { errorLine, field, Steps } from '../sharing/parts.ts';

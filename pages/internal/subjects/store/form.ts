@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { boardCategories, storeCategories } from '../../../../contract/store.ts';
-import { problemText } from '../../common/problems.ts';
-import { dropDown, type Property } from '../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
-import { alert } from '../../common/widgets/questions.ts';
+import { problemText } from '#common/problems.ts';
+import { dropDown, type Property } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { boardCategories, storeCategories } from '#contract/store.ts';
 
 export interface Form {
   title: string;

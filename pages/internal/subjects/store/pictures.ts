@@ -1,11 +1,11 @@
 import './pictures.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import type { StorePicture } from '../../../../contract/store.ts';
-import { icon } from '../../common/icons.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { fetchFromService, uploadFile } from '../../common/remote.ts';
-import { toolButton } from '../../common/widgets/controls.ts';
-import { alert } from '../../common/widgets/questions.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { fetchFromService, uploadFile } from '#common/remote.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { StorePicture } from '#contract/store.ts';
 
 /** One picture of a form: the one that is stored, until the user chooses a file or clears it. */
 export class PictureChoice {

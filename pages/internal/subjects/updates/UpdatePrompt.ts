@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { shared } from '../../common/shell.ts';
-import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
+import { shared } from '#common/shell.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 
 type Stage = 'ready' | 'restarting' | 'postponed' | 'failed' | 'outdated';
 

@@ -1,8 +1,8 @@
-import { findFeedEntry, installerAddress, type UpdateFeed, type UpdateState, workIsOpen } from '../../../../contract/main/updates.ts';
-import { isNewerVersion } from '../../../../contract/versions.ts';
-import { onMessage, shared, shell } from '../../common/shell.ts';
-import { closeDialogs } from '../../common/widgets/dialog.ts';
-import { withOperations } from '../../common/with-operations.ts';
+import { onMessage, shared, shell } from '#common/shell.ts';
+import { closeDialogs } from '#common/widgets/dialog.ts';
+import { withOperations } from '#common/with-operations.ts';
+import { findFeedEntry, installerAddress, type UpdateFeed, type UpdateState, workIsOpen } from '#contract/main/updates.ts';
+import { isNewerVersion } from '#contract/versions.ts';
 import type { UpdatePrompt } from './UpdatePrompt.ts';
 
 /** What the page has done about updates so far. */

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { problemText } from '../../common/problems.ts';
-import { busyLine } from '../../common/widgets/progress.ts';
+import { problemText } from '#common/problems.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 
 /** A list of the service that arrives page by page, and starts anew with each search. */
 export abstract class PagedListing<Item extends { id: string }> {

@@ -1,8 +1,8 @@
-import type { LandingRecord } from '../../../../contract/records/LandingRecord.ts';
-import { QZ_DerezManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { writeStoredText } from '../../common/utils/storage.ts';
+import { QZ_DerezManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { writeStoredText } from '#common/utils/storage.ts';
+import type { LandingRecord } from '#contract/records/LandingRecord.ts';
 import { mintKey } from '../account/window-key.ts';
 import { boardPage, wireframingPage } from '../editor-pages.ts';
 import { rememberLayout } from './layout.ts';

@@ -1,5 +1,5 @@
-import { problemText } from '../../common/problems.ts';
-import { alert } from '../../common/widgets/questions.ts';
+import { problemText } from '#common/problems.ts';
+import { alert } from '#common/widgets/questions.ts';
 import type { LogController } from '../notices/LogController.ts';
 
 /** Whether the service did it. Otherwise the user reads `failure`, with the reason if there is one. */

@@ -1,8 +1,8 @@
-import { longestTitle } from '../../../../contract/records/ProjectRecord.ts';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import type { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { notice } from '../../common/widgets/notice.ts';
-import { alert, askText } from '../../common/widgets/questions.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { alert, askText } from '#common/widgets/questions.ts';
+import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { openFormDialog } from './form-dialog.ts';
 import { renameItem, sendCopy, trashItem } from './items.ts';
 

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { problemText } from '../../common/problems.ts';
-import { type Dialog, openDialog } from '../../common/widgets/dialog.ts';
-import { dropDown } from '../../common/widgets/fields/choices.ts';
+import { problemText } from '#common/problems.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { dropDown } from '#common/widgets/fields/choices.ts';
 
 export interface Form {
   title: string;

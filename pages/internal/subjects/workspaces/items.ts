@@ -1,8 +1,8 @@
-import { QZ_AtelionManager, QZ_ProjectManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_Project } from '../../common/records/QZ_Project.ts';
-import { smallGuidGenerator } from '../../common/utils/ids.ts';
-import { confirm } from '../../common/widgets/questions.ts';
+import { QZ_AtelionManager, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { smallGuidGenerator } from '#common/utils/ids.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import { recordActivity } from '../notices/activity.ts';
 import type { NamedSpace } from '../notices/LogController.ts';
 import { attempt, logs } from './attempt.ts';

@@ -1,6 +1,6 @@
-import type { LandingRecord } from '../../../../contract/records/LandingRecord.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { readStored, writeStored } from '../../common/utils/storage.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { readStored, writeStored } from '#common/utils/storage.ts';
+import type { LandingRecord } from '#contract/records/LandingRecord.ts';
 
 type Layout = Pick<LandingRecord, 'layout' | 'locked'>;
 

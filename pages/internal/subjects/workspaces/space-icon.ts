@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { icon } from '../../common/icons.ts';
-import type { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
+import { icon } from '#common/icons.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 
 /** The address of an uploaded icon, which stays the same until the workspace changes. */
 export const iconImageOf = ({ iconImage, updateDate }: QZ_Atelion): string => iconImage.replace(/\d+$/, String(Number(updateDate)));

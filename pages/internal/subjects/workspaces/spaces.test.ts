@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { encodeValue } from '../../../../contract/remote-call.ts';
-import { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
+import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { encodeValue } from '#contract/remote-call.ts';
 import { transferSpace } from './spaces.ts';
 
 test.each([

@@ -1,9 +1,9 @@
-import { longestTitle } from '../../../../contract/records/ProjectRecord.ts';
-import { QZ_AtelionManager, QZ_AtelionShareManager } from '../../common/managers.ts';
-import { QZ_UserSession } from '../../common/QZ_UserSession.ts';
-import { QZ_Atelion } from '../../common/records/QZ_Atelion.ts';
-import { smallGuidGenerator } from '../../common/utils/ids.ts';
-import { confirm } from '../../common/widgets/questions.ts';
+import { QZ_AtelionManager, QZ_AtelionShareManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { smallGuidGenerator } from '#common/utils/ids.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { recordActivity } from '../notices/activity.ts';
 import { attempt, logs } from './attempt.ts';
 

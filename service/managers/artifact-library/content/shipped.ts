@@ -1,5 +1,5 @@
-import { crewdeckId, imageEditorId } from '../../../../contract/artifact-library.ts';
-import { pictureTools } from '../../../../contract/picture-tools.ts';
+import { crewdeckId, imageEditorId } from '#contract/artifact-library.ts';
+import { pictureTools } from '#contract/picture-tools.ts';
 
 const pages = import.meta.glob<string>('./*.html', { eager: true, query: '?raw', import: 'default' });
 

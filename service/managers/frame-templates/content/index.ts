@@ -1,4 +1,4 @@
-import type { TemplateFrame } from '../../../../contract/frame-templates.ts';
+import type { TemplateFrame } from '#contract/frame-templates.ts';
 import { designs } from './designs.ts';
 import { wireframes } from './wireframes.ts';
 

@@ -1,4 +1,4 @@
-import { writeProperty } from '../../../../contract/saved-property.ts';
+import { writeProperty } from '#contract/saved-property.ts';
 
 type Plain = string | number | boolean;
 type Value = Plain | readonly (string | number)[] | Readonly<Record<string, Plain>>;

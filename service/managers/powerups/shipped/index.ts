@@ -1,4 +1,4 @@
-import type { PowerupRecord } from '../../../../contract/records/PowerupRecord.ts';
+import type { PowerupRecord } from '#contract/records/PowerupRecord.ts';
 
 interface Shipped extends Omit<PowerupRecord, 'iconURL' | 'thumbnailURL'> {
   /** The names of its pictures in `pictures/`, in their order. */

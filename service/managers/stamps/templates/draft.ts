@@ -1,11 +1,4 @@
-import {
-  type FloorPlan,
-  type Item,
-  isOpening,
-  readFloorPlan,
-  type Stamp,
-  storedFloorPlan,
-} from '../../../../contract/powerups/floor-plan.ts';
+import { type FloorPlan, type Item, isOpening, readFloorPlan, type Stamp, storedFloorPlan } from '#contract/powerups/floor-plan.ts';
 
 /** In grid units, of half a metre. */
 type Room = readonly [label: string, type: string, x: number, y: number, w: number, h: number];

@@ -2,7 +2,7 @@ import { render } from 'lit';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { dropDown } from './choices.ts';
-import '../../../../styles/index.css';
+import '#styles/index.css';
 
 const types = { solid: 'Solid', linear: 'Linear', radial: 'Radial' };
 let log: string[] = [];

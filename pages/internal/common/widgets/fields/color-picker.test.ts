@@ -2,7 +2,7 @@ import { render } from 'lit';
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { colorBox } from './color-box.ts';
-import '../../../../styles/index.css';
+import '#styles/index.css';
 
 let log: string[] = [];
 

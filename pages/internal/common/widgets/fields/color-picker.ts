@@ -2,7 +2,7 @@ import { colord, type HsvaColor } from 'colord';
 import { html, nothing, render, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { styleMap } from 'lit/directives/style-map.js';
-import { clamp } from '../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
 import { focusByArrow } from '../lists/arrow-keys.ts';
 import { openPopover } from '../popover.ts';

@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { numberBox } from './number-box.ts';
 import { slider } from './slider.ts';
 import { textField } from './text-fields.ts';
-import '../../../../styles/index.css';
+import '#styles/index.css';
 
 const editorController = { disableShortcuts: vi.fn(), enableShortcuts: vi.fn() };
 let log: string[] = [];

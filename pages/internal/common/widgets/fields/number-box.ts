@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { clamp } from '../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { type IconName, icon } from '../../icons.ts';
 import { edits, type Notation, settled } from './edit.ts';
 import { type Placing, type Property, widthClass } from './property.ts';

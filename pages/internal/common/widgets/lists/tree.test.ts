@@ -1,7 +1,7 @@
 import { html } from 'lit';
 import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { Tree, type TreeItem } from './tree.ts';
 
 const item = (id: string, ...children: TreeItem[]): TreeItem => ({ id, label: id, ...(children.length && { children }) });

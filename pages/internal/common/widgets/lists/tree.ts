@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { focusCanvas, restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
 import type { TreeItem } from './tree-model.ts';
 import { type Drop, type TreeLook, TreeView } from './tree-view.ts';

@@ -1,4 +1,4 @@
-import { withOperations } from '../../../common/with-operations.ts';
+import { withOperations } from '#common/with-operations.ts';
 import { aligningOperations } from './aligning.ts';
 import { contentOperations } from './content.ts';
 import { copyingOperations } from './copying.ts';

@@ -1,5 +1,5 @@
-import type { Box } from '../../../common/utils/geometry.ts';
-import { type Line, lines, placeAt, sizes, spread } from '../../../stage/aligning.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { type Line, lines, placeAt, sizes, spread } from '#stage/aligning.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isLocked, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';

@@ -1,4 +1,4 @@
-import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { type Copy, needsAssets, type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';

@@ -1,4 +1,4 @@
-import { type EmbedOptions, formEmbedCode } from '../../../subjects/sharing/addresses.ts';
+import { type EmbedOptions, formEmbedCode } from '#subjects/sharing/addresses.ts';
 import type { EditManager } from './EditManager.ts';
 
 export const embedOperations = {

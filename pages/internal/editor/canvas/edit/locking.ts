@@ -1,4 +1,4 @@
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { isGroup, type Owner, setLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditManager } from './EditManager.ts';

@@ -1,4 +1,4 @@
-import { confirm } from '../../../common/widgets/questions.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import { type SizeSettings, sizeRecordOf } from '../../model/page-size.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditManager } from './EditManager.ts';

@@ -1,4 +1,4 @@
-import type { Box } from '../../../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { type Offset, readCopy, writeCopy } from '../../model/saved/copy-document.ts';
 import type { EditManager } from './EditManager.ts';

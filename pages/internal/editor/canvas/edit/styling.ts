@@ -1,4 +1,4 @@
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { assignVisibly } from '../../components/base/assign-visibly.ts';
 import { growToText } from '../../components/base/fitting-size.ts';
 import { border, fill, font, shadow, sideBorder } from '../../components/base/properties.ts';

@@ -1,6 +1,6 @@
-import { isTextField, targetOf } from '../../../common/utils/focus.ts';
-import { ctrl } from '../../../common/utils/platform.ts';
-import { isMenuKey, type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
+import { isTextField, targetOf } from '#common/utils/focus.ts';
+import { ctrl } from '#common/utils/platform.ts';
+import { isMenuKey, type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';

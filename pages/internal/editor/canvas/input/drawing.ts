@@ -1,8 +1,8 @@
-import type { Point } from '../../../common/utils/geometry.ts';
-import { boxBetween } from '../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { endNotice } from '../../../common/widgets/notice.ts';
-import { type Gesture, runGesture, type ScreenPoint } from '../../../stage/run-gesture.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { boxBetween } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { endNotice } from '#common/widgets/notice.ts';
+import { type Gesture, runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
 import { twins } from '../../components/base/twins.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';

@@ -1,6 +1,6 @@
-import { isTextField, targetOf } from '../../../common/utils/focus.ts';
-import { keyName } from '../../../common/utils/key-name.ts';
-import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
+import { isTextField, targetOf } from '#common/utils/focus.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import type { EditorController } from '../EditorController.ts';
 import { canvasKeys } from './keys.ts';
 

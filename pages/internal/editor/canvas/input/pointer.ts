@@ -1,8 +1,8 @@
-import { targetOf } from '../../../common/utils/focus.ts';
-import type { Box, Point } from '../../../common/utils/geometry.ts';
-import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
-import { type Gesture, runGesture, type ScreenPoint } from '../../../stage/run-gesture.ts';
-import type { Side } from '../../../stage/sides.ts';
+import { targetOf } from '#common/utils/focus.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { type Gesture, runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
+import type { Side } from '#stage/sides.ts';
 import { outerBox, uprightBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';

@@ -1,4 +1,4 @@
-import { focusedElement, isTextField } from '../../../common/utils/focus.ts';
+import { focusedElement, isTextField } from '#common/utils/focus.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** The editor's keys rest while the user types, while a dialog is open and while the page cannot be edited. */

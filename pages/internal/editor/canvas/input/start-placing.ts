@@ -1,6 +1,6 @@
 import './start-placing.css';
-import type { Box, Point } from '../../../common/utils/geometry.ts';
-import type { Gesture, ScreenPoint } from '../../../stage/run-gesture.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
 import { boxAround } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';

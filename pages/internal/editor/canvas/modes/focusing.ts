@@ -1,5 +1,5 @@
-import { toolButton } from '../../../common/widgets/fields/choices.ts';
-import type { Gesture } from '../../../stage/run-gesture.ts';
+import { toolButton } from '#common/widgets/fields/choices.ts';
+import type { Gesture } from '#stage/run-gesture.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';

@@ -1,4 +1,4 @@
-import { guidGenerator } from '../../../common/utils/ids.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';

@@ -1,6 +1,6 @@
-import type { DBComponentRecord } from '../../../../../contract/records/SavedComponentRecord.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import { startByHand } from '../../components/base/hand-drawn.ts';
 import { loadKind } from '../../components/base/kinds.ts';
 import { isSketched } from '../../components/base/twins.ts';

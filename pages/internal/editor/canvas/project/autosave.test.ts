@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { runGesture } from '../../../stage/run-gesture.ts';
+import { runGesture } from '#stage/run-gesture.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 
 test('the timers write nothing out during a drag, and make up for it once afterwards', async () => {

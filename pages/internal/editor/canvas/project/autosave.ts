@@ -1,5 +1,5 @@
-import { targetOf } from '../../../common/utils/focus.ts';
-import { isGestureUnderWay } from '../../../stage/run-gesture.ts';
+import { targetOf } from '#common/utils/focus.ts';
+import { isGestureUnderWay } from '#stage/run-gesture.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';

@@ -1,8 +1,8 @@
-import type { CopiedFile } from '../../../../../contract/main/files.ts';
-import { hvoEscapeXMLText } from '../../../../../contract/markup.ts';
-import { trackOf, withoutEnding } from '../../../../../contract/records/ImageRecord.ts';
-import { QZ_Permission } from '../../../common/QZ_Permission.ts';
-import { shell } from '../../../common/shell.ts';
+import { QZ_Permission } from '#common/QZ_Permission.ts';
+import { shell } from '#common/shell.ts';
+import type { CopiedFile } from '#contract/main/files.ts';
+import { hvoEscapeXMLText } from '#contract/markup.ts';
+import { trackOf, withoutEnding } from '#contract/records/ImageRecord.ts';
 import type { ProjectFiles } from '../../store/ProjectFiles.ts';
 import type { EditorController } from '../EditorController.ts';
 

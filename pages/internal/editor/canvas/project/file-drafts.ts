@@ -1,4 +1,4 @@
-import { shell } from '../../../common/shell.ts';
+import { shell } from '#common/shell.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 

@@ -1,5 +1,5 @@
-import type { Box } from '../../../common/utils/geometry.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
 import type { EditorController } from '../EditorController.ts';

@@ -1,4 +1,4 @@
-import { type FontChoice, fontFamilyOf, loadFonts } from '../../../common/fonts/local-fonts.ts';
+import { type FontChoice, fontFamilyOf, loadFonts } from '#common/fonts/local-fonts.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { EditorController } from '../EditorController.ts';

@@ -1,4 +1,4 @@
-import type { Role } from '../../../../../contract/records/ProjectRecord.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PageData } from '../../model/QZ_PageData.ts';

@@ -1,6 +1,6 @@
-import { encodeDocument } from '../../../../../contract/powerups/document.ts';
-import { fromSeed, mostLines } from '../../../../../contract/powerups/spreadsheet.ts';
-import { notice } from '../../../common/widgets/notice.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { fromSeed, mostLines } from '#contract/powerups/spreadsheet.ts';
 import { isTabular, parseDelimitedText, rowsToSpreadsheetData } from '../../components/powerups/spreadsheet/delimited.ts';
 import type { QZ_Spreadsheet_ID } from '../../components/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import { sheetSize } from '../../components/powerups/spreadsheet/sizes.ts';

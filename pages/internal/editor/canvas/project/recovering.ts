@@ -1,6 +1,6 @@
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { notice } from '../../../common/widgets/notice.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { notice } from '#common/widgets/notice.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';

@@ -1,5 +1,5 @@
-import { incompleteReply } from '../../../common/remote.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { incompleteReply } from '#common/remote.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';

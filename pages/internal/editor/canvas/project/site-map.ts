@@ -1,5 +1,5 @@
-import { QZ_Permission } from '../../../common/QZ_Permission.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { QZ_Permission } from '#common/QZ_Permission.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** The right to change the project's list of pages. What changes it asks here, whichever button or feature has called it. */

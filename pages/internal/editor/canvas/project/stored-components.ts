@@ -1,10 +1,10 @@
-import type { DBComponentRecord } from '../../../../../contract/records/SavedComponentRecord.ts';
-import { QZ_PackManager, QZ_WireframeStoreManager } from '../../../common/managers.ts';
-import { problemText } from '../../../common/problems.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { QZ_CustomFont } from '../../../common/records/fonts.ts';
-import type { Box, Point } from '../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { QZ_PackManager, QZ_WireframeStoreManager } from '#common/managers.ts';
+import { problemText } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_CustomFont } from '#common/records/fonts.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import { boxAround } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';

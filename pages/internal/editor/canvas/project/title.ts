@@ -1,8 +1,8 @@
-import { longestTitle } from '../../../../../contract/records/ProjectRecord.ts';
-import { QZ_ProjectManager } from '../../../common/managers.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** The open project gets another title. */

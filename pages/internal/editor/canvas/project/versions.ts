@@ -1,7 +1,7 @@
 import { html } from 'lit';
-import { tellProblem } from '../../../common/problems.ts';
-import { ageText } from '../../../common/records/dates.ts';
-import { openDialog } from '../../../common/widgets/dialog.ts';
+import { tellProblem } from '#common/problems.ts';
+import { ageText } from '#common/records/dates.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { loadPage } from '../../model/saved/load-page.ts';

@@ -1,9 +1,9 @@
 import { outerBox, type TurnedBox, uprightBox } from '../../model/box-around.ts';
 import './selection.css';
 import { html, render } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { areOverlapping, getCorner } from '../../../common/utils/geometry.ts';
-import { cursorOf, type Side, sides } from '../../../stage/sides.ts';
+import { icon } from '#common/icons.ts';
+import { areOverlapping, getCorner } from '#common/utils/geometry.ts';
+import { cursorOf, type Side, sides } from '#stage/sides.ts';
 import type { Handle } from '../../model/Handle.ts';
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';
 import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';

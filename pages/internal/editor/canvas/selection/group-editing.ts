@@ -1,4 +1,4 @@
-import { groupNotifier } from '../../../stage/group-notifier.ts';
+import { groupNotifier } from '#stage/group-notifier.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';

@@ -1,5 +1,5 @@
-import { areOverlapping } from '../../../common/utils/geometry.ts';
-import { type Reference, Snapping } from '../../../stage/Snapping.ts';
+import { areOverlapping } from '#common/utils/geometry.ts';
+import { type Reference, Snapping } from '#stage/Snapping.ts';
 import { outerBox } from '../../model/box-around.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';

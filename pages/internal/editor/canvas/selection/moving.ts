@@ -1,5 +1,5 @@
-import type { Gesture, ScreenPoint } from '../../../stage/run-gesture.ts';
-import { allParts } from '../../../stage/Snapping.ts';
+import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
+import { allParts } from '#stage/Snapping.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';

@@ -1,7 +1,7 @@
-import { directionTo, straighten, type TurnedBox } from '../../../stage/boxes.ts';
-import type { Gesture, ScreenPoint } from '../../../stage/run-gesture.ts';
-import type { Part } from '../../../stage/Snapping.ts';
-import { cursorOf, directionOf, type Side, stretch } from '../../../stage/sides.ts';
+import { directionTo, straighten, type TurnedBox } from '#stage/boxes.ts';
+import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
+import type { Part } from '#stage/Snapping.ts';
+import { cursorOf, directionOf, type Side, stretch } from '#stage/sides.ts';
 import { fitterOf } from '../../model/fit.ts';
 import type { Handle } from '../../model/Handle.ts';
 import { isLocked } from '../../model/PropertyStore.ts';

@@ -1,6 +1,6 @@
-import { boxBetween } from '../../../common/utils/geometry.ts';
-import { checkSelection } from '../../../stage/boxes.ts';
-import type { Gesture, ScreenPoint } from '../../../stage/run-gesture.ts';
+import { boxBetween } from '#common/utils/geometry.ts';
+import { checkSelection } from '#stage/boxes.ts';
+import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
 import { outerBox } from '../../model/box-around.ts';
 import type { EditorController } from '../EditorController.ts';
 

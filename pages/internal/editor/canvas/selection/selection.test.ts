@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import '../../../../styles/index.css';
-import { getCorner } from '../../../common/utils/geometry.ts';
+import '#styles/index.css';
+import { getCorner } from '#common/utils/geometry.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';

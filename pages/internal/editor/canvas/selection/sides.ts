@@ -1,4 +1,4 @@
-import { directionOf, type Side, sides } from '../../../stage/sides.ts';
+import { directionOf, type Side, sides } from '#stage/sides.ts';
 import { keepsItsSize } from '../../model/fit.ts';
 import type { QZ_Selector } from './QZ_Selector.ts';
 

@@ -1,8 +1,8 @@
-import { clamp } from '../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import './stage.css';
 import { html, nothing, render } from 'lit';
-import type { Area, Sheet, SheetLayout, SheetNote } from '../../../../../contract/main/sheets.ts';
-import { type FontChoice, fontFamilyOf, loadFonts } from '../../../common/fonts/local-fonts.ts';
+import { type FontChoice, fontFamilyOf, loadFonts } from '#common/fonts/local-fonts.ts';
+import type { Area, Sheet, SheetLayout, SheetNote } from '#contract/main/sheets.ts';
 import { whenGlyphsShow } from '../../components/base/glyph.ts';
 import { whenHandDrawn } from '../../components/base/hand-drawn.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';

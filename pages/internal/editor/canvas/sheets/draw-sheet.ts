@@ -1,7 +1,7 @@
-import { type DrawnSheet, possibleScale, type Sheet, type SheetFormat, type SheetProject } from '../../../../../contract/main/sheets.ts';
-import { faceFiles } from '../../../common/fonts/local-fonts.ts';
-import { fetchFromService } from '../../../common/remote.ts';
-import { shell } from '../../../common/shell.ts';
+import { faceFiles } from '#common/fonts/local-fonts.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { shell } from '#common/shell.ts';
+import { type DrawnSheet, possibleScale, type Sheet, type SheetFormat, type SheetProject } from '#contract/main/sheets.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** A PNG picture, with `scale` pixels for a page unit. A visitor's browser has no hidden window, and draws it itself. */

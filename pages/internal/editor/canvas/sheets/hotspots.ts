@@ -1,5 +1,5 @@
-import type { Area, Hotspot } from '../../../../../contract/main/sheets.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { Area, Hotspot } from '#contract/main/sheets.ts';
 import { playedBy, withAround } from '../../components/base/played.ts';
 import { outerBox } from '../../model/box-around.ts';
 import type { Source } from '../../model/interactions.ts';

@@ -1,4 +1,4 @@
-import type { Area, Sheet } from '../../../../../contract/main/sheets.ts';
+import type { Area, Sheet } from '#contract/main/sheets.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';

@@ -1,11 +1,11 @@
-import { focusedElement, selectionAt } from '../../../common/utils/focus.ts';
+import { focusedElement, selectionAt } from '#common/utils/focus.ts';
 import { textToolbar } from './text-toolbar.ts';
 import './text-editing.css';
-import { signOf } from '../../../common/utils/key-name.ts';
-import { mergeWords } from '../../../common/utils/merge-words.ts';
-import { sanitise } from '../../../common/utils/sanitise.ts';
-import { storingWhileWritten } from '../../../common/utils/storing-while-written.ts';
-import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
+import { signOf } from '#common/utils/key-name.ts';
+import { mergeWords } from '#common/utils/merge-words.ts';
+import { sanitise } from '#common/utils/sanitise.ts';
+import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import { hasItems } from '../../components/base/items.ts';
 import { keepingCorner } from '../../model/fit.ts';
 import { isPresent } from '../../model/PropertyStore.ts';

@@ -1,4 +1,4 @@
-import { mergeWords } from '../../../common/utils/merge-words.ts';
+import { mergeWords } from '#common/utils/merge-words.ts';
 
 interface Step {
   readonly before: string;

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { border, fill, outline, QZ_Component, shadow, withProperties, text as words } from '../../components/base/kind.ts';
 import { loadKind } from '../../components/base/kinds.ts';
 import type { QZ_Text } from '../../components/shapes/QZ_Text.ts';

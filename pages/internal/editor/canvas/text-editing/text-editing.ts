@@ -1,6 +1,6 @@
-import { focusedElement, isTextField } from '../../../common/utils/focus.ts';
-import { restUntilPause } from '../../../common/widgets/lost-words.ts';
-import { notice } from '../../../common/widgets/notice.ts';
+import { focusedElement, isTextField } from '#common/utils/focus.ts';
+import { restUntilPause } from '#common/widgets/lost-words.ts';
+import { notice } from '#common/widgets/notice.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';

@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit';
-import type { IconName } from '../../../common/icons.ts';
-import { RGBToHex } from '../../../common/utils/colours.ts';
-import { numberBox, toggleButton } from '../../../common/widgets/controls.ts';
-import { openColorPicker } from '../../../common/widgets/fields/color-picker.ts';
+import type { IconName } from '#common/icons.ts';
+import { RGBToHex } from '#common/utils/colours.ts';
+import { numberBox, toggleButton } from '#common/widgets/controls.ts';
+import { openColorPicker } from '#common/widgets/fields/color-picker.ts';
 import type { TextEditor } from './TextEditor.ts';
 import { linkOf, toggleLink } from './toggle-link.ts';
 

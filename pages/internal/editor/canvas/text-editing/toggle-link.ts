@@ -1,4 +1,4 @@
-import { askText } from '../../../common/widgets/questions.ts';
+import { askText } from '#common/widgets/questions.ts';
 import type { TextEditor } from './TextEditor.ts';
 
 /** Asks where the chosen letters lead; those that already lead somewhere become plain text. */

@@ -1,5 +1,5 @@
-import { htmlDecode, hvoEscapeXMLText } from '../../../common/utils/escaping.ts';
-import { sanitise } from '../../../common/utils/sanitise.ts';
+import { htmlDecode, hvoEscapeXMLText } from '#common/utils/escaping.ts';
+import { sanitise } from '#common/utils/sanitise.ts';
 import { wordsOf } from '../../components/base/box.ts';
 import { splitItems } from '../../components/base/items.ts';
 import type { TextComponent } from './TextEditor.ts';

@@ -1,5 +1,5 @@
-import type { Box, Point } from '../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { renderSoon, renderWaiting } from '../../model/render-queue.ts';

@@ -1,4 +1,4 @@
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 

@@ -1,6 +1,6 @@
 import './ink.css';
-import { getContrastColor, RGBToHex } from '../../../common/utils/colours.ts';
-import type { Box } from '../../../common/utils/geometry.ts';
+import { getContrastColor, RGBToHex } from '#common/utils/colours.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import { tones } from '../../components/base/control.ts';
 import type { Fill } from '../../components/base/properties.ts';
 import { isSketched } from '../../components/base/twins.ts';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { loadKind } from '../../components/base/kinds.ts';
 import type { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';
 import type { QZ_Text } from '../../components/shapes/QZ_Text.ts';

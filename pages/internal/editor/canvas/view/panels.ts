@@ -1,5 +1,5 @@
-import { getCookie, setCookie } from '../../../common/utils/cookies.ts';
-import { closePopovers } from '../../../common/widgets/popover.ts';
+import { getCookie, setCookie } from '#common/utils/cookies.ts';
+import { closePopovers } from '#common/widgets/popover.ts';
 import { type Kind, loadedKinds } from '../../components/base/kinds.ts';
 import { PropertiesPanel } from '../../components/base/PropertiesPanel.ts';
 import { QuickToolbar } from '../../components/base/QuickToolbar.ts';

@@ -1,4 +1,4 @@
-import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
+import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
 import { outerBox, uprightBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import type { EditorController } from '../EditorController.ts';

@@ -1,5 +1,5 @@
-import { deleteCookie, setCookie } from '../../../common/utils/cookies.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { deleteCookie, setCookie } from '#common/utils/cookies.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { SidePanel } from '../../features/Feature.ts';
 import type { EditorController } from '../EditorController.ts';
 import { writeAddress } from './address.ts';

@@ -1,4 +1,4 @@
-import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
+import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 

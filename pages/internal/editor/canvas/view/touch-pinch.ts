@@ -1,6 +1,6 @@
-import { comesFrom } from '../../../common/utils/focus.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
-import type { ScreenPoint } from '../../../stage/run-gesture.ts';
+import { comesFrom } from '#common/utils/focus.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { EditorController } from '../EditorController.ts';
 import { allowedScale } from './zoom.ts';
 

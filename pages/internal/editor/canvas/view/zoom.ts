@@ -1,6 +1,6 @@
-import { clamp } from '../../../../../contract/clamp.ts';
-import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
-import { type Gesture, runGesture, type ScreenPoint } from '../../../stage/run-gesture.ts';
+import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
+import { type Gesture, runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
 import { followers, renderSoon } from '../../model/render-queue.ts';
 import type { EditorController } from '../EditorController.ts';
 import { still } from '../modes/focusing.ts';

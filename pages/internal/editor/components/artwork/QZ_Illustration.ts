@@ -1,4 +1,4 @@
-import type { ArtworkKind } from '../../../../../contract/artwork.ts';
+import type { ArtworkKind } from '#contract/artwork.ts';
 import { colorMapRows } from '../base/color-map-rows.ts';
 import { withProperties } from '../base/kind.ts';
 import { type ColorMap, readColorMap } from '../base/recolouring.ts';

@@ -1,5 +1,5 @@
-import type { ArtworkKind } from '../../../../../contract/artwork.ts';
-import { icon } from '../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
+import type { ArtworkKind } from '#contract/artwork.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import {

@@ -1,7 +1,7 @@
 import './panels.css';
 import { html, render, type TemplateResult } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { panelSection, toggleButton, toolButton } from '../../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { panelSection, toggleButton, toolButton } from '#common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { isGroup, isLocked, type Owner, setLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';

@@ -1,7 +1,7 @@
 import { html } from 'lit';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { checkBox, type Property } from '../../../common/widgets/controls.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { checkBox, type Property } from '#common/widgets/controls.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';

@@ -1,9 +1,9 @@
 import { html, render } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { areOverlapping, type Box, boxBetween, type Point } from '../../../common/utils/geometry.ts';
-import { toggleButton, toolButton } from '../../../common/widgets/controls.ts';
-import { dragFloating } from '../../../common/widgets/drag-floating.ts';
-import { closePopovers } from '../../../common/widgets/popover.ts';
+import { icon } from '#common/icons.ts';
+import { areOverlapping, type Box, boxBetween, type Point } from '#common/utils/geometry.ts';
+import { toggleButton, toolButton } from '#common/widgets/controls.ts';
+import { dragFloating } from '#common/widgets/drag-floating.ts';
+import { closePopovers } from '#common/widgets/popover.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';

@@ -1,6 +1,6 @@
 import { nothing } from 'lit';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import type { Property } from '../../../common/widgets/controls.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import type { Property } from '#common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';

@@ -1,7 +1,7 @@
 import { html, render, type TemplateResult } from 'lit';
-import { type IconName, icon } from '../../../common/icons.ts';
-import { panelSection } from '../../../common/widgets/controls.ts';
-import { openPopover } from '../../../common/widgets/popover.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { panelSection } from '#common/widgets/controls.ts';
+import { openPopover } from '#common/widgets/popover.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { Settings, type SettingsHolder } from './Settings.ts';
 import { isOpen } from './sections.ts';

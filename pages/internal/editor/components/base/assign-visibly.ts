@@ -1,4 +1,4 @@
-import { hexToRGB, hexToRGB2 } from '../../../common/utils/colours.ts';
+import { hexToRGB, hexToRGB2 } from '#common/utils/colours.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { cssClassesOf, parseCustomCSS } from './custom-css.ts';
 

@@ -1,7 +1,7 @@
 import './rich-text.css';
 import { html, type TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
-import { markup } from '../../../common/templates.ts';
+import { markup } from '#common/templates.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { customLook } from './custom-css.ts';
 import { border, corners, fill, font, look, shadow, sideBorder, spacing, textPadding, wholeBox } from './properties.ts';

@@ -1,6 +1,6 @@
 import type { StyleInfo } from 'lit/directives/style-map.js';
-import { clamp } from '../../../../../contract/clamp.ts';
-import { roundedThrough } from '../../../common/utils/points.ts';
+import { roundedThrough } from '#common/utils/points.ts';
+import { clamp } from '#contract/clamp.ts';
 
 export interface Tail {
   readonly side: 'top' | 'right' | 'bottom' | 'left';

@@ -1,6 +1,6 @@
 import { colord } from 'colord';
 import { html } from 'lit';
-import { colorButton } from '../../../common/widgets/controls.ts';
+import { colorButton } from '#common/widgets/controls.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type ColorMap, resetColorMap } from './recolouring.ts';
 import type { Settings } from './Settings.ts';

@@ -1,7 +1,7 @@
 import './control.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
-import { markup } from '../../../common/templates.ts';
+import { markup } from '#common/templates.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { lookOf } from './box.ts';
 import { customLook } from './custom-css.ts';

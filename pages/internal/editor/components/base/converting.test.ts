@@ -1,7 +1,7 @@
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import { openMenu } from '../../../common/widgets/menu.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { convertItem, getContextCompName, getConvertIcon } from './converting.ts';
 import type { Generated, GeneratingToolbar } from './GeneratingToolbar.ts';

@@ -1,7 +1,7 @@
-import { drawnForms } from '../../../../../contract/ai/conversions.ts';
-import type { OutputType } from '../../../../../contract/skills.ts';
-import type { IconName } from '../../../common/icons.ts';
-import type { MenuAction } from '../../../common/widgets/menu.ts';
+import type { IconName } from '#common/icons.ts';
+import type { MenuAction } from '#common/widgets/menu.ts';
+import { drawnForms } from '#contract/ai/conversions.ts';
+import type { OutputType } from '#contract/skills.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';

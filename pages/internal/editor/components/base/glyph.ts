@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import drawn from '../../../common/icons.json';
+import drawn from '#common/icons.json';
 import { look } from './properties.ts';
 
 /**

@@ -1,5 +1,5 @@
 import type { RoughGenerator } from 'roughjs/bin/generator.js';
-import { defaultFont } from '../../../common/fonts/local-fonts.ts';
+import { defaultFont } from '#common/fonts/local-fonts.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 let generator: RoughGenerator | undefined;

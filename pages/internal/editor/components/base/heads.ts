@@ -1,6 +1,6 @@
 import { svg, type TemplateResult } from 'lit';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { towards, written } from '../../../common/utils/points.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { towards, written } from '#common/utils/points.ts';
 
 interface Head {
   readonly label: string;

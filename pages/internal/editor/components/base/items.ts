@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
-import { markup } from '../../../common/templates.ts';
+import { markup } from '#common/templates.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { withIcon } from './control.ts';
 import { type Icon, look } from './properties.ts';

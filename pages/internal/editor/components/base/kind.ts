@@ -1,6 +1,6 @@
 // All that the file of a kind is written with.
 export { html } from 'lit';
-export * from '../../../common/widgets/controls.ts';
+export * from '#common/widgets/controls.ts';
 export { QZ_Component, withProperties } from '../../model/QZ_Component.ts';
 export { iconBox } from '../settingparts/icon-box.ts';
 export { assignVisibly } from './assign-visibly.ts';

@@ -1,5 +1,5 @@
-import type { IconName } from '../../../common/icons.ts';
-import type { TreeItem } from '../../../common/widgets/lists/tree-model.ts';
+import type { IconName } from '#common/icons.ts';
+import type { TreeItem } from '#common/widgets/lists/tree-model.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';

@@ -1,7 +1,7 @@
 import { html } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { toggleButton } from '../../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { toggleButton } from '#common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';

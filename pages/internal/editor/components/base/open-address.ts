@@ -1,5 +1,5 @@
-import { webAddress } from '../../../common/utils/addresses.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { webAddress } from '#common/utils/addresses.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 
 /** A stored address may come from anybody: only one of the web is opened, and the user sees it first. */
 export function openAddress(stored: string): void {

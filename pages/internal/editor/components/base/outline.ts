@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
-import { hexToRGB } from '../../../common/utils/colours.ts';
+import { hexToRGB } from '#common/utils/colours.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { middle, words } from './box.ts';
 import { type Border, dropShadow, type Fill, fill, look, type Shadow, wholeBox } from './properties.ts';

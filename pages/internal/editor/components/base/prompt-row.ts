@@ -1,5 +1,5 @@
 import { html } from 'lit';
-import { toolButton } from '../../../common/widgets/controls.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 
 /** Stands in a toolbar in the place of its buttons. `words` are there from the start. */
 export function promptRow(placeholder: string, send: () => void, cancel: () => void, words = '', tools: unknown = ''): unknown {

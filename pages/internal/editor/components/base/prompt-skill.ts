@@ -1,8 +1,8 @@
 import { html } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { toolButton } from '../../../common/widgets/controls.ts';
-import type { Skill } from '../../../subjects/skills/skill.ts';
+import { icon } from '#common/icons.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import type { Skill } from '#subjects/skills/skill.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 

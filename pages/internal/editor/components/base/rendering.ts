@@ -1,6 +1,6 @@
-import type { AIAnswer } from '../../../../../contract/ai/requests.ts';
-import type { Box } from '../../../common/utils/geometry.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 export interface RenderOptions {

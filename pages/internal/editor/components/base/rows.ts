@@ -1,6 +1,6 @@
 import { colord } from 'colord';
 import { html, type TemplateResult } from 'lit';
-import { colorBox, dropDown, gradientBox, numberBox, type Property } from '../../../common/widgets/controls.ts';
+import { colorBox, dropDown, gradientBox, numberBox, type Property } from '#common/widgets/controls.ts';
 import type { Fill } from './properties.ts';
 
 /** A control with its name beside it, where the control alone does not say what it is for. */

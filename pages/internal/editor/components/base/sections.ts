@@ -1,4 +1,4 @@
-import type { Property } from '../../../common/widgets/controls.ts';
+import type { Property } from '#common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 type Memory = Pick<EditorController, 'rememberToggleSettings' | 'toggleSettingSectionState'>;

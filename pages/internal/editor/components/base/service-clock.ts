@@ -1,4 +1,4 @@
-import type { IceServer } from '../../../../../contract/rooms/room.ts';
+import type { IceServer } from '#contract/rooms/room.ts';
 import type { RoomState } from '../../room/RoomState.ts';
 
 /** How many samples a measurement takes, the pause between them and how long each may last, in milliseconds. */

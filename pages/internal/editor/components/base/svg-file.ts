@@ -1,6 +1,6 @@
-import { artworkURL } from '../../../common/records/asset-addresses.ts';
-import { fetchFromService } from '../../../common/remote.ts';
-import { sanitizeSvgData } from '../../../common/utils/sanitise.ts';
+import { artworkURL } from '#common/records/asset-addresses.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { sanitizeSvgData } from '#common/utils/sanitise.ts';
 import { type Paints, readPaints } from './recolouring.ts';
 
 /** A vector picture as it was fetched. */

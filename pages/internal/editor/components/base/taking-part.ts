@@ -1,4 +1,4 @@
-import type { Act } from '../../../../../contract/rooms/acts.ts';
+import type { Act } from '#contract/rooms/acts.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';

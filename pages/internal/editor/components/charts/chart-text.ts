@@ -1,5 +1,5 @@
-import { clamp } from '../../../../../contract/clamp.ts';
-import { htmlUnescape } from '../../../common/utils/escaping.ts';
+import { htmlUnescape } from '#common/utils/escaping.ts';
+import { clamp } from '#contract/clamp.ts';
 
 /** Rows of cells, as they were typed. Row 0 is the header, and column 0 names the rows. */
 export type TableData = readonly (readonly string[])[];

@@ -1,7 +1,7 @@
 import './devices.css';
 import { svg } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
-import { getContrastColor } from '../../../common/utils/colours.ts';
+import { getContrastColor } from '#common/utils/colours.ts';
 import { keepingCorner } from '../../model/fit.ts';
 import { colorRow, html, look, PropertiesPanel, type Property, QZ_Component, switchBox, tones, withProperties } from '../base/kind.ts';
 import { card } from '../base/path-data.ts';

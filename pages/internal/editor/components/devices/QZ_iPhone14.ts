@@ -1,4 +1,4 @@
-import { hexToRGB2 } from '../../../common/utils/colours.ts';
+import { hexToRGB2 } from '#common/utils/colours.ts';
 import { withProperties } from '../base/kind.ts';
 import { card } from '../base/path-data.ts';
 import { sized } from '../forms/field.ts';

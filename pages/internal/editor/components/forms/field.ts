@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { border, corners, evenBorder, fill, shadow, text, textPadding, tones } from '../base/kind.ts';
 
 /** What all controls have that look like a field: white, with round corners. */

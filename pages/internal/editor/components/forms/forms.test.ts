@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import '../../../../styles/index.css';
-import { deleteCookie, getCookie } from '../../../common/utils/cookies.ts';
+import '#styles/index.css';
+import { deleteCookie, getCookie } from '#common/utils/cookies.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import {
   changeSync,

@@ -1,5 +1,5 @@
-import type { IconName } from '../../../common/icons.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
+import type { IconName } from '#common/icons.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 /** What the library panel shows of one thing that can go into a frame. */

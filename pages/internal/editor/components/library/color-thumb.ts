@@ -1,4 +1,4 @@
-import type { ColorRoles } from '../../../../../contract/brand-kits.ts';
+import type { ColorRoles } from '#contract/brand-kits.ts';
 
 /** The picture of a colour card, in 110 by 40: the ground has most of it. */
 export function colorThumb({ bg, surface, ink, muted, accent, accent2 }: ColorRoles): string {

@@ -1,4 +1,4 @@
-import { written } from '../../../common/utils/points.ts';
+import { written } from '#common/utils/points.ts';
 import { drawHead, placeHead } from '../base/heads.ts';
 import { choice, colorBox, numberBox, PropertiesPanel, withProperties } from '../base/kind.ts';
 import { strokeAlong } from '../base/stroke.ts';

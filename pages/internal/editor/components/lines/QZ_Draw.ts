@@ -1,4 +1,4 @@
-import { getCorner, type Point } from '../../../common/utils/geometry.ts';
+import { getCorner, type Point } from '#common/utils/geometry.ts';
 import {
   checkBox,
   colorBox,

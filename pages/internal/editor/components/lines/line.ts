@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { linesThrough } from '../../../common/utils/points.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { linesThrough } from '#common/utils/points.ts';
 import type { EndPoints } from '../../model/QZ_Component.ts';
 import { drawHead, type HeadName, placeHead } from '../base/heads.ts';
 import { QZ_Component, toolButton, withProperties } from '../base/kind.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
 import { QZ_Arrow2 } from './QZ_Arrow2.ts';
 

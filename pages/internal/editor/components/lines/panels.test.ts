@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import '../../window/editor.css';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { changeSync, control, openPanels, panel, press, select, stored, toolbar, type } from '../../testing/panels-at-hand.ts';

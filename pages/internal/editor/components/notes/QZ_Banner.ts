@@ -1,5 +1,5 @@
-import type { Point } from '../../../common/utils/geometry.ts';
-import { roundedThrough } from '../../../common/utils/points.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { roundedThrough } from '#common/utils/points.ts';
 import {
   border,
   corners,

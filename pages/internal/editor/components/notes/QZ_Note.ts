@@ -1,5 +1,5 @@
-import { getCorner, type Point } from '../../../common/utils/geometry.ts';
-import { distance, linesThrough } from '../../../common/utils/points.ts';
+import { getCorner, type Point } from '#common/utils/geometry.ts';
+import { distance, linesThrough } from '#common/utils/points.ts';
 import type { Handle } from '../../model/Handle.ts';
 import { drawHead, placeHead } from '../base/heads.ts';
 import { box, QZ_Component, text, withProperties } from '../base/kind.ts';

@@ -1,4 +1,4 @@
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { customCSS, font, html, look, QZ_Component, shadow, text, withProperties } from '../base/kind.ts';
 import { paper, paperEdge, paperFill } from './paper.ts';
 

@@ -1,4 +1,4 @@
-import { hexToRGB } from '../../../common/utils/colours.ts';
+import { hexToRGB } from '#common/utils/colours.ts';
 import { choice, html, look, PropertiesPanel, QZ_Component, withProperties } from '../base/kind.ts';
 import { notePalette, noteShadow, paper, paperFill } from './paper.ts';
 

@@ -1,4 +1,4 @@
-import { hexToRGB } from '../../../common/utils/colours.ts';
+import { hexToRGB } from '#common/utils/colours.ts';
 import { customCSS, QZ_Component, shadow, text, withProperties } from '../base/kind.ts';
 import { darkenColor, paper, paperEdge, paperFill } from './paper.ts';
 

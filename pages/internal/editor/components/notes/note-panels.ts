@@ -1,6 +1,6 @@
 import './notes.css';
-import type { IconName } from '../../../common/icons.ts';
-import { commonColors } from '../../../common/widgets/fields/color-picker.ts';
+import type { IconName } from '#common/icons.ts';
+import { commonColors } from '#common/widgets/fields/color-picker.ts';
 import { fittingSize } from '../base/fitting-size.ts';
 import {
   assignVisibly,

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { page as screen, userEvent } from 'vitest/browser';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';

@@ -1,6 +1,6 @@
 import type { TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
-import { hexToRGB } from '../../../common/utils/colours.ts';
+import { hexToRGB } from '#common/utils/colours.ts';
 import { border, box, corners, fill, html, look, type QZ_Component, wholeBox } from '../base/kind.ts';
 import type { Fill, Shadow } from '../base/properties.ts';
 

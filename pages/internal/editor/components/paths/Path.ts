@@ -1,5 +1,5 @@
-import type { Box, Point } from '../../../common/utils/geometry.ts';
-import { boxThrough, curveAlong, linesThrough, roundedThrough } from '../../../common/utils/points.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { boxThrough, curveAlong, linesThrough, roundedThrough } from '#common/utils/points.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { HeadName } from '../base/heads.ts';
 import { border, corners, font, QZ_Component, shadow, withProperties } from '../base/kind.ts';

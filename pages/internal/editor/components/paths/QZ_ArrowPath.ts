@@ -1,5 +1,5 @@
-import type { Point } from '../../../common/utils/geometry.ts';
-import { distance, halfway } from '../../../common/utils/points.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { distance, halfway } from '#common/utils/points.ts';
 import type { Handle } from '../../model/Handle.ts';
 import type { EndPoints } from '../../model/QZ_Component.ts';
 import { attracted, Path } from './Path.ts';

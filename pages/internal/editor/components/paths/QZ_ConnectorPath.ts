@@ -1,6 +1,6 @@
 import { render } from 'lit';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { distance, halfway, roundedThrough, towards } from '../../../common/utils/points.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { distance, halfway, roundedThrough, towards } from '#common/utils/points.ts';
 import type { Handle } from '../../model/Handle.ts';
 import type { EndPoints } from '../../model/QZ_Component.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';

@@ -1,5 +1,5 @@
-import { clamp } from '../../../../../contract/clamp.ts';
-import { getCorner, type Point } from '../../../common/utils/geometry.ts';
+import { getCorner, type Point } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
 import { boxAround, type TurnedBox, uprightBox } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';

@@ -1,9 +1,9 @@
 import './paths.css';
 import { html, noChange, nothing, svg } from 'lit';
 import { guard } from 'lit/directives/guard.js';
-import { fontFamilyOf } from '../../../common/fonts/local-fonts.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { distance, towards } from '../../../common/utils/points.ts';
+import { fontFamilyOf } from '#common/fonts/local-fonts.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { distance, towards } from '#common/utils/points.ts';
 import { handDrawn, seedOf } from '../base/hand-drawn.ts';
 import { type DrawnHead, drawHead, type HeadName, heads, placeHead } from '../base/heads.ts';
 import { border, corners, font, look } from '../base/properties.ts';

@@ -1,7 +1,7 @@
 import { html, render, type TemplateResult } from 'lit';
-import { linesThrough } from '../../../common/utils/points.ts';
-import type { Property } from '../../../common/widgets/fields/property.ts';
-import { closePopovers, openPopover } from '../../../common/widgets/popover.ts';
+import { linesThrough } from '#common/utils/points.ts';
+import type { Property } from '#common/widgets/fields/property.ts';
+import { closePopovers, openPopover } from '#common/widgets/popover.ts';
 import { drawHead, type HeadName, heads, placeHead } from '../base/heads.ts';
 import { headOf } from './draw-path.ts';
 

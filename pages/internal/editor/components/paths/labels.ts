@@ -1,5 +1,5 @@
-import type { Point } from '../../../common/utils/geometry.ts';
-import { distance } from '../../../common/utils/points.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { distance } from '#common/utils/points.ts';
 
 /** A plain text on a path. */
 export interface Label {

@@ -1,6 +1,6 @@
 import { Box, Polygon, point, segment } from '@flatten-js/core';
 import { expect, test } from 'vitest';
-import type { Point } from '../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { randomNumbers } from '../../testing/random-edits.ts';

@@ -1,4 +1,4 @@
-import type { Box, Point } from '../../../common/utils/geometry.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
 
 export type Axis = 'x' | 'y';
 

@@ -1,5 +1,5 @@
-import type { Box } from '../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { cover, covering, cropOf, zoomedIn, zoomedOut } from './crop.ts';
 import type { QZ_ImageComp } from './QZ_ImageComp.ts';

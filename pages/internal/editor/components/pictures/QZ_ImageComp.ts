@@ -1,12 +1,12 @@
-import { clamp } from '../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import './pictures.css';
 import { nothing } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
-import { placeholderPicture } from '../../../../../contract/artwork.ts';
-import { icon } from '../../../common/icons.ts';
-import { crossOriginOf, pictureAddress } from '../../../common/media/picture-address.ts';
-import { type Box, getCorner, type Point } from '../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { icon } from '#common/icons.ts';
+import { crossOriginOf, pictureAddress } from '#common/media/picture-address.ts';
+import { type Box, getCorner, type Point } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { placeholderPicture } from '#contract/artwork.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import {

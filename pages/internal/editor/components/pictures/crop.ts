@@ -1,5 +1,5 @@
-import { clamp } from '../../../../../contract/clamp.ts';
-import type { Box } from '../../../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
 
 export type Size = Readonly<Pick<Box, 'width' | 'height'>>;
 

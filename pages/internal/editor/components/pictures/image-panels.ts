@@ -1,9 +1,9 @@
 import { html } from 'lit';
-import { type IconName, icon } from '../../../common/icons.ts';
-import { isLibraryID } from '../../../common/media/picture-address.ts';
-import { tellProblem } from '../../../common/problems.ts';
-import { checkBox, colorBox, colorButton, dropDown, numberBox, type Property, toggleButton } from '../../../common/widgets/controls.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { isLibraryID } from '#common/media/picture-address.ts';
+import { tellProblem } from '#common/problems.ts';
+import { checkBox, colorBox, colorButton, dropDown, numberBox, type Property, toggleButton } from '#common/widgets/controls.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { colorMapRows } from '../base/color-map-rows.ts';
 import { GeneratingToolbar } from '../base/GeneratingToolbar.ts';

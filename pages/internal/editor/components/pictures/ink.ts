@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 
 const side = 96;
 const masks = new WeakMap<HTMLImageElement, Uint8ClampedArray | null>();

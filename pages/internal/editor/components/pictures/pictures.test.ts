@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { pictureAddress } from '../../../common/media/picture-address.ts';
-import { QZ_Global } from '../../../common/QZ_Global.ts';
+import { pictureAddress } from '#common/media/picture-address.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { fxFilter, isCssColor } from './looks.ts';

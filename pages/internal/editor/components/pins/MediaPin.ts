@@ -1,4 +1,4 @@
-import type { PinEntry } from '../../../../../contract/records/PinEntry.ts';
+import type { PinEntry } from '#contract/records/PinEntry.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { ThreadPin } from './ThreadPin.ts';
 

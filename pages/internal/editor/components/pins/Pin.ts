@@ -1,6 +1,6 @@
 import './pins.css';
-import { type PinEntry, type PinList, pinProperties } from '../../../../../contract/records/PinEntry.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { type PinEntry, type PinList, pinProperties } from '#contract/records/PinEntry.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { readJSON } from '../../model/sharing/merge.ts';

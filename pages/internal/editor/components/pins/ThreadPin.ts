@@ -1,7 +1,7 @@
 import { nothing } from 'lit';
-import { type PinEntry, resolutionId } from '../../../../../contract/records/PinEntry.ts';
-import { type IconName, icon } from '../../../common/icons.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { type PinEntry, resolutionId } from '#contract/records/PinEntry.ts';
 import { html, look, withProperties } from '../base/kind.ts';
 import { Pin } from './Pin.ts';
 

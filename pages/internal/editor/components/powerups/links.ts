@@ -1,4 +1,4 @@
-import { htmlEncode } from '../../../common/utils/escaping.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
 
 const rest = String.raw`[^\s<>[\]"']`;
 const fullAddress = `https?://${rest}+`;

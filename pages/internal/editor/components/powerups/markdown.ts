@@ -1,6 +1,6 @@
 import { Marked } from 'marked';
-import { htmlEncode } from '../../../common/utils/escaping.ts';
-import { sanitise } from '../../../common/utils/sanitise.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import { sanitise } from '#common/utils/sanitise.ts';
 import { linkInMarkdown } from './links.ts';
 
 /** Links are found by our rules alone, and markup shows as it was typed. */

@@ -1,8 +1,8 @@
 import './sections.css';
 import type { TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
-import { icon } from '../../../common/icons.ts';
-import type { Box } from '../../../common/utils/geometry.ts';
+import { icon } from '#common/icons.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { html, label, look, QZ_Component, withProperties } from '../base/kind.ts';
 import { writtenText } from '../base/layers.ts';

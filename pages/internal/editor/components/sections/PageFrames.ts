@@ -1,4 +1,4 @@
-import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
+import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
 import { outerBox } from '../../model/box-around.ts';
 import { isGroup, isLocked, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';

@@ -1,6 +1,6 @@
-import { artworkPacks } from '../../../../../contract/artwork.ts';
-import { type DiagramKind, kindOfDiagram, readDiagram } from '../../../../../contract/diagram.ts';
-import { plainWords } from '../../../common/utils/plain-words.ts';
+import { plainWords } from '#common/utils/plain-words.ts';
+import { artworkPacks } from '#contract/artwork.ts';
+import { type DiagramKind, kindOfDiagram, readDiagram } from '#contract/diagram.ts';
 import { withProperties } from '../base/kind.ts';
 import { type PaletteConfig, rememberQuietly } from '../base/library-frame.ts';
 import { FilledFrame } from './FilledFrame.ts';

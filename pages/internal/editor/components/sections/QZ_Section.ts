@@ -1,4 +1,4 @@
-import type { Box } from '../../../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import { customLook, fill, font, html, look, shadow, sideBorder, withProperties } from '../base/kind.ts';
 import { svgAddress } from '../base/svg-file.ts';
 import { Vector } from '../pictures/Vector.ts';

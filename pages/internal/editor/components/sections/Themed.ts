@@ -1,4 +1,4 @@
-import { getContrastColor, getHexColor } from '../../../common/utils/colours.ts';
+import { getContrastColor, getHexColor } from '#common/utils/colours.ts';
 import { isSame } from '../../model/values.ts';
 import { customCSS, evenBorder, fill, shadow, text, withProperties } from '../base/kind.ts';
 import { Frame } from './Frame.ts';

@@ -1,5 +1,5 @@
-import { type ArtworkEntry, type ArtworkKind, artworkPacks, assetPath, searchArtwork } from '../../../../../contract/artwork.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { type ArtworkEntry, type ArtworkKind, artworkPacks, assetPath, searchArtwork } from '#contract/artwork.ts';
 import { svgAddress } from '../base/svg-file.ts';
 import type { LibraryItem, LibraryPack, LibraryRequest } from '../library/LibraryProvider.ts';
 import type { Frame } from './Frame.ts';

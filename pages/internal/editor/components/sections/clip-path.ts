@@ -1,4 +1,4 @@
-import { type Box, getCorner } from '../../../common/utils/geometry.ts';
+import { type Box, getCorner } from '#common/utils/geometry.ts';
 import { type TurnedBox, uprightBox } from '../../model/box-around.ts';
 
 /** The CSS that shows of a component what lies in the region; empty when all of it does. A line draws beyond its box. */

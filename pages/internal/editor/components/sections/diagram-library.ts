@@ -1,4 +1,4 @@
-import { assetPath } from '../../../../../contract/artwork.ts';
+import { assetPath } from '#contract/artwork.ts';
 import type { LibraryProvider } from '../library/LibraryProvider.ts';
 import { listArtwork, packsOf, placeArtwork } from './artwork-items.ts';
 import type { QZ_DiagramFrame } from './QZ_DiagramFrame.ts';

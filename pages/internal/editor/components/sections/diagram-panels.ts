@@ -1,7 +1,7 @@
-import { assetPath } from '../../../../../contract/artwork.ts';
-import { icon } from '../../../common/icons.ts';
-import { getShapeAIPlaceholder } from '../../../common/utils/shape-prompts.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { getShapeAIPlaceholder } from '#common/utils/shape-prompts.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { assetPath } from '#contract/artwork.ts';
 import { GeneratingToolbar } from '../base/GeneratingToolbar.ts';
 import { html, toolButton } from '../base/kind.ts';
 import { openFramePalette } from '../base/library-frame.ts';

@@ -1,4 +1,4 @@
-import { areOverlapping, type Box } from '../../../common/utils/geometry.ts';
+import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 import { boxAround, uprightBox } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';

@@ -1,4 +1,4 @@
-import type { Box, Point } from '../../../common/utils/geometry.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Placeable } from '../../canvas/input/start-placing.ts';
 import { boxAround } from '../../model/box-around.ts';

@@ -1,3 +1,4 @@
+import { plainWords } from '#common/utils/plain-words.ts';
 import {
   cloudPacks,
   type Diagram,
@@ -6,8 +7,7 @@ import {
   type DiagramNode,
   diagramKinds,
   kindOfDiagram,
-} from '../../../../../contract/diagram.ts';
-import { plainWords } from '../../../common/utils/plain-words.ts';
+} from '#contract/diagram.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { Attachment } from '../paths/attachment.ts';
 import type { Frame } from './Frame.ts';

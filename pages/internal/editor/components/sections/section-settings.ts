@@ -1,11 +1,11 @@
 import type { TemplateResult } from 'lit';
-import type { Diagram } from '../../../../../contract/diagram.ts';
-import { icon } from '../../../common/icons.ts';
-import { tellProblem } from '../../../common/problems.ts';
-import { isPromptTooLong, offersAI, requireAI } from '../../../common/utils/ai.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { busyLine } from '../../../common/widgets/progress.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { icon } from '#common/icons.ts';
+import { tellProblem } from '#common/problems.ts';
+import { isPromptTooLong, offersAI, requireAI } from '#common/utils/ai.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { Diagram } from '#contract/diagram.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
 import { aiSource } from '../base/ai-source.ts';
 import { jobs } from '../base/converting.ts';

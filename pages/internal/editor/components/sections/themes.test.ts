@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { applyChange } from '../../model/sharing/apply-change.ts';
 import { changeSync, control, editor, openPanels, panel, select, shown, stored, toolbar, type } from '../../testing/panels-at-hand.ts';

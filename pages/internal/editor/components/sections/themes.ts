@@ -1,5 +1,5 @@
 import { colord, type RgbColor } from 'colord';
-import { getContrastColor, getHexColor, toHex } from '../../../common/utils/colours.ts';
+import { getContrastColor, getHexColor, toHex } from '#common/utils/colours.ts';
 
 /** The colours of a section, by their roles. */
 export interface Palette {

@@ -1,5 +1,5 @@
-import { offersAI } from '../../../common/utils/ai.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
+import { offersAI } from '#common/utils/ai.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import { askingToolbar, convertItem } from '../base/converting.ts';
 import type { Generated } from '../base/GeneratingToolbar.ts';
 import { html } from '../base/kind.ts';

@@ -1,9 +1,9 @@
 import { html } from 'lit';
-import { tellProblem } from '../../../common/problems.ts';
-import { isPromptTooLong, requireAI } from '../../../common/utils/ai.ts';
-import { textArea } from '../../../common/widgets/controls.ts';
-import { busyLine } from '../../../common/widgets/progress.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { tellProblem } from '#common/problems.ts';
+import { isPromptTooLong, requireAI } from '#common/utils/ai.ts';
+import { textArea } from '#common/widgets/controls.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import { alert } from '#common/widgets/questions.ts';
 import { aiSource } from '../base/ai-source.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 

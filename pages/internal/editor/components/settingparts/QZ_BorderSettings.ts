@@ -1,4 +1,4 @@
-import { choice, colorBox, dropDown, numberBox } from '../../../common/widgets/controls.ts';
+import { choice, colorBox, dropDown, numberBox } from '#common/widgets/controls.ts';
 import type { LineStyle } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 

@@ -1,4 +1,4 @@
-import { choice, type Property, textArea } from '../../../common/widgets/controls.ts';
+import { choice, type Property, textArea } from '#common/widgets/controls.ts';
 import { cssClassesOf, parseCustomCSS, parseDeclarations, writeDeclarations } from '../base/custom-css.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit';
-import { fontFamilyOf } from '../../../common/fonts/local-fonts.ts';
-import { type IconName, icon } from '../../../common/icons.ts';
-import { choice, colorBox, dropDown, numberBox, type Property, toggleButton } from '../../../common/widgets/controls.ts';
+import { fontFamilyOf } from '#common/fonts/local-fonts.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { choice, colorBox, dropDown, numberBox, type Property, toggleButton } from '#common/widgets/controls.ts';
 import type { Font, Spacing, Text } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 

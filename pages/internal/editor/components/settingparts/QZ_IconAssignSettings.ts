@@ -1,6 +1,6 @@
 import { html } from 'lit';
-import { htmlDecode } from '../../../common/utils/escaping.ts';
-import { checkBox, choice, type Property } from '../../../common/widgets/controls.ts';
+import { htmlDecode } from '#common/utils/escaping.ts';
+import { checkBox, choice, type Property } from '#common/widgets/controls.ts';
 import { type Item, type ItemChoices, type Items, itemsOf } from '../base/items.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 import { iconButton, iconSides } from './icon-box.ts';

@@ -1,4 +1,4 @@
-import { choice } from '../../../common/widgets/controls.ts';
+import { choice } from '#common/widgets/controls.ts';
 import type { Icon } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 import { iconBox, iconSides } from './icon-box.ts';

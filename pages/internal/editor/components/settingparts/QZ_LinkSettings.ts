@@ -1,5 +1,5 @@
 import type { TemplateResult } from 'lit';
-import { panelSection } from '../../../common/widgets/controls.ts';
+import { panelSection } from '#common/widgets/controls.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 import { isOpen } from '../base/sections.ts';

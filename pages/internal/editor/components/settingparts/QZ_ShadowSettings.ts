@@ -1,4 +1,4 @@
-import { colorBox, dropDown, numberBox, type Property, slider } from '../../../common/widgets/controls.ts';
+import { colorBox, dropDown, numberBox, type Property, slider } from '#common/widgets/controls.ts';
 import type { Shadow } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 

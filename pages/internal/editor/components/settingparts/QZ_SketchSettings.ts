@@ -1,4 +1,4 @@
-import { colorBox, dropDown, numberBox, slider } from '../../../common/widgets/controls.ts';
+import { colorBox, dropDown, numberBox, slider } from '#common/widgets/controls.ts';
 import { inPercent } from '../base/rows.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 import { type FillStyle, fillStyles } from '../base/twins.ts';

@@ -1,5 +1,5 @@
 import { html } from 'lit';
-import { icon } from '../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 

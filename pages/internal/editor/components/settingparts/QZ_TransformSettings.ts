@@ -1,5 +1,5 @@
-import type { Box } from '../../../common/utils/geometry.ts';
-import { numberBox, type Property, toolButton } from '../../../common/widgets/controls.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { numberBox, type Property, toolButton } from '#common/widgets/controls.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
 import { fitterOf, keepsItsSize } from '../../model/fit.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';

@@ -1,8 +1,8 @@
 import { html, nothing, render } from 'lit';
-import { commonIcons, searchArtwork } from '../../../../../contract/artwork.ts';
-import { dropDown, searchField } from '../../../common/widgets/controls.ts';
-import { TileGrid, type TileGroup } from '../../../common/widgets/lists/TileGrid.ts';
-import { closePopover, openPopover } from '../../../common/widgets/popover.ts';
+import { dropDown, searchField } from '#common/widgets/controls.ts';
+import { TileGrid, type TileGroup } from '#common/widgets/lists/TileGrid.ts';
+import { closePopover, openPopover } from '#common/widgets/popover.ts';
+import { commonIcons, searchArtwork } from '#contract/artwork.ts';
 import { glyph, glyphName } from '../base/glyph.ts';
 import glyphs from './glyphs.json';
 

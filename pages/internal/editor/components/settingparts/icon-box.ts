@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { type Property, toolButton } from '../../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { type Property, toolButton } from '#common/widgets/controls.ts';
 import { glyph, glyphName } from '../base/glyph.ts';
 import type { Icon } from '../base/properties.ts';
 

@@ -2,7 +2,7 @@ import './sketch.css';
 import { type HTMLTemplateResult, html, nothing, svg } from 'lit';
 import rough from 'roughjs';
 import type { Drawable, Options } from 'roughjs/bin/core.js';
-import { hexToRGB } from '../../../common/utils/colours.ts';
+import { hexToRGB } from '#common/utils/colours.ts';
 import { seedOf } from '../base/hand-drawn.ts';
 import { within } from '../forms/field.ts';
 

@@ -1,5 +1,5 @@
-import { htmlEncode } from '../../../common/utils/escaping.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { closeToolbarOf, convertPrompt } from '../base/GeneratingToolbar.ts';

@@ -1,6 +1,6 @@
 import type { StyleInfo } from 'lit/directives/style-map.js';
-import { markup } from '../../../common/templates.ts';
-import { hexToRGB } from '../../../common/utils/colours.ts';
+import { markup } from '#common/templates.ts';
+import { hexToRGB } from '#common/utils/colours.ts';
 import { splitItems } from '../base/items.ts';
 import {
   border,

@@ -1,5 +1,5 @@
-import { clamp } from '../../../../../contract/clamp.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { clamp } from '#contract/clamp.ts';
 import { keepingCorner } from '../../model/fit.ts';
 import { allActions } from '../../model/interactions.ts';
 import { readJSON } from '../../model/sharing/merge.ts';

@@ -1,10 +1,10 @@
-import { offersAI } from '../../../common/utils/ai.ts';
+import { offersAI } from '#common/utils/ai.ts';
 import './web.css';
 import { nothing } from 'lit';
 import { live } from 'lit/directives/live.js';
-import { defaultFont, fontFamilyOf } from '../../../common/fonts/local-fonts.ts';
-import { icon } from '../../../common/icons.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { defaultFont, fontFamilyOf } from '#common/fonts/local-fonts.ts';
+import { icon } from '#common/icons.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { checkBox, html, PropertiesPanel, QuickToolbar, QZ_Component, toolButton, withProperties } from '../base/kind.ts';
 import { type BlockContent, blockFrame, fillFrame, markupOf, storedText } from './block-frame.ts';

@@ -1,14 +1,14 @@
 import './web.css';
 import { nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { crewdeckId } from '../../../../../contract/artifact-library.ts';
-import { type LinkPreview, linkPreviewPath } from '../../../../../contract/link-preview.ts';
-import { icon } from '../../../common/icons.ts';
-import { addressNow } from '../../../common/media/picture-address.ts';
-import { QZ_EmbedUtils } from '../../../common/media/QZ_EmbedUtils.ts';
-import { QZ_Global } from '../../../common/QZ_Global.ts';
-import { fetchFromService } from '../../../common/remote.ts';
-import { askText } from '../../../common/widgets/questions.ts';
+import { icon } from '#common/icons.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import { QZ_EmbedUtils } from '#common/media/QZ_EmbedUtils.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { askText } from '#common/widgets/questions.ts';
+import { crewdeckId } from '#contract/artifact-library.ts';
+import { type LinkPreview, linkPreviewPath } from '#contract/link-preview.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { lookOf } from '../base/box.ts';
 import {

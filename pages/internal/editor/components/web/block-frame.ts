@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from 'lit';
-import { folderMark, libraryAddress } from '../../../../../contract/picture-addresses.ts';
-import { whenSheetReady } from '../../../common/fonts/local-fonts.ts';
-import { htmlDecode, htmlEncode } from '../../../common/utils/escaping.ts';
-import { sanitizeHTML, sanitizeHTMLTags } from '../../../common/utils/sanitise.ts';
+import { whenSheetReady } from '#common/fonts/local-fonts.ts';
+import { htmlDecode, htmlEncode } from '#common/utils/escaping.ts';
+import { sanitizeHTML, sanitizeHTMLTags } from '#common/utils/sanitise.ts';
+import { folderMark, libraryAddress } from '#contract/picture-addresses.ts';
 
 /** The `text` that a block stores for this HTML. Throws rather than let anything pass unchecked. */
 export function storedText(markup: string): string {

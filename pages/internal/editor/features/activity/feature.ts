@@ -1,4 +1,4 @@
-import type { MenuItem } from '../../../common/widgets/menu.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 

@@ -1,5 +1,5 @@
-import type { AIAnswer } from '../../../../../contract/ai/requests.ts';
-import type { IconName } from '../../../common/icons.ts';
+import type { IconName } from '#common/icons.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { ToolPanels } from './ToolPanels.ts';
 

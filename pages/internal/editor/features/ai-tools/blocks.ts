@@ -1,8 +1,8 @@
 import { html } from 'lit';
-import type { AIAnswer } from '../../../../../contract/ai/requests.ts';
-import { icon } from '../../../common/icons.ts';
-import { sanitizeHTML, sanitizeHTMLTags } from '../../../common/utils/sanitise.ts';
-import { slider } from '../../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { sanitizeHTML, sanitizeHTMLTags } from '#common/utils/sanitise.ts';
+import { slider } from '#common/widgets/controls.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { blockFrame, fillFrame, storedText } from '../../components/web/block-frame.ts';
 import type { QZ_BYOC } from '../../components/web/QZ_BYOC.ts';

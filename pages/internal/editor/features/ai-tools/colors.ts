@@ -1,9 +1,9 @@
 import { html } from 'lit';
-import type { AIAnswer } from '../../../../../contract/ai/requests.ts';
-import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { toolButton } from '../../../common/widgets/controls.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { assignStyles } from '../../canvas/edit/styling.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';

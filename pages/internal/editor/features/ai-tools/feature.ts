@@ -1,4 +1,4 @@
-import { offersAI } from '../../../common/utils/ai.ts';
+import { offersAI } from '#common/utils/ai.ts';
 import { convertItem } from '../../components/base/converting.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';

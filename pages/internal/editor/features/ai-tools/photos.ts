@@ -1,6 +1,6 @@
-import { pickFiles } from '../../../common/utils/pick-files.ts';
-import { alert, confirm } from '../../../common/widgets/questions.ts';
-import { uploadPicture } from '../../../subjects/assistant/upload-picture.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
+import { uploadPicture } from '#subjects/assistant/upload-picture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { ToolState } from './Tool.ts';
 

@@ -1,7 +1,7 @@
 import { html } from 'lit';
-import type { AIAnswer } from '../../../../../contract/ai/requests.ts';
-import { icon } from '../../../common/icons.ts';
-import { tellProblem } from '../../../common/problems.ts';
+import { icon } from '#common/icons.ts';
+import { tellProblem } from '#common/problems.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import type { ToolState } from './Tool.ts';

@@ -1,10 +1,10 @@
 import { html } from 'lit';
-import type { AIAnswer } from '../../../../../contract/ai/requests.ts';
-import type { Review } from '../../../../../contract/ai/review.ts';
-import { icon } from '../../../common/icons.ts';
-import { htmlEncode } from '../../../common/utils/escaping.ts';
-import { sanitizeFilename } from '../../../common/utils/file-name.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { icon } from '#common/icons.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import { sanitizeFilename } from '#common/utils/file-name.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
+import type { Review } from '#contract/ai/review.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { drawPicture } from '../../canvas/sheets/draw-sheet.ts';
 import { backgroundOf, itemsSheet, pageSheet } from '../../canvas/sheets/sheets.ts';

@@ -1,9 +1,9 @@
 import { html } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
-import type { AIAnswer } from '../../../../../contract/ai/requests.ts';
-import { icon } from '../../../common/icons.ts';
-import { tellProblem } from '../../../common/problems.ts';
-import { htmlEncode } from '../../../common/utils/escaping.ts';
+import { icon } from '#common/icons.ts';
+import { tellProblem } from '#common/problems.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import type { ToolPanels } from './ToolPanels.ts';
 

@@ -1,5 +1,5 @@
-import { numberBox, switchBox } from '../../../common/widgets/controls.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { numberBox, switchBox } from '#common/widgets/controls.ts';
+import { alert } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { isGroup } from '../../model/PropertyStore.ts';
 import { block, blockOptions } from './blocks.ts';

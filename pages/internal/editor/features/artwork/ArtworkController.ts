@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import { type ArtworkKind, isShapeCaption } from '../../../../../contract/artwork.ts';
-import { type IconName, icon } from '../../../common/icons.ts';
-import { tellProblem } from '../../../common/problems.ts';
-import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
-import { closePopover, closePopovers, openPopover } from '../../../common/widgets/popover.ts';
-import { runGesture } from '../../../stage/run-gesture.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { tellProblem } from '#common/problems.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { closePopover, closePopovers, openPopover } from '#common/widgets/popover.ts';
+import { type ArtworkKind, isShapeCaption } from '#contract/artwork.ts';
+import { runGesture } from '#stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { type Placeable, startPlacing } from '../../canvas/input/start-placing.ts';
 import type { VectorPicture } from '../../components/artwork/VectorPicture.ts';

@@ -1,21 +1,14 @@
 import './artwork.css';
 import { html, nothing, render, type TemplateResult } from 'lit';
-import {
-  type ArtworkEntry,
-  type ArtworkKind,
-  type ArtworkPack,
-  artworkPacks,
-  assetPath,
-  searchArtwork,
-} from '../../../../../contract/artwork.ts';
-import { icon } from '../../../common/icons.ts';
-import { problemText } from '../../../common/problems.ts';
-import { LastQuestion } from '../../../common/utils/LastQuestion.ts';
-import { checkBox, searchField } from '../../../common/widgets/controls.ts';
-import { emptyState } from '../../../common/widgets/empty-state.ts';
-import { TileGrid, type TileGroup } from '../../../common/widgets/lists/TileGrid.ts';
-import { closePopover, openPopover } from '../../../common/widgets/popover.ts';
-import { skeleton } from '../../../common/widgets/progress.ts';
+import { icon } from '#common/icons.ts';
+import { problemText } from '#common/problems.ts';
+import { LastQuestion } from '#common/utils/LastQuestion.ts';
+import { checkBox, searchField } from '#common/widgets/controls.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { TileGrid, type TileGroup } from '#common/widgets/lists/TileGrid.ts';
+import { closePopover, openPopover } from '#common/widgets/popover.ts';
+import { skeleton } from '#common/widgets/progress.ts';
+import { type ArtworkEntry, type ArtworkKind, type ArtworkPack, artworkPacks, assetPath, searchArtwork } from '#contract/artwork.ts';
 import { svgAddress } from '../../components/base/svg-file.ts';
 import { type Packs, refineCaptionName } from './Packs.ts';
 

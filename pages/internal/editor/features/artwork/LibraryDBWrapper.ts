@@ -1,4 +1,4 @@
-import { type ArtworkEntry, searchArtwork } from '../../../../../contract/artwork.ts';
+import { type ArtworkEntry, searchArtwork } from '#contract/artwork.ts';
 
 type Query =
   { type: 'search_with_limit'; searchTerm: string; categoryLimit: number } | { type: 'simple_select'; setid: string; limit?: number };

@@ -1,5 +1,5 @@
-import type { ArtworkEntry, ArtworkKind } from '../../../../../contract/artwork.ts';
-import { QZ_ImageManager } from '../../../common/managers.ts';
+import { QZ_ImageManager } from '#common/managers.ts';
+import type { ArtworkEntry, ArtworkKind } from '#contract/artwork.ts';
 
 /** Of each pack, in a search of all. */
 const mostFound = 30;

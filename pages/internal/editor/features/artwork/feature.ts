@@ -1,5 +1,5 @@
-import type { ArtworkKind } from '../../../../../contract/artwork.ts';
-import type { IconName } from '../../../common/icons.ts';
+import type { IconName } from '#common/icons.ts';
+import type { ArtworkKind } from '#contract/artwork.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 

@@ -1,8 +1,8 @@
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import { isShapeCaption } from '../../../../../contract/artwork.ts';
-import { getShapeAIPlaceholder } from '../../../common/utils/shape-prompts.ts';
+import { getShapeAIPlaceholder } from '#common/utils/shape-prompts.ts';
+import { isShapeCaption } from '#contract/artwork.ts';
 import { writeProjectXML } from '../../model/saved/project-xml.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { fakeService } from '../../testing/fake-service.ts';

@@ -1,5 +1,5 @@
-import { type ArtworkEntry, type ArtworkKind, artworkPacks } from '../../../../../contract/artwork.ts';
-import { artworkURL } from '../../../common/records/asset-addresses.ts';
+import { artworkURL } from '#common/records/asset-addresses.ts';
+import { type ArtworkEntry, type ArtworkKind, artworkPacks } from '#contract/artwork.ts';
 import { LibraryDBWrapper } from './LibraryDBWrapper.ts';
 
 // It is filled once, so a version with other packs has a database of its own.

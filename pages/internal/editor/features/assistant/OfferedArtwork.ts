@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit';
-import type { WindowCalls } from '../../../../../contract/ai/hands.ts';
-import type { ArtworkEntry } from '../../../../../contract/artwork.ts';
-import { assetPath } from '../../../../../contract/artwork.ts';
+import type { WindowCalls } from '#contract/ai/hands.ts';
+import type { ArtworkEntry } from '#contract/artwork.ts';
+import { assetPath } from '#contract/artwork.ts';
 import { svgAddress } from '../../components/base/svg-file.ts';
 import { admitsDrawing } from '../../generating/obstacle.ts';
 import type { AssistantController } from './AssistantController.ts';

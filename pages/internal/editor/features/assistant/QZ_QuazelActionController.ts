@@ -1,9 +1,9 @@
 import './hands.css';
 import { html } from 'lit';
-import type { AssistantReply } from '../../../../../contract/ai/assistant.ts';
-import type { PlannedItem, WindowAction, WindowCall, WindowCalls } from '../../../../../contract/ai/hands.ts';
-import { thingOf } from '../../../../../contract/ai/things.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { AssistantReply } from '#contract/ai/assistant.ts';
+import type { PlannedItem, WindowAction, WindowCall, WindowCalls } from '#contract/ai/hands.ts';
+import { thingOf } from '#contract/ai/things.ts';
 import { kindTitleOf } from '../../components/base/layers.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
 import { aiTools } from '../../generating/ai-tools.ts';

@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { WindowCalls } from '../../../../../contract/ai/hands.ts';
-import { QZ_ImageManager } from '../../../common/managers.ts';
-import { tellProblem } from '../../../common/problems.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
+import { QZ_ImageManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import type { WindowCalls } from '#contract/ai/hands.ts';
 import { admitsDrawing } from '../../generating/obstacle.ts';
 import { roomFor } from '../../generating/place-freely.ts';
 import type { AssistantController } from './AssistantController.ts';

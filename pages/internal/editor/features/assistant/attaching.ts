@@ -1,12 +1,12 @@
-import type { AIStart } from '../../../../../contract/ai/start.ts';
-import { dataAddress } from '../../../common/media/data-file.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { pickFiles } from '../../../common/utils/pick-files.ts';
-import type { MenuItem } from '../../../common/widgets/menu.ts';
-import { alert } from '../../../common/widgets/questions.ts';
-import { type Attachment, shortName } from '../../../subjects/assistant/Attachment.ts';
-import { readDocument } from '../../../subjects/assistant/read-document.ts';
-import { passingAddress, pictureTooLarge, uploadPicture } from '../../../subjects/assistant/upload-picture.ts';
+import { dataAddress } from '#common/media/data-file.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { AIStart } from '#contract/ai/start.ts';
+import { type Attachment, shortName } from '#subjects/assistant/Attachment.ts';
+import { readDocument } from '#subjects/assistant/read-document.ts';
+import { passingAddress, pictureTooLarge, uploadPicture } from '#subjects/assistant/upload-picture.ts';
 import { componentsIn, referenceOf, styleOf } from '../../generating/about.ts';
 import type { AssistantController } from './AssistantController.ts';
 

@@ -1,9 +1,9 @@
 import './hands.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { type IconName, icon } from '../../../common/icons.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { toggleButton } from '../../../common/widgets/controls.ts';
-import type { Card } from '../../../subjects/assistant/Conversation.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { toggleButton } from '#common/widgets/controls.ts';
+import type { Card } from '#subjects/assistant/Conversation.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { displayTitleOf, iconOf, kindTitleOf, writtenText } from '../../components/base/layers.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';

@@ -1,9 +1,9 @@
 import { html, type TemplateResult } from 'lit';
-import type { AssistantNews } from '../../../../../contract/ai/assistant.ts';
-import type { ProjectStart } from '../../../../../contract/ai/start-prompt.ts';
-import { icon } from '../../../common/icons.ts';
-import { isTextField } from '../../../common/utils/focus.ts';
-import { closePopovers } from '../../../common/widgets/popover.ts';
+import { icon } from '#common/icons.ts';
+import { isTextField } from '#common/utils/focus.ts';
+import { closePopovers } from '#common/widgets/popover.ts';
+import type { AssistantNews } from '#contract/ai/assistant.ts';
+import type { ProjectStart } from '#contract/ai/start-prompt.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 

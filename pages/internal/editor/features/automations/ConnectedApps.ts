@@ -1,6 +1,6 @@
-import type { App } from '../../../../../contract/automations/catalogue.ts';
-import { automationCall } from '../../../subjects/automations/call.ts';
-import { SigningIn } from '../../../subjects/connected-apps/SigningIn.ts';
+import type { App } from '#contract/automations/catalogue.ts';
+import { automationCall } from '#subjects/automations/call.ts';
+import { SigningIn } from '#subjects/connected-apps/SigningIn.ts';
 import type { Builder } from './builder/Builder.ts';
 import type { QZ_AutomationsController } from './QZ_AutomationsController.ts';
 

@@ -1,5 +1,5 @@
-import type { Template, TemplatePage } from '../../../../../contract/automations/templates.ts';
-import { AutomationProblem, automationCall } from '../../../subjects/automations/call.ts';
+import type { Template, TemplatePage } from '#contract/automations/templates.ts';
+import { AutomationProblem, automationCall } from '#subjects/automations/call.ts';
 
 const pageLength = 24;
 

@@ -1,7 +1,7 @@
-import type { AutomationAnswers } from '../../../../../contract/automations/calls.ts';
-import type { Run } from '../../../../../contract/automations/run.ts';
-import { hasEnded } from '../../../../../contract/automations/runs.ts';
-import { AutomationProblem, automationCall } from '../../../subjects/automations/call.ts';
+import type { AutomationAnswers } from '#contract/automations/calls.ts';
+import type { Run } from '#contract/automations/run.ts';
+import { hasEnded } from '#contract/automations/runs.ts';
+import { AutomationProblem, automationCall } from '#subjects/automations/call.ts';
 
 /** In milliseconds. */
 const pause = 1500;

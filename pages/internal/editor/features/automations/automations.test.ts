@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { Run } from '../../../../../contract/automations/run.ts';
-import { AutomationProblem } from '../../../subjects/automations/call.ts';
+import type { Run } from '#contract/automations/run.ts';
+import { AutomationProblem } from '#subjects/automations/call.ts';
 import type { AutomationLink } from '../../window/automation-links.ts';
 import { Addresses } from './Addresses.ts';
 import { Gallery } from './Gallery.ts';

@@ -1,4 +1,4 @@
-import type { ConnectorAnswer } from '../../../../../contract/rooms/connected-apps.ts';
+import type { ConnectorAnswer } from '#contract/rooms/connected-apps.ts';
 import { parseAutomationLink } from '../../window/automation-links.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { Feature } from '../Feature.ts';

@@ -1,15 +1,15 @@
 import { html, nothing } from 'lit';
 import { ref } from 'lit/directives/ref.js';
-import type { KeptAutomation } from '../../../../../contract/automations/calls.ts';
-import { typeOf } from '../../../../../contract/automations/catalogue.ts';
-import { longest } from '../../../../../contract/automations/limits.ts';
-import { sentenceText } from '../../../../../contract/automations/sentence.ts';
-import { problemText } from '../../../common/problems.ts';
-import { QZ_Global } from '../../../common/QZ_Global.ts';
-import { inNextFrame } from '../../../common/utils/next-frame.ts';
-import { dropDown } from '../../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
-import { automationCall } from '../../../subjects/automations/call.ts';
+import { problemText } from '#common/problems.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { inNextFrame } from '#common/utils/next-frame.ts';
+import { dropDown } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import type { KeptAutomation } from '#contract/automations/calls.ts';
+import { typeOf } from '#contract/automations/catalogue.ts';
+import { longest } from '#contract/automations/limits.ts';
+import { sentenceText } from '#contract/automations/sentence.ts';
+import { automationCall } from '#subjects/automations/call.ts';
 import { valueIn } from './builder/view/value-in.ts';
 import type { QZ_AutomationsController } from './QZ_AutomationsController.ts';
 

@@ -1,6 +1,6 @@
-import type { ForVeka } from '../../../../../contract/rooms/chat.ts';
-import type { QZ_VideoTextChatItem } from '../../../common/records/QZ_VideoTextChatItem.ts';
-import { type Candidate, mentionMembers, veka } from '../../../subjects/mentions/mentions.ts';
+import type { QZ_VideoTextChatItem } from '#common/records/QZ_VideoTextChatItem.ts';
+import type { ForVeka } from '#contract/rooms/chat.ts';
+import { type Candidate, mentionMembers, veka } from '#subjects/mentions/mentions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 /** What the topics of the team chat share. */

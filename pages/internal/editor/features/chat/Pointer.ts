@@ -1,8 +1,8 @@
 import { html, render } from 'lit';
-import type { QZ_VideoTextChatItem } from '../../../common/records/QZ_VideoTextChatItem.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { runGesture, type ScreenPoint } from '../../../stage/run-gesture.ts';
+import type { QZ_VideoTextChatItem } from '#common/records/QZ_VideoTextChatItem.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 

@@ -1,7 +1,7 @@
 import { html, render } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { avatarURL } from '../../../common/records/people.ts';
-import { avatar } from '../../../common/widgets/avatar.ts';
+import { avatarURL } from '#common/records/people.ts';
+import { avatar } from '#common/widgets/avatar.ts';
 
 /** What somebody has said, in the corner of the window. */
 export class Toast {

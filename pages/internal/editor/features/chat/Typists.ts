@@ -1,5 +1,5 @@
-import type { TypingReport } from '../../../../../contract/rooms/chat.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { TypingReport } from '#contract/rooms/chat.ts';
 
 /** Who is writing a message. */
 export class Typists {

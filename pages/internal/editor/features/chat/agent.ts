@@ -1,7 +1,7 @@
-import type { AgentStatus, ChatComponent, ForVeka } from '../../../../../contract/rooms/chat.ts';
-import type { QZ_VideoTextChatItem } from '../../../common/records/QZ_VideoTextChatItem.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { readStored, writeStoredText } from '../../../common/utils/storage.ts';
+import type { QZ_VideoTextChatItem } from '#common/records/QZ_VideoTextChatItem.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { readStored, writeStoredText } from '#common/utils/storage.ts';
+import type { AgentStatus, ChatComponent, ForVeka } from '#contract/rooms/chat.ts';
 import { getCompText } from '../../components/base/layers.ts';
 import { componentsIn, wordsOf } from '../../generating/about.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';

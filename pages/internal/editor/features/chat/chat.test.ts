@@ -1,7 +1,7 @@
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
 import { TextChatController } from './TextChatController.ts';
 import { dateLabel, messageOf, plainTextMessage } from './wording.ts';

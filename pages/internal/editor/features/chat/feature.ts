@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import type { AgentStatus, ChatHistory, ChatMessage, TypingReport } from '../../../../../contract/rooms/chat.ts';
-import { icon } from '../../../common/icons.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import type { AgentStatus, ChatHistory, ChatMessage, TypingReport } from '#contract/rooms/chat.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { addressPart, writeAddress } from '../../canvas/view/address.ts';
 import type { Feature } from '../Feature.ts';

@@ -1,10 +1,10 @@
-import { markupOf } from '../../../../../contract/markup.ts';
-import type { ChatHistory, ChatMessage } from '../../../../../contract/rooms/chat.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { avatarURL } from '../../../common/records/people.ts';
-import { QZ_VideoTextChatItem } from '../../../common/records/QZ_VideoTextChatItem.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { findMentions } from '../../../subjects/mentions/mentions.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { avatarURL } from '#common/records/people.ts';
+import { QZ_VideoTextChatItem } from '#common/records/QZ_VideoTextChatItem.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { markupOf } from '#contract/markup.ts';
+import type { ChatHistory, ChatMessage } from '#contract/rooms/chat.ts';
+import { findMentions } from '#subjects/mentions/mentions.ts';
 import type { TextChatController } from './TextChatController.ts';
 import { messageOf, plainTextMessage } from './wording.ts';
 

@@ -1,11 +1,11 @@
 import { isSameDay, isYesterday } from 'date-fns';
 import { html } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { escaped } from '../../../../../contract/rooms/chat-markup.ts';
-import type { QZ_VideoTextChatItem } from '../../../common/records/QZ_VideoTextChatItem.ts';
-import { safeMessageHtml } from '../../../common/utils/sanitise.ts';
-import { AnswerText } from '../../../subjects/assistant/AnswerText.ts';
-import { type Candidate, decorateMentions } from '../../../subjects/mentions/mentions.ts';
+import type { QZ_VideoTextChatItem } from '#common/records/QZ_VideoTextChatItem.ts';
+import { safeMessageHtml } from '#common/utils/sanitise.ts';
+import { escaped } from '#contract/rooms/chat-markup.ts';
+import { AnswerText } from '#subjects/assistant/AnswerText.ts';
+import { type Candidate, decorateMentions } from '#subjects/mentions/mentions.ts';
 
 /** The marks that end a sentence or a bracket are no part of an address. */
 const address = /(?<![\w@.])((?:https?:\/\/|www\.)(?:[^\s<>"()]|\([^\s<>"()]*\))*(?:[^\s<>"().,;:!?']|\([^\s<>"()]*\)))/i;

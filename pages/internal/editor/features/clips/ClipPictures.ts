@@ -1,9 +1,9 @@
-import { QZ_ImageManager } from '../../../common/managers.ts';
-import { fileOf } from '../../../common/media/data-file.ts';
-import { QZ_Global } from '../../../common/QZ_Global.ts';
-import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { QZ_ImageManager } from '#common/managers.ts';
+import { fileOf } from '#common/media/data-file.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 /** So many are on their way at a time. */

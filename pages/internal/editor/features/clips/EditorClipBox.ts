@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { progressBar } from '../../../common/widgets/progress.ts';
-import { arrivedForBox } from '../../../subjects/clips/follow-box.ts';
-import { QZ_ClipBoxController } from '../../../subjects/clips/QZ_ClipBoxController.ts';
+import { progressBar } from '#common/widgets/progress.ts';
+import { arrivedForBox } from '#subjects/clips/follow-box.ts';
+import { QZ_ClipBoxController } from '#subjects/clips/QZ_ClipBoxController.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { ClipPictures } from './ClipPictures.ts';
 import { targetsOf } from './targets.ts';

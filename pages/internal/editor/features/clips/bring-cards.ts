@@ -1,8 +1,8 @@
-import type { Clip } from '../../../../../contract/clips.ts';
-import { lastingAddress } from '../../../common/media/picture-address.ts';
-import { QZ_EmbedUtils } from '../../../common/media/QZ_EmbedUtils.ts';
-import { htmlEncode } from '../../../common/utils/escaping.ts';
-import { clipCaption, clipGridTitle } from '../../../subjects/clips/captions.ts';
+import { lastingAddress } from '#common/media/picture-address.ts';
+import { QZ_EmbedUtils } from '#common/media/QZ_EmbedUtils.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import type { Clip } from '#contract/clips.ts';
+import { clipCaption, clipGridTitle } from '#subjects/clips/captions.ts';
 import { fillFrame } from '../../generating/fill-frame.ts';
 import { placeFreely } from '../../generating/place-freely.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';

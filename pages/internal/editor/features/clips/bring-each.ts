@@ -1,6 +1,6 @@
-import type { Clip } from '../../../../../contract/clips.ts';
-import { problemText } from '../../../common/problems.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { problemText } from '#common/problems.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { Clip } from '#contract/clips.ts';
 
 /** One clip after the other. One that fails stays in the box, says why, and holds up none. */
 export async function bringEach(clips: readonly Clip[], bring: (clip: Clip) => Promise<boolean>): Promise<Clip[]> {

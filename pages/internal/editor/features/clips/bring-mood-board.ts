@@ -1,6 +1,6 @@
-import type { Clip } from '../../../../../contract/clips.ts';
-import type { PaintObject } from '../../../../../contract/paint-object.ts';
-import { htmlEncode } from '../../../common/utils/escaping.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import type { Clip } from '#contract/clips.ts';
+import type { PaintObject } from '#contract/paint-object.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';
 import { bringEach } from './bring-each.ts';

@@ -1,4 +1,4 @@
-import type { Clip } from '../../../../../contract/clips.ts';
+import type { Clip } from '#contract/clips.ts';
 import type { QZ_VideoMaker_ID } from '../../components/powerups/video/QZ_VideoMaker_ID.ts';
 import { readRecording } from '../../components/powerups/video/recordings/recording-of.ts';
 import { readTrack, storeTrack } from '../../components/powerups/video/recordings/tracks.ts';

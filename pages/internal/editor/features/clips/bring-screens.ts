@@ -1,5 +1,5 @@
-import type { Clip } from '../../../../../contract/clips.ts';
-import type { PaintObject } from '../../../../../contract/paint-object.ts';
+import type { Clip } from '#contract/clips.ts';
+import type { PaintObject } from '#contract/paint-object.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import { bringEach } from './bring-each.ts';
 import { ClipPictures } from './ClipPictures.ts';

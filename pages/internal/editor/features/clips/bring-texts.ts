@@ -1,7 +1,7 @@
-import type { ThingName } from '../../../../../contract/ai/things.ts';
-import type { Clip } from '../../../../../contract/clips.ts';
-import { lastingAddress } from '../../../common/media/picture-address.ts';
-import { htmlDecode, htmlEncode } from '../../../common/utils/escaping.ts';
+import { lastingAddress } from '#common/media/picture-address.ts';
+import { htmlDecode, htmlEncode } from '#common/utils/escaping.ts';
+import type { ThingName } from '#contract/ai/things.ts';
+import type { Clip } from '#contract/clips.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import { askFor } from '../../generating/batch/ask-for.ts';
 import { bringEach } from './bring-each.ts';

@@ -1,6 +1,6 @@
-import type { Clip } from '../../../../../contract/clips.ts';
-import type { WireframeNode } from '../../../../../contract/powerups/wireframe.ts';
-import { lastingAddress } from '../../../common/media/picture-address.ts';
+import { lastingAddress } from '#common/media/picture-address.ts';
+import type { Clip } from '#contract/clips.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { loadPageFonts } from '../../components/powerups/wireframe/captured/fonts.ts';
 import { fromPaint } from '../../components/powerups/wireframe/captured/from-paint.ts';
 import type { QZ_Wireframe_ID } from '../../components/powerups/wireframe/QZ_Wireframe_ID.ts';

@@ -1,5 +1,5 @@
 import { nothing } from 'lit';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';

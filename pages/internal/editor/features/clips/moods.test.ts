@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PaintedStyles, PaintObject } from '../../../../../contract/paint-object.ts';
+import type { PaintedStyles, PaintObject } from '#contract/paint-object.ts';
 import { paletteOf, picturesOf, specimensOf } from './moods.ts';
 
 function painted(width: number, height: number, styles: PaintedStyles, { text = '', src = '' } = {}): PaintObject {

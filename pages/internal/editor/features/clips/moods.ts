@@ -1,4 +1,4 @@
-import type { PaintedBox, PaintObject } from '../../../../../contract/paint-object.ts';
+import type { PaintedBox, PaintObject } from '#contract/paint-object.ts';
 import { pictureOf } from '../../components/powerups/wireframe/captured/elements.ts';
 
 const areaOf = ({ width, height }: PaintedBox) => Math.max(0, width) * Math.max(0, height);

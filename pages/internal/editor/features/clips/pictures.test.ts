@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import type { Clip } from '../../../../../contract/clips.ts';
-import type { PaintedElement } from '../../../../../contract/paint-object.ts';
-import { QZ_ImageManager } from '../../../common/managers.ts';
+import { QZ_ImageManager } from '#common/managers.ts';
+import type { Clip } from '#contract/clips.ts';
+import type { PaintedElement } from '#contract/paint-object.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
 import { images } from '../images/feature.ts';

@@ -1,7 +1,7 @@
-import type { Clip, ClippedPage } from '../../../../../contract/clips.ts';
-import type { PaintObject } from '../../../../../contract/paint-object.ts';
-import { isRecord } from '../../../../../contract/plain-data.ts';
-import type { ClipSource } from '../../../subjects/clips/QZ_Snipjar.ts';
+import type { Clip, ClippedPage } from '#contract/clips.ts';
+import type { PaintObject } from '#contract/paint-object.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import type { ClipSource } from '#subjects/clips/QZ_Snipjar.ts';
 
 /** The elements of a captured page. Rejects where there are none. */
 export async function paintOf({ parts }: Clip, source: ClipSource): Promise<PaintObject[]> {

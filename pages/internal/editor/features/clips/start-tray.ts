@@ -1,6 +1,6 @@
-import { shell } from '../../../common/shell.ts';
-import { clipIn, followBox, followTo, onFollowed } from '../../../subjects/clips/follow-box.ts';
-import { EditorNotices } from '../../../subjects/notices/EditorNotices.ts';
+import { shell } from '#common/shell.ts';
+import { clipIn, followBox, followTo, onFollowed } from '#subjects/clips/follow-box.ts';
+import { EditorNotices } from '#subjects/notices/EditorNotices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 /** The tray of an editor comes when there are clips, and opens when the user has come here for them. */

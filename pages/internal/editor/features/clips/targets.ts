@@ -1,5 +1,5 @@
-import type { Clip } from '../../../../../contract/clips.ts';
-import type { ClipTarget, ClipTargets, WantedClips } from '../../../subjects/clips/targets.ts';
+import type { Clip } from '#contract/clips.ts';
+import type { ClipTarget, ClipTargets, WantedClips } from '#subjects/clips/targets.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import type { ClipPictures } from './ClipPictures.ts';

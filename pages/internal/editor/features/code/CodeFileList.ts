@@ -1,7 +1,7 @@
-import { type CodeEntry, entriesOf } from '../../../../../contract/code-tree.ts';
-import type { QZ_BuildFileModeManager } from '../../../../../contract/managers/QZ_BuildFileModeManager.ts';
-import type { CodeFileRecord, CodeFilesRecord } from '../../../../../contract/records/CodeFileRecord.ts';
-import type { Credentials } from '../../../../../contract/records/UserRecord.ts';
+import { type CodeEntry, entriesOf } from '#contract/code-tree.ts';
+import type { QZ_BuildFileModeManager } from '#contract/managers/QZ_BuildFileModeManager.ts';
+import type { CodeFileRecord, CodeFilesRecord } from '#contract/records/CodeFileRecord.ts';
+import type { Credentials } from '#contract/records/UserRecord.ts';
 
 export type NewCodeFile = Pick<CodeFileRecord, 'id' | 'name' | 'importtype' | 'pageid' | 'metadata'>;
 

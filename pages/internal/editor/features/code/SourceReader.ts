@@ -6,7 +6,7 @@ import { Compartment, EditorState } from '@codemirror/state';
 import { drawSelection, EditorView, highlightActiveLine, highlightActiveLineGutter, keymap, lineNumbers } from '@codemirror/view';
 import { classHighlighter } from '@lezer/highlight';
 import { render } from 'lit';
-import { icon } from '../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
 import { loadLanguage } from '../../components/powerups/code/highlight.ts';
 import { changesBetween } from '../../components/powerups/writing/changes-between.ts';
 

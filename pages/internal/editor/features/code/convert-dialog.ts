@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit';
-import { type CodeType, convertTypes } from '../../../../../contract/code-types.ts';
-import { type IconName, icon } from '../../../common/icons.ts';
-import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { type CodeType, convertTypes } from '#contract/code-types.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { TreeChoice } from '../../window/TreeChoice.ts';

@@ -1,8 +1,8 @@
-import { getCSSFontFamily } from '../../../common/fonts/local-fonts.ts';
-import { pictureAddress } from '../../../common/media/picture-address.ts';
-import { areOverlapping } from '../../../common/utils/geometry.ts';
-import { plainWords } from '../../../common/utils/plain-words.ts';
-import { boxAround } from '../../../stage/boxes.ts';
+import { getCSSFontFamily } from '#common/fonts/local-fonts.ts';
+import { pictureAddress } from '#common/media/picture-address.ts';
+import { areOverlapping } from '#common/utils/geometry.ts';
+import { plainWords } from '#common/utils/plain-words.ts';
+import { boxAround } from '#stage/boxes.ts';
 import { kindTitleOf, saidContentOf } from '../../components/base/layers.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 

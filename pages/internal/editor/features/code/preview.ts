@@ -1,10 +1,10 @@
-import { type CodeType, codeTypeOf } from '../../../../../contract/code-types.ts';
-import { embeddedCodePath, longestCode } from '../../../../../contract/embedded-code.ts';
-import type { CodeMetadata } from '../../../../../contract/records/CodeFileRecord.ts';
-import { dataAddress } from '../../../common/media/data-file.ts';
-import { fetchFile } from '../../../common/media/picture-address.ts';
-import { fetchFromService } from '../../../common/remote.ts';
-import { htmlEncode } from '../../../common/utils/escaping.ts';
+import { dataAddress } from '#common/media/data-file.ts';
+import { fetchFile } from '#common/media/picture-address.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import { type CodeType, codeTypeOf } from '#contract/code-types.ts';
+import { embeddedCodePath, longestCode } from '#contract/embedded-code.ts';
+import type { CodeMetadata } from '#contract/records/CodeFileRecord.ts';
 
 /** The styles of each framework, which need no network. */
 const styles: Readonly<Record<string, (page: Document) => Promise<string>>> = {

@@ -1,12 +1,12 @@
-import { codeTypeOf } from '../../../../../contract/code-types.ts';
-import type { CodeFileRecord, CodeMetadata } from '../../../../../contract/records/CodeFileRecord.ts';
-import { fetchFile } from '../../../common/media/picture-address.ts';
-import { shell } from '../../../common/shell.ts';
-import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
-import { downloadWithNotice } from '../../../common/utils/download.ts';
-import { sanitizeFilename } from '../../../common/utils/file-name.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { fetchFile } from '#common/media/picture-address.ts';
+import { shell } from '#common/shell.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import { sanitizeFilename } from '#common/utils/file-name.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { codeTypeOf } from '#contract/code-types.ts';
+import type { CodeFileRecord, CodeMetadata } from '#contract/records/CodeFileRecord.ts';
 import { previewAddress } from './preview.ts';
 
 const types: Readonly<Record<string, string>> = {

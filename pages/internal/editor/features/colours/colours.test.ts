@@ -1,7 +1,7 @@
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import { favouriteColors } from '../../../common/widgets/fields/color-picker.ts';
+import { favouriteColors } from '#common/widgets/fields/color-picker.ts';
 import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
 import { colours } from './feature.ts';
 

@@ -1,4 +1,4 @@
-import { favouriteColors } from '../../../common/widgets/fields/color-picker.ts';
+import { favouriteColors } from '#common/widgets/fields/color-picker.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 

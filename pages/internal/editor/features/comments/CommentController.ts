@@ -1,5 +1,5 @@
 import './comments.css';
-import { withOperations } from '../../../common/with-operations.ts';
+import { withOperations } from '#common/with-operations.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { countComments } from '../count-comments.ts';
 import { CommentState } from './CommentState.ts';

@@ -1,9 +1,9 @@
-import type { FeedbackFilter } from '../../../../../contract/managers/QZ_FeedbackManager.ts';
-import type { FeedbackRecord } from '../../../../../contract/records/FeedbackRecord.ts';
-import { QZ_FeedbackManager } from '../../../common/managers.ts';
-import { problemText } from '../../../common/problems.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { QZ_Feedback } from '../../../common/records/QZ_Feedback.ts';
+import { QZ_FeedbackManager } from '#common/managers.ts';
+import { problemText } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
+import type { FeedbackFilter } from '#contract/managers/QZ_FeedbackManager.ts';
+import type { FeedbackRecord } from '#contract/records/FeedbackRecord.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 const allCommentsOffset = 30;

@@ -1,6 +1,6 @@
-import type { QZ_Feedback } from '../../../common/records/QZ_Feedback.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
+import type { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 
 /** What the user is writing: a new comment at a place, a reply to a comment, or the new text of one. */
 export class Draft {

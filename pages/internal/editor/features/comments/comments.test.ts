@@ -1,9 +1,9 @@
 import '../../components/base/kinds.ts';
 import '../../window/editor.css';
 import { expect, test } from 'vitest';
-import { QZ_Feedback } from '../../../common/records/QZ_Feedback.ts';
-import { setCookie } from '../../../common/utils/cookies.ts';
-import { EditorNotices } from '../../../subjects/notices/EditorNotices.ts';
+import { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
+import { setCookie } from '#common/utils/cookies.ts';
+import { EditorNotices } from '#subjects/notices/EditorNotices.ts';
 import { fakeService } from '../../testing/fake-service.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { EditorWindow } from '../../window/EditorWindow.ts';

@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { ref } from 'lit/directives/ref.js';
-import { icon } from '../../../common/icons.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { pickFiles } from '../../../common/utils/pick-files.ts';
-import { toolButton } from '../../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 import type { CommentController } from './CommentController.ts';
 import type { Draft } from './Draft.ts';
 

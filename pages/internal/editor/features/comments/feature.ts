@@ -1,5 +1,5 @@
 import { nothing } from 'lit';
-import { ctrl } from '../../../common/utils/platform.ts';
+import { ctrl } from '#common/utils/platform.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { addressPart, writeAddress } from '../../canvas/view/address.ts';
 import { countComments } from '../count-comments.ts';

@@ -1,11 +1,11 @@
 import { html, nothing, render, svg } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { icon } from '../../../common/icons.ts';
-import type { QZ_Feedback } from '../../../common/records/QZ_Feedback.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { initials, peerColor } from '../../../common/widgets/avatar.ts';
-import { runGesture } from '../../../stage/run-gesture.ts';
+import { icon } from '#common/icons.ts';
+import type { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { initials, peerColor } from '#common/widgets/avatar.ts';
+import { runGesture } from '#stage/run-gesture.ts';
 import { onPage } from '../../canvas/view/page-layer.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import type { CommentController } from './CommentController.ts';

@@ -1,6 +1,6 @@
-import type { QZ_Feedback } from '../../../common/records/QZ_Feedback.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import type { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { centerOnPlace } from '../../canvas/view/page-layer.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { CommentController } from './CommentController.ts';

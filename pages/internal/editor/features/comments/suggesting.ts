@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import type { QZ_Feedback } from '../../../common/records/QZ_Feedback.ts';
-import { deleteCookie, getCookie, setCookie } from '../../../common/utils/cookies.ts';
-import { checkBox } from '../../../common/widgets/controls.ts';
-import { openDialog } from '../../../common/widgets/dialog.ts';
-import { helpVideo } from '../../../common/widgets/help-video.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import type { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
+import { deleteCookie, getCookie, setCookie } from '#common/utils/cookies.ts';
+import { checkBox } from '#common/widgets/controls.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import { helpVideo } from '#common/widgets/help-video.ts';
+import { alert } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { centerOnPlace } from '../../canvas/view/page-layer.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';

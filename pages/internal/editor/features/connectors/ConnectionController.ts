@@ -1,9 +1,9 @@
 import './connectors.css';
 import { html } from 'lit';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
-import { type Gesture, runGesture } from '../../../stage/run-gesture.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { type Gesture, runGesture } from '#stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_Selector } from '../../canvas/selection/QZ_Selector.ts';
 import { startByHand } from '../../components/base/hand-drawn.ts';

@@ -1,7 +1,7 @@
 import { render } from 'lit';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
-import { type Gesture, runGesture } from '../../../stage/run-gesture.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { type Gesture, runGesture } from '#stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { plainTextOf } from '../../canvas/text-editing/writing-field.ts';
 import { drawLabel } from '../../components/paths/draw-path.ts';

@@ -1,6 +1,6 @@
-import { clamp } from '../../../../../contract/clamp.ts';
-import type { Box, Point } from '../../../common/utils/geometry.ts';
-import type { ScreenPoint } from '../../../stage/run-gesture.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_Selector } from '../../canvas/selection/QZ_Selector.ts';
 import {

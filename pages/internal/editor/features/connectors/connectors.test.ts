@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { page as screen, userEvent } from 'vitest/browser';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { releaseGesture } from '../../../stage/run-gesture.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { releaseGesture } from '#stage/run-gesture.ts';
 import type { QZ_ArrowPath } from '../../components/paths/QZ_ArrowPath.ts';
 import type { QZ_ConnectorPath } from '../../components/paths/QZ_ConnectorPath.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';

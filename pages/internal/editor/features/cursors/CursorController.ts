@@ -1,6 +1,6 @@
 import './cursors.css';
-import { userOf } from '../../../../../contract/rooms/room.ts';
-import { withOperations } from '../../../common/with-operations.ts';
+import { withOperations } from '#common/with-operations.ts';
+import { userOf } from '#contract/rooms/room.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { CursorState } from './CursorState.ts';
 import { chatOperations } from './chat.ts';

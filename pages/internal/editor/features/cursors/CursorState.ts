@@ -1,4 +1,4 @@
-import type { ScreenPoint } from '../../../stage/run-gesture.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { addPageLayer } from '../../canvas/view/page-layer.ts';
 import type { Chip } from './chip.ts';

@@ -1,7 +1,7 @@
-import type { Change } from '../../../../../contract/rooms/changes.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import type { Change } from '#contract/rooms/changes.ts';
 import type { CursorController } from './CursorController.ts';
 import type { RemoteCursor } from './CursorState.ts';
 import type { Sender } from './showing.ts';

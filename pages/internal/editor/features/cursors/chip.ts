@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import { avatar, type Person } from '../../../common/widgets/avatar.ts';
-import { toolButton } from '../../../common/widgets/controls.ts';
+import { avatar, type Person } from '#common/widgets/avatar.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 import type { CursorController } from './CursorController.ts';
 
 /** A notice that names a person and offers one action, or two. */

@@ -1,7 +1,7 @@
 import { nothing } from 'lit';
-import type { Edit } from '../../../../../contract/rooms/edits.ts';
-import type { RoomMessage } from '../../../../../contract/rooms/room.ts';
-import { isPointing } from '../../../../../contract/rooms/transient.ts';
+import type { Edit } from '#contract/rooms/edits.ts';
+import type { RoomMessage } from '#contract/rooms/room.ts';
+import { isPointing } from '#contract/rooms/transient.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 

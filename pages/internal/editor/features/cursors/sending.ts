@@ -1,7 +1,7 @@
-import type { Change } from '../../../../../contract/rooms/changes.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { avatarURL } from '../../../common/records/people.ts';
-import type { ScreenPoint } from '../../../stage/run-gesture.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { avatarURL } from '#common/records/people.ts';
+import type { Change } from '#contract/rooms/changes.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { CursorController } from './CursorController.ts';
 
 const frameBeatInterval = 2000;

@@ -1,6 +1,6 @@
 import { html, render } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { peerColor } from '../../../common/widgets/avatar.ts';
+import { icon } from '#common/icons.ts';
+import { peerColor } from '#common/widgets/avatar.ts';
 import { onPage } from '../../canvas/view/page-layer.ts';
 import type { CursorController } from './CursorController.ts';
 import type { RemoteCursor } from './CursorState.ts';

@@ -1,6 +1,6 @@
-import type { Change } from '../../../../../contract/rooms/changes.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { Change } from '#contract/rooms/changes.ts';
 import { centerOnPlace } from '../../canvas/view/page-layer.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { CursorController } from './CursorController.ts';

@@ -1,12 +1,12 @@
 import './documents.css';
 import '@infolektuell/noto-color-emoji/index.css';
 import { html, nothing } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
-import { toolButton } from '../../../common/widgets/controls.ts';
-import { emptyState } from '../../../common/widgets/empty-state.ts';
-import { skeleton } from '../../../common/widgets/progress.ts';
-import { withOperations } from '../../../common/with-operations.ts';
+import { icon } from '#common/icons.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { skeleton } from '#common/widgets/progress.ts';
+import { withOperations } from '#common/with-operations.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { DocsState } from './DocsState.ts';
 import { linkOperations } from './links.ts';

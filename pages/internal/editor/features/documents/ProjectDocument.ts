@@ -1,11 +1,11 @@
 import type { Editor } from '@tiptap/core';
-import type { DocumentRecord } from '../../../../../contract/records/DocumentRecord.ts';
-import { problemText } from '../../../common/problems.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { QZ_DocData } from '../../../common/records/documents.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { mergeOps } from '../../../common/utils/merge-ops.ts';
-import { operationSeparator } from '../../../subjects/notices/activity.ts';
+import { problemText } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_DocData } from '#common/records/documents.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { mergeOps } from '#common/utils/merge-ops.ts';
+import type { DocumentRecord } from '#contract/records/DocumentRecord.ts';
+import { operationSeparator } from '#subjects/notices/activity.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { toOps, toTree } from '../../components/powerups/writing/rich-text/ops.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';

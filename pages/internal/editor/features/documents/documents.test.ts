@@ -1,11 +1,11 @@
 import '../../components/base/kinds.ts';
 import { getSchema } from '@tiptap/core';
 import { expect, test, vi } from 'vitest';
-import { shell } from '../../../common/shell.ts';
-import { sanitizeFilename } from '../../../common/utils/file-name.ts';
-import { mergeOps } from '../../../common/utils/merge-ops.ts';
-import { FileController } from '../../../subjects/files/FileController.ts';
-import { FileStore } from '../../../subjects/files/FileStore.ts';
+import { shell } from '#common/shell.ts';
+import { sanitizeFilename } from '#common/utils/file-name.ts';
+import { mergeOps } from '#common/utils/merge-ops.ts';
+import { FileController } from '#subjects/files/FileController.ts';
+import { FileStore } from '#subjects/files/FileStore.ts';
 import { formats } from '../../components/powerups/writing/rich-text/formats.ts';
 import { toOps, toTree } from '../../components/powerups/writing/rich-text/ops.ts';
 import type { ProjectStore } from '../../store/ProjectStore.ts';
@@ -14,7 +14,7 @@ import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { DocsController } from './DocsController.ts';
 import { compress, type Op, readDocument, textOf, writeDocument } from './stored-form.ts';
 
-vi.mock('../../../common/shell.ts', async (original) => ({
+vi.mock('#common/shell.ts', async (original) => ({
   ...(await original<object>()),
   shell: { readProjectText: vi.fn(async () => undefined), writeProjectText: vi.fn(async () => {}) },
 }));

@@ -1,5 +1,5 @@
-import { shell } from '../../../common/shell.ts';
-import { askText } from '../../../common/widgets/questions.ts';
+import { shell } from '#common/shell.ts';
+import { askText } from '#common/widgets/questions.ts';
 import { openDesignLink, pickDesignLink } from '../../components/powerups/writing/rich-text/design-links.ts';
 import { typedLink } from '../../components/powerups/writing/rich-text/links.ts';
 import type { DocsController } from './DocsController.ts';

@@ -1,6 +1,6 @@
-import { type DocumentText, type Op, withOps } from '../../../../../contract/powerups/rich-text.ts';
+import { type DocumentText, type Op, withOps } from '#contract/powerups/rich-text.ts';
 
 export const writeDocument = (pdoc: DocumentText, ops: readonly Op[], html: string): string => JSON.stringify(withOps(pdoc, ops, html));
 
-export { type DocumentText, type Op, readDocument } from '../../../../../contract/powerups/rich-text.ts';
-export { compress, textOf } from '../../../common/utils/compressed.ts';
+export { compress, textOf } from '#common/utils/compressed.ts';
+export { type DocumentText, type Op, readDocument } from '#contract/powerups/rich-text.ts';

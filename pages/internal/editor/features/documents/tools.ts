@@ -1,14 +1,14 @@
 import type { ChainedCommands } from '@tiptap/core';
 import { html, nothing } from 'lit';
-import { type IconName, icon } from '../../../common/icons.ts';
-import { pictureAddress } from '../../../common/media/picture-address.ts';
-import { tellProblem } from '../../../common/problems.ts';
-import { shell } from '../../../common/shell.ts';
-import { downloadWithNotice } from '../../../common/utils/download.ts';
-import { sanitizeFilename } from '../../../common/utils/file-name.ts';
-import { slider, toggleButton, toolButton } from '../../../common/widgets/controls.ts';
-import { pickEmoji } from '../../../common/widgets/emoji/pick-emoji.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { pictureAddress } from '#common/media/picture-address.ts';
+import { tellProblem } from '#common/problems.ts';
+import { shell } from '#common/shell.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import { sanitizeFilename } from '#common/utils/file-name.ts';
+import { slider, toggleButton, toolButton } from '#common/widgets/controls.ts';
+import { pickEmoji } from '#common/widgets/emoji/pick-emoji.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import { showContents } from '../../components/powerups/writing/rich-text/contents.ts';
 import type { DocsController } from './DocsController.ts';
 

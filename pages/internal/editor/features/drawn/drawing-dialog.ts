@@ -1,9 +1,9 @@
 import { html } from 'lit';
-import { tellProblem } from '../../../common/problems.ts';
-import { isPromptTooLong, requireAI } from '../../../common/utils/ai.ts';
-import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
-import { busyLine } from '../../../common/widgets/progress.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { tellProblem } from '#common/problems.ts';
+import { isPromptTooLong, requireAI } from '#common/utils/ai.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import { alert } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
 import { compressForAI } from '../../model/compact-form.ts';

@@ -1,6 +1,6 @@
-import { PAINT_TAG } from '../../../../../contract/paint-object.ts';
-import { offersAI } from '../../../common/utils/ai.ts';
-import { isTextField, targetOf } from '../../../common/utils/focus.ts';
+import { offersAI } from '#common/utils/ai.ts';
+import { isTextField, targetOf } from '#common/utils/focus.ts';
+import { PAINT_TAG } from '#contract/paint-object.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import type { Feature } from '../Feature.ts';

@@ -1,7 +1,7 @@
 import './export.css';
-import { openDialog } from '../../../common/widgets/dialog.ts';
-import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
-import { withOperations } from '../../../common/with-operations.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
+import { withOperations } from '#common/with-operations.ts';
 import { prepareDrawing } from '../../canvas/sheets/draw-sheet.ts';
 import { mayExport } from '../../model/may-export.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';

@@ -1,5 +1,5 @@
-import type { Dialog } from '../../../common/widgets/dialog.ts';
-import type { Tree } from '../../../common/widgets/lists/tree.ts';
+import type { Dialog } from '#common/widgets/dialog.ts';
+import type { Tree } from '#common/widgets/lists/tree.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { PageItem } from '../../model/QZ_PagePool.ts';
 import type { ExportType } from './formats/formats.ts';

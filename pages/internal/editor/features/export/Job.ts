@@ -1,6 +1,6 @@
-import type { Area, DrawnSheet, Sheet, SheetNote } from '../../../../../contract/main/sheets.ts';
-import { QZ_FeedbackManager } from '../../../common/managers.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_FeedbackManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { Area, DrawnSheet, Sheet, SheetNote } from '#contract/main/sheets.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { drawPDF, drawPicture } from '../../canvas/sheets/draw-sheet.ts';
 import { pageSheet } from '../../canvas/sheets/sheets.ts';

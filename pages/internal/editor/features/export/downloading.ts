@@ -1,10 +1,10 @@
-import { tellProblem } from '../../../common/problems.ts';
-import { fetchFromService } from '../../../common/remote.ts';
-import { shell } from '../../../common/shell.ts';
-import { downloadWithNotice } from '../../../common/utils/download.ts';
-import { sanitizeFilename } from '../../../common/utils/file-name.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { tellProblem } from '#common/problems.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { shell } from '#common/shell.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import { sanitizeFilename } from '#common/utils/file-name.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { alert } from '#common/widgets/questions.ts';
 import type { ExportController } from './ExportController.ts';
 import type { ExportResult } from './ExportState.ts';
 

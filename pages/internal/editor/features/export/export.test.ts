@@ -1,6 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
-import { shell } from '../../../common/shell.ts';
+import { shell } from '#common/shell.ts';
 import { Stage } from '../../canvas/sheets/Stage.ts';
 import { pageSheet } from '../../canvas/sheets/sheets.ts';
 import { QZ_BulletList_html } from '../../components/labels/QZ_BulletList_html.ts';

@@ -1,6 +1,6 @@
 import { nothing } from 'lit';
-import { ctrl } from '../../../common/utils/platform.ts';
-import { toolButton } from '../../../common/widgets/controls.ts';
+import { ctrl } from '#common/utils/platform.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';

@@ -1,10 +1,10 @@
-import { QZ_ExportManager } from '../../../common/managers.ts';
-import { problemText } from '../../../common/problems.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { uploadFile } from '../../../common/remote.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { QZ_ExportManager } from '#common/managers.ts';
+import { problemText } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { uploadFile } from '#common/remote.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { alert } from '#common/widgets/questions.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { ExportController } from './ExportController.ts';

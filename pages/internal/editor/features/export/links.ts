@@ -1,5 +1,5 @@
-import type { Hotspot } from '../../../../../contract/main/sheets.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { Hotspot } from '#contract/main/sheets.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { actionsOf } from '../../model/interactions.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';

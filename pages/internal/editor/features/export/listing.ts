@@ -1,6 +1,6 @@
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { Tree } from '../../../common/widgets/lists/tree.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { Tree } from '#common/widgets/lists/tree.ts';
+import { alert } from '#common/widgets/questions.ts';
 import { pageArea } from '../../canvas/sheets/sheets.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';

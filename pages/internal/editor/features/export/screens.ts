@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { icon } from '../../../common/icons.ts';
-import { counted, sizeText } from '../../../common/utils/amounts.ts';
-import { checkBox, choice, dropDown, toolButton } from '../../../common/widgets/controls.ts';
-import { busyLine, progressBar } from '../../../common/widgets/progress.ts';
+import { icon } from '#common/icons.ts';
+import { counted, sizeText } from '#common/utils/amounts.ts';
+import { checkBox, choice, dropDown, toolButton } from '#common/widgets/controls.ts';
+import { busyLine, progressBar } from '#common/widgets/progress.ts';
 import type { ExportController } from './ExportController.ts';
 import type { ExportResult, QZ_PageExport } from './ExportState.ts';
 import { formats } from './formats/formats.ts';

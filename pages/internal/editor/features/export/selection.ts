@@ -1,9 +1,9 @@
-import { QZ_PackManager } from '../../../common/managers.ts';
-import { problemText } from '../../../common/problems.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { QZ_PackManager } from '#common/managers.ts';
+import { problemText } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { alert } from '#common/widgets/questions.ts';
 import { drawPicture, pictureFile, prepareDrawing } from '../../canvas/sheets/draw-sheet.ts';
 import { itemsSheet } from '../../canvas/sheets/sheets.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';

@@ -1,5 +1,5 @@
-import { QZ_Global } from '../../../common/QZ_Global.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 import type { ExportResult } from './ExportState.ts';
 
 /** Always a new one: nobody can tell it from a page or a project. */

@@ -1,4 +1,3 @@
-import { largestFont, noFont, type WebFamily } from '../../../../../contract/web-fonts.ts';
 import {
   addCustomFamily,
   builtInFontId,
@@ -8,12 +7,13 @@ import {
   isJost,
   isKnownFont,
   removeCustomFamily,
-} from '../../../common/fonts/local-fonts.ts';
-import { fetchWebFamilies } from '../../../common/fonts/web-fonts.ts';
-import { problemText } from '../../../common/problems.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { QZ_CustomFont, writeCustomFont } from '../../../common/records/fonts.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
+} from '#common/fonts/local-fonts.ts';
+import { fetchWebFamilies } from '#common/fonts/web-fonts.ts';
+import { problemText } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_CustomFont, writeCustomFont } from '#common/records/fonts.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import { largestFont, noFont, type WebFamily } from '#contract/web-fonts.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { assignVisibly } from '../../components/base/assign-visibly.ts';
 import { growToText } from '../../components/base/fitting-size.ts';

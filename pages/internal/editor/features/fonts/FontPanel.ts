@@ -1,23 +1,16 @@
 import './fonts.css';
 import { html, nothing, render, type TemplateResult } from 'lit';
-import {
-  defaultFont,
-  type FontChoice,
-  fontFamilyOf,
-  listedFonts,
-  quotedFamily,
-  whenSheetReady,
-} from '../../../common/fonts/local-fonts.ts';
-import { icon } from '../../../common/icons.ts';
-import { problemText } from '../../../common/problems.ts';
-import { pickFiles } from '../../../common/utils/pick-files.ts';
-import { searchField } from '../../../common/widgets/controls.ts';
-import { LongList } from '../../../common/widgets/lists/long-list.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
-import { closePopover, openPopover } from '../../../common/widgets/popover.ts';
-import { busyLine, skeleton } from '../../../common/widgets/progress.ts';
-import { alert } from '../../../common/widgets/questions.ts';
-import { tabs } from '../../../common/widgets/tabs.ts';
+import { defaultFont, type FontChoice, fontFamilyOf, listedFonts, quotedFamily, whenSheetReady } from '#common/fonts/local-fonts.ts';
+import { icon } from '#common/icons.ts';
+import { problemText } from '#common/problems.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { searchField } from '#common/widgets/controls.ts';
+import { LongList } from '#common/widgets/lists/long-list.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { closePopover, openPopover } from '#common/widgets/popover.ts';
+import { busyLine, skeleton } from '#common/widgets/progress.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { tabs } from '#common/widgets/tabs.ts';
 import { look } from '../../components/base/properties.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type FontTab, fontTabs } from './collection.ts';

@@ -1,4 +1,4 @@
-import { QZ_CustomFont, writeCustomFont } from '../../../common/records/fonts.ts';
+import { QZ_CustomFont, writeCustomFont } from '#common/records/fonts.ts';
 import { attributesOf, parseMarkup, writeAttributes } from '../../model/saved/markup.ts';
 
 export const fontTabs = { Used: 'Used', BuiltIn: 'Built-in', Google: 'Web' };

@@ -1,4 +1,4 @@
-import type { QZ_CustomFont } from '../../../common/records/fonts.ts';
+import type { QZ_CustomFont } from '#common/records/fonts.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 

@@ -1,7 +1,7 @@
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import { fontFamilyOf } from '../../../common/fonts/local-fonts.ts';
+import { fontFamilyOf } from '#common/fonts/local-fonts.ts';
 import type { QZ_Text } from '../../components/shapes/QZ_Text.ts';
 import { canvasAtHand } from '../../testing/canvas-at-hand.ts';
 import { fakeService } from '../../testing/fake-service.ts';

@@ -1,4 +1,4 @@
-import { hvoEscapeXMLAttr } from '../../../common/utils/escaping.ts';
+import { hvoEscapeXMLAttr } from '#common/utils/escaping.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { attributesOf, parseMarkup } from '../../model/saved/markup.ts';
 import { type Grid, gridOf, type QZ_960Grid, type QZ_MeshGrid, readGrid, writeGrid } from './grids.ts';

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import { IsMacPlatform } from '../../../common/utils/platform.ts';
-import { checkBox, choice, colorBox, dropDown, numberBox, type Property } from '../../../common/widgets/controls.ts';
+import { IsMacPlatform } from '#common/utils/platform.ts';
+import { checkBox, choice, colorBox, dropDown, numberBox, type Property } from '#common/widgets/controls.ts';
 import { openSettings, settingsGroup } from '../../window/settings-dialog.ts';
 import type { GridController } from './GridController.ts';
 import { type Grid, gridOf } from './grids.ts';

@@ -1,5 +1,5 @@
 import './images.css';
-import { withOperations } from '../../../common/with-operations.ts';
+import { withOperations } from '#common/with-operations.ts';
 import { LibraryState } from './LibraryState.ts';
 import { listingOperations } from './listing.ts';
 import { mediaOperations } from './media.ts';

@@ -1,6 +1,6 @@
-import type { FileKind } from '../../../common/media/media-file.ts';
-import type { PictureFile } from '../../../common/media/picture-file.ts';
-import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import type { FileKind } from '#common/media/media-file.ts';
+import type { PictureFile } from '#common/media/picture-file.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Placing } from '../../canvas/input/start-placing.ts';
 import { filesOf, type ProjectFiles } from '../../store/ProjectFiles.ts';

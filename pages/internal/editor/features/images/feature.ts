@@ -1,5 +1,5 @@
 import { nothing } from 'lit';
-import { isTextField, targetOf } from '../../../common/utils/focus.ts';
+import { isTextField, targetOf } from '#common/utils/focus.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import type { Feature } from '../Feature.ts';
@@ -32,7 +32,7 @@ export const imagesWithoutPanel = (controller: Lazy<'imageController'>): Feature
       if ('retryMissing' in component) (component as QZ_ImageComp).retryMissing();
   },
   start(editor) {
-    qz_main.loadPictureViewer = () => import('../../../subjects/picture-viewer/QZ_PictureViewer.ts');
+    qz_main.loadPictureViewer = () => import('#subjects/picture-viewer/QZ_PictureViewer.ts');
     followDrops(editor, controller);
     followPastes(editor, controller);
   },

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { refusalOf } from '../../../common/media/media-file.ts';
-import { getImagePointScale, readPictureFile } from '../../../common/media/picture-file.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { QZ_Image } from '../../../common/records/QZ_Image.ts';
+import { refusalOf } from '#common/media/media-file.ts';
+import { getImagePointScale, readPictureFile } from '#common/media/picture-file.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import type { ProjectFiles } from '../../store/ProjectFiles.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';

@@ -1,7 +1,7 @@
-import { QZ_Permission } from '../../../common/QZ_Permission.ts';
-import { QZ_Image } from '../../../common/records/QZ_Image.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { askText, confirm } from '../../../common/widgets/questions.ts';
+import { QZ_Permission } from '#common/QZ_Permission.ts';
+import { QZ_Image } from '#common/records/QZ_Image.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { askText, confirm } from '#common/widgets/questions.ts';
 import type { ImageController } from './ImageController.ts';
 import { isImage } from './placing.ts';
 

@@ -1,8 +1,8 @@
-import { type FileKind, mediaOf } from '../../../common/media/media-file.ts';
-import { pictureAddress } from '../../../common/media/picture-address.ts';
-import { QZ_Image } from '../../../common/records/QZ_Image.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { type FileKind, mediaOf } from '#common/media/media-file.ts';
+import { pictureAddress } from '#common/media/picture-address.ts';
+import { QZ_Image } from '#common/records/QZ_Image.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { kindNames } from '../../components/base/kinds.ts';
 import { isPresent } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';

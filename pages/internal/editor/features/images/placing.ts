@@ -1,6 +1,6 @@
-import type { FileKind } from '../../../common/media/media-file.ts';
-import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
+import type { FileKind } from '#common/media/media-file.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { startPlacing } from '../../canvas/input/start-placing.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';

@@ -1,12 +1,12 @@
-import { acceptOf, endingOf, type FileKind, kindOf, readMediaFile, refusalOf } from '../../../common/media/media-file.ts';
-import { readPictureFile } from '../../../common/media/picture-file.ts';
-import { QZ_Permission } from '../../../common/QZ_Permission.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { QZ_Image } from '../../../common/records/QZ_Image.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { pickFiles } from '../../../common/utils/pick-files.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { acceptOf, endingOf, type FileKind, kindOf, readMediaFile, refusalOf } from '#common/media/media-file.ts';
+import { readPictureFile } from '#common/media/picture-file.ts';
+import { QZ_Permission } from '#common/QZ_Permission.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Image } from '#common/records/QZ_Image.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { alert } from '#common/widgets/questions.ts';
 import type { ImageController } from './ImageController.ts';
 import type { Stored, Upload } from './LibraryState.ts';
 

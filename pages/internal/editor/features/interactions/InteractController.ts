@@ -1,6 +1,6 @@
 import './interactions.css';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { alert, confirm } from '../../../common/widgets/questions.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { hasItems } from '../../components/base/items.ts';
 import { getCompText, nameOf } from '../../components/base/layers.ts';

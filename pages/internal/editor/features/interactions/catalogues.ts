@@ -1,4 +1,4 @@
-import type { IconName } from '../../../common/icons.ts';
+import type { IconName } from '#common/icons.ts';
 import type { ActionType, Effect, EffectType, EventId } from '../../model/interactions.ts';
 
 export const eventlisting: Readonly<Record<EventId, string>> = {

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { openDialog } from '../../../common/widgets/dialog.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { icon } from '#common/icons.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import { alert } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { layerId, layersOf } from '../../components/base/layers.ts';
 import type { Owner } from '../../model/PropertyStore.ts';

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { checkBox, dropDown } from '../../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { checkBox, dropDown } from '#common/widgets/controls.ts';
 import { type Items, itemsOf } from '../../components/base/items.ts';
 import { getRefactoredText } from '../../components/base/layers.ts';
 import { row } from '../../components/base/rows.ts';

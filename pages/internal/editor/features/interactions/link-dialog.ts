@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit';
-import { webAddress } from '../../../common/utils/addresses.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
-import { alert } from '../../../common/widgets/questions.ts';
-import { tabs } from '../../../common/widgets/tabs.ts';
+import { webAddress } from '#common/utils/addresses.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { tabs } from '#common/widgets/tabs.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { type Layer, layerId, layersOf } from '../../components/base/layers.ts';
 import type { Action } from '../../model/interactions.ts';

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { type IconName, icon } from '../../../common/icons.ts';
-import { dropDown, numberBox } from '../../../common/widgets/controls.ts';
-import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { dropDown, numberBox } from '#common/widgets/controls.ts';
+import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { row } from '../../components/base/rows.ts';
 import {
   type Action,

@@ -1,10 +1,10 @@
-import { offersAI } from '../../../common/utils/ai.ts';
-import { inNextFrame } from '../../../common/utils/next-frame.ts';
+import { offersAI } from '#common/utils/ai.ts';
+import { inNextFrame } from '#common/utils/next-frame.ts';
 import './launcher.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { type IconName, icon } from '../../../common/icons.ts';
-import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
-import { toolButton } from '../../../common/widgets/controls.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { promptRow } from '../../components/base/prompt-row.ts';
 import { fidelitySwitch } from '../../window/fidelity-switch.ts';

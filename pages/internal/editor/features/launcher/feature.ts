@@ -1,5 +1,5 @@
 import { nothing } from 'lit';
-import { getCookie, setCookie } from '../../../common/utils/cookies.ts';
+import { getCookie, setCookie } from '#common/utils/cookies.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';

@@ -1,4 +1,4 @@
-import { alert } from '../../../common/widgets/questions.ts';
+import { alert } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 export const promptHint = 'Quick Gen wireframes, diagrams, images';

@@ -1,4 +1,4 @@
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
 import { getCompText, type Layer, layersOf } from '../../components/base/layers.ts';

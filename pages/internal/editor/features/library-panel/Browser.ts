@@ -1,5 +1,5 @@
-import { LastQuestion } from '../../../common/utils/LastQuestion.ts';
-import { doAllThatIsDue } from '../../../common/utils/next-frame.ts';
+import { LastQuestion } from '#common/utils/LastQuestion.ts';
+import { doAllThatIsDue } from '#common/utils/next-frame.ts';
 import type { LibraryItem, LibraryPack, LibraryPage, LibraryRequest, LibraryTab } from '../../components/library/LibraryProvider.ts';
 
 export interface Shop {

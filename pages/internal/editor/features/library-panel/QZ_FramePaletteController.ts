@@ -1,10 +1,10 @@
 import './library-panel.css';
 import { nothing } from 'lit';
-import { isRecord } from '../../../../../contract/plain-data.ts';
-import { tellProblem } from '../../../common/problems.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { runGesture } from '../../../stage/run-gesture.ts';
+import { tellProblem } from '#common/problems.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { runGesture } from '#stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_FramePaletteTemplates, takesTemplates } from '../../canvas/project/frame-templates/FrameTemplates.ts';
 import { allTemplates, hasLibrary, type LibraryFrame, type PaletteConfig } from '../../components/base/library-frame.ts';

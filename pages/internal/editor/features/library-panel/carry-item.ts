@@ -1,5 +1,5 @@
-import type { Point } from '../../../common/utils/geometry.ts';
-import type { Gesture } from '../../../stage/run-gesture.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { Gesture } from '#stage/run-gesture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 

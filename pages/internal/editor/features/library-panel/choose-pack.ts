@@ -1,8 +1,8 @@
 import { html, nothing, render } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { icon } from '../../../common/icons.ts';
-import { searchField } from '../../../common/widgets/controls.ts';
-import { closePopover, openPopover, popoverElement } from '../../../common/widgets/popover.ts';
+import { icon } from '#common/icons.ts';
+import { searchField } from '#common/widgets/controls.ts';
+import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
 import type { LibraryPack } from '../../components/library/LibraryProvider.ts';
 import type { Browser } from './Browser.ts';
 

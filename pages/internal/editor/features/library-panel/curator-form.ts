@@ -1,17 +1,11 @@
 import { html, nothing } from 'lit';
-import type {
-  CuratorCategory,
-  StaffFields,
-  TemplateFrame,
-  TemplateReference,
-  TemplateStatus,
-} from '../../../../../contract/frame-templates.ts';
-import { slugOf } from '../../../../../contract/slug.ts';
-import { problemText } from '../../../common/problems.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { dropDown, textField } from '../../../common/widgets/controls.ts';
-import { alert } from '../../../common/widgets/questions.ts';
-import { fieldOf, openForm } from '../../../subjects/store/form.ts';
+import { problemText } from '#common/problems.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { dropDown, textField } from '#common/widgets/controls.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { CuratorCategory, StaffFields, TemplateFrame, TemplateReference, TemplateStatus } from '#contract/frame-templates.ts';
+import { slugOf } from '#contract/slug.ts';
+import { fieldOf, openForm } from '#subjects/store/form.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { ownMedia, shotOf, staffCall } from '../../canvas/project/frame-templates/curating.ts';
 import type { TemplatedFrame } from '../../canvas/project/frame-templates/FrameTemplates.ts';

@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { checkBox } from '../../../common/widgets/controls.ts';
-import { closePopover, openPopover, popoverElement } from '../../../common/widgets/popover.ts';
+import { icon } from '#common/icons.ts';
+import { checkBox } from '#common/widgets/controls.ts';
+import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
 import type { LibraryFrame } from '../../components/base/library-frame.ts';
 import type { QZ_FramePaletteController } from './QZ_FramePaletteController.ts';
 

@@ -1,7 +1,7 @@
 import { render } from 'lit';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { encodeDocument } from '../../../../../contract/powerups/document.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import { QZ_FramePaletteTemplates } from '../../canvas/project/frame-templates/FrameTemplates.ts';
 import type { LibraryItem, LibraryPage, LibraryTab } from '../../components/library/LibraryProvider.ts';
 import type { QZ_Wireframe_ID } from '../../components/powerups/wireframe/QZ_Wireframe_ID.ts';

@@ -1,4 +1,4 @@
-import { getCanvasBottomLimit, getTopBarInset } from '../../../common/utils/canvas-layout.ts';
+import { getCanvasBottomLimit, getTopBarInset } from '#common/utils/canvas-layout.ts';
 
 const margin = 10;
 const leastHeight = 200;

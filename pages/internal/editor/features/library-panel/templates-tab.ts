@@ -1,5 +1,5 @@
-import type { TemplateCategory, TemplateReference } from '../../../../../contract/frame-templates.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { TemplateCategory, TemplateReference } from '#contract/frame-templates.ts';
 import {
   type TemplateSize,
   takesTemplates,

@@ -1,7 +1,7 @@
 import pixelmatch from 'pixelmatch';
 import { beforeAll, expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
-import { encodeDocument } from '../../../../../contract/powerups/document.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import { loadIcons } from '../../components/powerups/design/drawing/icons.ts';
 import { render } from '../../components/powerups/design/drawing/page.ts';
 import { LIBRARY } from '../../components/powerups/design/library/catalogue.ts';

@@ -1,4 +1,4 @@
-import { readStored, writeStored } from '../../../common/utils/storage.ts';
+import { readStored, writeStored } from '#common/utils/storage.ts';
 import type { LibraryItem } from '../../components/library/LibraryProvider.ts';
 
 /** Something that this user has put into frames. */

@@ -1,4 +1,4 @@
-import type { MeetingState } from '../../../../../contract/rooms/meetings.ts';
+import type { MeetingState } from '#contract/rooms/meetings.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { MeetingWidget } from './widget/MeetingWidget.ts';
 

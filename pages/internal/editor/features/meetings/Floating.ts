@@ -1,6 +1,6 @@
-import { getCanvasBottomLimit, getLeftStackRight, getTopBarInset, getVisibleEditorWidth } from '../../../common/utils/canvas-layout.ts';
-import type { Box } from '../../../common/utils/geometry.ts';
-import { dragFloating } from '../../../common/widgets/drag-floating.ts';
+import { getCanvasBottomLimit, getLeftStackRight, getTopBarInset, getVisibleEditorWidth } from '#common/utils/canvas-layout.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { dragFloating } from '#common/widgets/drag-floating.ts';
 
 const margin = 20;
 

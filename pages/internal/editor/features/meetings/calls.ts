@@ -1,7 +1,7 @@
-import { meetingTitle } from '../../../../../contract/notices/push.ts';
-import type { MeetingState } from '../../../../../contract/rooms/meetings.ts';
-import { consumeUrlFlag } from '../../../common/utils/addresses.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { consumeUrlFlag } from '#common/utils/addresses.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { meetingTitle } from '#contract/notices/push.ts';
+import type { MeetingState } from '#contract/rooms/meetings.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { VideoChatController } from './VideoChatController.ts';
 

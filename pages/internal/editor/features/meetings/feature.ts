@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import type { Edit } from '../../../../../contract/rooms/edits.ts';
-import type { LiveMeeting, MeetingState } from '../../../../../contract/rooms/meetings.ts';
-import { icon } from '../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
+import type { Edit } from '#contract/rooms/edits.ts';
+import type { LiveMeeting, MeetingState } from '#contract/rooms/meetings.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';
 

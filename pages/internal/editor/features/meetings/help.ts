@@ -1,8 +1,8 @@
 import { html } from 'lit';
-import { deleteCookie, getCookie, setCookie } from '../../../common/utils/cookies.ts';
-import { checkBox } from '../../../common/widgets/controls.ts';
-import { openDialog } from '../../../common/widgets/dialog.ts';
-import { helpVideo } from '../../../common/widgets/help-video.ts';
+import { deleteCookie, getCookie, setCookie } from '#common/utils/cookies.ts';
+import { checkBox } from '#common/widgets/controls.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import { helpVideo } from '#common/widgets/help-video.ts';
 
 const presenting = 'Make Live Remote Presentations';
 

@@ -2,7 +2,7 @@ import '../../components/base/kinds.ts';
 import '../../window/editor.css';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page as browser } from 'vitest/browser';
-import type { Peer } from '../../../../../contract/rooms/signalling.ts';
+import type { Peer } from '#contract/rooms/signalling.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import { type ConnectOptions, MeetingClient } from './client/MeetingClient.ts';

@@ -1,5 +1,5 @@
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { PushController } from '../../../subjects/notices/push/PushController.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { PushController } from '#subjects/notices/push/PushController.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 /** Tells the push worker what this window shows, and acts on clicks on its notifications. */

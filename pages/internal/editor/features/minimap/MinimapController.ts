@@ -1,8 +1,8 @@
-import { clamp } from '../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import './minimap.css';
 import { html, render } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import type { Box } from '../../../common/utils/geometry.ts';
+import { icon } from '#common/icons.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { centerOnPlace } from '../../canvas/view/page-layer.ts';
 import { boxAround } from '../../model/box-around.ts';

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
 import type { Feature } from '../Feature.ts';
 
 /** The window's notice channel, and what it hears there of its own project. */

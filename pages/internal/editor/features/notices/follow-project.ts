@@ -1,6 +1,6 @@
-import { QZ_ProjectManager } from '../../../common/managers.ts';
-import { onMessage } from '../../../common/shell.ts';
-import { EditorNotices } from '../../../subjects/notices/EditorNotices.ts';
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { onMessage } from '#common/shell.ts';
+import { EditorNotices } from '#subjects/notices/EditorNotices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 

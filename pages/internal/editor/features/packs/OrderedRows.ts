@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { repeat } from 'lit/directives/repeat.js';
-import { icon } from '../../../common/icons.ts';
-import { toolButton } from '../../../common/widgets/controls.ts';
-import { sortable } from '../../../common/widgets/lists/sortable.ts';
+import { icon } from '#common/icons.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { sortable } from '#common/widgets/lists/sortable.ts';
 
 interface Options<Row> {
   idOf(row: Row): string;

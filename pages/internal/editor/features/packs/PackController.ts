@@ -1,5 +1,5 @@
 import './packs.css';
-import { withOperations } from '../../../common/with-operations.ts';
+import { withOperations } from '#common/with-operations.ts';
 import { componentOperations } from './components.ts';
 import { PackState } from './PackState.ts';
 import { packOperations } from './packs.ts';

@@ -1,8 +1,8 @@
-import { teamPackEnding } from '../../../../../contract/store.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import type { QZ_User } from '../../../common/records/QZ_User.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { attempt } from '../../../subjects/workspaces/attempt.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_User } from '#common/records/QZ_User.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { teamPackEnding } from '#contract/store.ts';
+import { attempt } from '#subjects/workspaces/attempt.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 export type Category = QZ_ComponentList['categories'][number];

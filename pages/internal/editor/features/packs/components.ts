@@ -1,9 +1,9 @@
-import { QZ_PackManager } from '../../../common/managers.ts';
-import { textField } from '../../../common/widgets/controls.ts';
-import type { MenuItem } from '../../../common/widgets/menu.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
-import { fieldOf, listField, openForm } from '../../../subjects/store/form.ts';
-import { PictureChoice } from '../../../subjects/store/pictures.ts';
+import { QZ_PackManager } from '#common/managers.ts';
+import { textField } from '#common/widgets/controls.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import { fieldOf, listField, openForm } from '#subjects/store/form.ts';
+import { PictureChoice } from '#subjects/store/pictures.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import type { PackController } from './PackController.ts';
 

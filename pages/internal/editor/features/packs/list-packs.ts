@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { problemText } from '../../../common/problems.ts';
-import { searchField, toolButton } from '../../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
+import { icon } from '#common/icons.ts';
+import { problemText } from '#common/problems.ts';
+import { searchField, toolButton } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { packIcon } from '../../window/pack-icon.ts';
 import type { PackController } from './PackController.ts';
 import type { Category } from './PackState.ts';

@@ -1,5 +1,5 @@
 import { html } from 'lit';
-import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { packIcon } from '../../window/pack-icon.ts';
 import { OrderedRows } from './OrderedRows.ts';
 import type { PackController } from './PackController.ts';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { encodeDocument } from '../../../../../contract/powerups/document.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { closeDialogs } from '../../../common/widgets/dialog.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { closeDialogs } from '#common/widgets/dialog.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import type { QZ_Design_ID } from '../../components/powerups/design/QZ_Design_ID.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { canvasAtHand } from '../../testing/canvas-at-hand.ts';

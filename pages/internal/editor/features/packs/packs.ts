@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import { QZ_PackManager, QZ_WireframeStoreManager } from '../../../common/managers.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { checkBox, switchBox, textField } from '../../../common/widgets/controls.ts';
-import type { MenuItem } from '../../../common/widgets/menu.ts';
-import { alert, confirm } from '../../../common/widgets/questions.ts';
-import { fieldOf, listField, openForm } from '../../../subjects/store/form.ts';
+import { QZ_PackManager, QZ_WireframeStoreManager } from '#common/managers.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { checkBox, switchBox, textField } from '#common/widgets/controls.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
+import { fieldOf, listField, openForm } from '#subjects/store/form.ts';
 import { listPacks } from './list-packs.ts';
 import { organisePacks } from './organise-packs.ts';
 import type { PackController } from './PackController.ts';

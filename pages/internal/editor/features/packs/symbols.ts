@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit';
-import { QZ_PackManager } from '../../../common/managers.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { textField } from '../../../common/widgets/controls.ts';
-import { alert, askText } from '../../../common/widgets/questions.ts';
-import { fieldOf, openForm } from '../../../subjects/store/form.ts';
-import { attempt } from '../../../subjects/workspaces/attempt.ts';
+import { QZ_PackManager } from '#common/managers.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { textField } from '#common/widgets/controls.ts';
+import { alert, askText } from '#common/widgets/questions.ts';
+import { fieldOf, openForm } from '#subjects/store/form.ts';
+import { attempt } from '#subjects/workspaces/attempt.ts';
 import { boxAround } from '../../model/box-around.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { checkBox, colorBox, dropDown, numberBox } from '../../../common/widgets/controls.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
+import { icon } from '#common/icons.ts';
+import { checkBox, colorBox, dropDown, numberBox } from '#common/widgets/controls.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { type SizeSettings, sizeSettingsOf } from '../../model/page-size.ts';
 import { openSettings, settingsGroup } from '../../window/settings-dialog.ts';

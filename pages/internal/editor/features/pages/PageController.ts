@@ -1,5 +1,5 @@
 import './pages.css';
-import { withOperations } from '../../../common/with-operations.ts';
+import { withOperations } from '#common/with-operations.ts';
 import { addingOperations } from './adding.ts';
 import { changingOperations } from './changing.ts';
 import { generatingOperations } from './generating.ts';

@@ -1,4 +1,4 @@
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { OrderedList } from '../../model/OrderedList.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { notice } from '../../../common/widgets/notice.ts';
-import { alert, confirm } from '../../../common/widgets/questions.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
 import { OrderedList } from '../../model/OrderedList.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';

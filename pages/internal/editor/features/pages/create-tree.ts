@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { Tree } from '../../../common/widgets/lists/tree.ts';
-import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { Tree } from '#common/widgets/lists/tree.ts';
+import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import type { PageItem } from '../../model/QZ_PagePool.ts';
 import { pagePicture } from '../../window/page-picture.ts';
 import type { PageController } from './PageController.ts';

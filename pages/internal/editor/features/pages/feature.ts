@@ -1,4 +1,4 @@
-import { onMessage } from '../../../common/shell.ts';
+import { onMessage } from '#common/shell.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';

@@ -1,5 +1,5 @@
-import { problemText } from '../../../common/problems.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
+import { problemText } from '#common/problems.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { PageController } from './PageController.ts';

@@ -1,4 +1,4 @@
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { PageController } from './PageController.ts';

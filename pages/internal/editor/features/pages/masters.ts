@@ -1,8 +1,8 @@
 import { html } from 'lit';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { openDialog } from '../../../common/widgets/dialog.ts';
-import { Tree } from '../../../common/widgets/lists/tree.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import { Tree } from '#common/widgets/lists/tree.ts';
+import { alert } from '#common/widgets/questions.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { type PageItem, QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { PageController } from './PageController.ts';

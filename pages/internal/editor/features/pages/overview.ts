@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { card } from '../../../common/widgets/card.ts';
-import { choice, searchField } from '../../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
-import { emptyState } from '../../../common/widgets/empty-state.ts';
-import { busyLine } from '../../../common/widgets/progress.ts';
+import { card } from '#common/widgets/card.ts';
+import { choice, searchField } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { commentBadge, pagePicture } from '../../window/page-picture.ts';

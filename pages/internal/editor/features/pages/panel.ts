@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import { type IconName, icon } from '../../../common/icons.ts';
-import { searchField, toggleButton, toolButton } from '../../../common/widgets/controls.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { searchField, toggleButton, toolButton } from '#common/widgets/controls.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { PageController } from './PageController.ts';
 

@@ -1,7 +1,7 @@
 import './palette.css';
 import { html, nothing } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { withOperations } from '../../../common/with-operations.ts';
+import { icon } from '#common/icons.ts';
+import { withOperations } from '#common/with-operations.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import { ComponentListState } from './ComponentListState.ts';
 import { categoryOperations } from './categories.ts';

@@ -1,4 +1,4 @@
-import type { PackRecord } from '../../../../../contract/records/SavedComponentRecord.ts';
+import type { PackRecord } from '#contract/records/SavedComponentRecord.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import { type Drawn, renderSoon } from '../../model/render-queue.ts';

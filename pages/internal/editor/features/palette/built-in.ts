@@ -1,4 +1,4 @@
-import type { PackRecord } from '../../../../../contract/records/SavedComponentRecord.ts';
+import type { PackRecord } from '#contract/records/SavedComponentRecord.ts';
 import { kind } from '../../components/base/family.ts';
 import { twins } from '../../components/base/twins.ts';
 import type { Groups } from './ComponentListState.ts';

@@ -1,7 +1,7 @@
-import { suitsBoards } from '../../../../../contract/store.ts';
-import { QZ_PackManager } from '../../../common/managers.ts';
-import { problemText } from '../../../common/problems.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_PackManager } from '#common/managers.ts';
+import { problemText } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { suitsBoards } from '#contract/store.ts';
 import { builtInGroups, offlineCategories, type QZ_CompCategory } from './built-in.ts';
 import type { ComponentList } from './ComponentList.ts';
 import type { Groups } from './ComponentListState.ts';

@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import type { Placeable } from '../../canvas/input/start-placing.ts';
 import { miniature } from './miniature.ts';
 

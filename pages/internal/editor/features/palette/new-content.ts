@@ -1,4 +1,4 @@
-import { guidGenerator } from '../../../common/utils/ids.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Placeable } from '../../canvas/input/start-placing.ts';
 import { boxAround } from '../../model/box-around.ts';

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { toolButton } from '../../../common/widgets/controls.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import { packIcon } from '../../window/pack-icon.ts';
 import type { ComponentList } from './ComponentList.ts';
 

@@ -1,8 +1,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { fakeService } from '../../testing/fake-service.ts';
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import '../../window/editor.css';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';

@@ -1,5 +1,5 @@
-import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
-import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
+import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import type { Placeable } from '../../canvas/input/start-placing.ts';
 import { boxAround } from '../../model/box-around.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';

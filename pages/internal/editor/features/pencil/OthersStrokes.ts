@@ -1,4 +1,4 @@
-import type { Change } from '../../../../../contract/rooms/changes.ts';
+import type { Change } from '#contract/rooms/changes.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { Stroke } from './Stroke.ts';
 

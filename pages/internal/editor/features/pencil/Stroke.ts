@@ -1,6 +1,6 @@
-import { hvoEscapeXMLAttr } from '../../../common/utils/escaping.ts';
-import type { Box, Point } from '../../../common/utils/geometry.ts';
-import { curveAlong } from '../../../common/utils/points.ts';
+import { hvoEscapeXMLAttr } from '#common/utils/escaping.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { curveAlong } from '#common/utils/points.ts';
 
 const namespace = 'http://www.w3.org/2000/svg';
 

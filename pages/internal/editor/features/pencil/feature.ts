@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import type { Change } from '../../../../../contract/rooms/changes.ts';
-import { toggleButton } from '../../../common/widgets/fields/choices.ts';
+import { toggleButton } from '#common/widgets/fields/choices.ts';
+import type { Change } from '#contract/rooms/changes.ts';
 import { loadKind } from '../../components/base/kinds.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';

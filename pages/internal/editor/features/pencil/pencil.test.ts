@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { page as screen, userEvent } from 'vitest/browser';
 import type { QZ_Draw } from '../../components/lines/QZ_Draw.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';

@@ -1,5 +1,5 @@
 import './powerups.css';
-import { withOperations } from '../../../common/with-operations.ts';
+import { withOperations } from '#common/with-operations.ts';
 import { aloneOperations } from './alone.ts';
 import { frameOperations } from './frames.ts';
 import { PowerupState } from './PowerupState.ts';

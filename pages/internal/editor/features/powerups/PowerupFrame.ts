@@ -1,5 +1,5 @@
-import { type HostMessage, powerupSandbox } from '../../../../../contract/powerups/host.ts';
-import type { QZ_Powerup } from '../../../common/records/catalogue.ts';
+import type { QZ_Powerup } from '#common/records/catalogue.ts';
+import { type HostMessage, powerupSandbox } from '#contract/powerups/host.ts';
 
 /** By the names that pages have for them. */
 export type FramePlace = 'sidebar' | 'modal' | 'resizemodal';

@@ -1,5 +1,5 @@
-import type { QZ_Powerup } from '../../../common/records/catalogue.ts';
-import type { Dialog } from '../../../common/widgets/dialog.ts';
+import type { QZ_Powerup } from '#common/records/catalogue.ts';
+import type { Dialog } from '#common/widgets/dialog.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { PowerupInterface } from './host/PowerupInterface.ts';
 import type { FramePlace, PowerupFrame } from './PowerupFrame.ts';

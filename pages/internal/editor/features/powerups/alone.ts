@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import { QZ_PowerupManager } from '../../../common/managers.ts';
-import { problemText } from '../../../common/problems.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { emptyState } from '../../../common/widgets/empty-state.ts';
-import { busyLine } from '../../../common/widgets/progress.ts';
+import { QZ_PowerupManager } from '#common/managers.ts';
+import { problemText } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 import { addressPart } from '../../canvas/view/address.ts';
 import type { Feature } from '../Feature.ts';
 import type { PowerupController } from './PowerupController.ts';

@@ -1,6 +1,6 @@
 import { nothing } from 'lit';
-import { userOf } from '../../../../../contract/rooms/room.ts';
-import { onMessage } from '../../../common/shell.ts';
+import { onMessage } from '#common/shell.ts';
+import { userOf } from '#contract/rooms/room.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { addressPart } from '../../canvas/view/address.ts';
 import type { Feature } from '../Feature.ts';

@@ -1,10 +1,10 @@
 import { html } from 'lit';
-import { QZ_PowerupManager } from '../../../common/managers.ts';
-import { problemText, tellProblem } from '../../../common/problems.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { QZ_Powerup } from '../../../common/records/catalogue.ts';
-import { shared } from '../../../common/shell.ts';
-import { openDialog } from '../../../common/widgets/dialog.ts';
+import { QZ_PowerupManager } from '#common/managers.ts';
+import { problemText, tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Powerup } from '#common/records/catalogue.ts';
+import { shared } from '#common/shell.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
 import { showPageBefore } from './host/pages.ts';
 import type { PowerupController } from './PowerupController.ts';
 import { type FramePlace, PowerupFrame } from './PowerupFrame.ts';
@@ -59,7 +59,7 @@ export const frameOperations = {
   /** In the panel. One that the project does not have is installed first. */
   async openPowerupbyID(id: string): Promise<boolean> {
     if (qz_main.IDEAMODE && qz_main.INTEGRATION) {
-      const { alert } = await import('../../../common/widgets/questions.ts');
+      const { alert } = await import('#common/widgets/questions.ts');
       const place = qz_main.INTEGRATION_TYPE === 'chromeExtension' ? 'chrome extension' : 'integrations';
       await alert(`Powerups are not available inside ${place}`);
       return false;

@@ -1,4 +1,4 @@
-import { hvoEscapeXMLAttr } from '../../../common/utils/escaping.ts';
+import { hvoEscapeXMLAttr } from '#common/utils/escaping.ts';
 import { parseMarkup } from '../../model/saved/markup.ts';
 import type { PowerupController } from './PowerupController.ts';
 import type { PinnedPowerup } from './PowerupState.ts';

@@ -1,16 +1,16 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { icon } from '../../../common/icons.ts';
-import { QZ_PowerupManager } from '../../../common/managers.ts';
-import { tellProblem } from '../../../common/problems.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import type { QZ_Powerup } from '../../../common/records/catalogue.ts';
-import { searchField, toolButton } from '../../../common/widgets/controls.ts';
-import { emptyState } from '../../../common/widgets/empty-state.ts';
-import { sortable } from '../../../common/widgets/lists/sortable.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
-import { skeleton } from '../../../common/widgets/progress.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_PowerupManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Powerup } from '#common/records/catalogue.ts';
+import { searchField, toolButton } from '#common/widgets/controls.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { sortable } from '#common/widgets/lists/sortable.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { skeleton } from '#common/widgets/progress.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import type { PowerupController } from './PowerupController.ts';
 
 /** The panel: the list of the project's power-ups, or the open one with the others above it. */

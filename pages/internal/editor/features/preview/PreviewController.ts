@@ -1,8 +1,8 @@
 import './preview.css';
 import { html, nothing } from 'lit';
-import type { Box } from '../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { checkBox } from '../../../common/widgets/controls.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { checkBox } from '#common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { hasItems, itemsOf } from '../../components/base/items.ts';
 import { openAddress } from '../../components/base/open-address.ts';

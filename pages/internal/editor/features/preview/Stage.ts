@@ -1,4 +1,4 @@
-import type { Box } from '../../../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import { outerBox } from '../../model/box-around.ts';
 import type { Effect } from '../../model/interactions.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';

@@ -1,5 +1,5 @@
-import { clamp } from '../../../../../contract/clamp.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
 import type { Effect } from '../../model/interactions.ts';
 
 const sides = { left: [-1, 0], right: [1, 0], top: [0, -1], bottom: [0, 1] };

@@ -1,4 +1,4 @@
-import type { Box } from '../../../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { itemAt, linksItems, playedBy, withAround } from '../../components/base/played.ts';
 import { outerBox } from '../../model/box-around.ts';

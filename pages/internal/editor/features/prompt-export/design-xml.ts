@@ -1,4 +1,4 @@
-import { htmlDecode, htmlEncode } from '../../../common/utils/escaping.ts';
+import { htmlDecode, htmlEncode } from '#common/utils/escaping.ts';
 
 /** What only says how something looks, which the picture shows. */
 const looks = new Set(

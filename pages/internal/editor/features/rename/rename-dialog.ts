@@ -1,5 +1,5 @@
 import { html } from 'lit';
-import { openDialog } from '../../../common/widgets/dialog.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 /** It stays open while what was typed is no title. */

@@ -1,5 +1,5 @@
 import './revisions.css';
-import { withOperations } from '../../../common/with-operations.ts';
+import { withOperations } from '#common/with-operations.ts';
 import { keepingOperations } from './keeping.ts';
 import { panelOperations } from './panel.ts';
 import { RevisionState } from './RevisionState.ts';

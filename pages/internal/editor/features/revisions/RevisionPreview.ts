@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit';
 import { ref } from 'lit/directives/ref.js';
 import { styleMap } from 'lit/directives/style-map.js';
-import { icon } from '../../../common/icons.ts';
-import type { QZ_Revision } from '../../../common/records/QZ_Revision.ts';
-import type { Box } from '../../../common/utils/geometry.ts';
-import { choice } from '../../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
+import { icon } from '#common/icons.ts';
+import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { choice } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { contentBox } from '../../canvas/view/canvas.ts';
 import { sizeSettingsOf } from '../../model/page-size.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';

@@ -1,6 +1,6 @@
-import { QZ_Permission } from '../../../common/QZ_Permission.ts';
-import type { QZ_Revision } from '../../../common/records/QZ_Revision.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { QZ_Permission } from '#common/QZ_Permission.ts';
+import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 

@@ -1,10 +1,10 @@
-import { tellProblem } from '../../../common/problems.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { QZ_Revision } from '../../../common/records/QZ_Revision.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { alert, confirm } from '../../../common/widgets/questions.ts';
-import { operationSeparator } from '../../../subjects/notices/activity.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Revision } from '#common/records/QZ_Revision.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
+import { operationSeparator } from '#subjects/notices/activity.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { addActivity } from '../record-activity.ts';

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import type { QZ_Revision } from '../../../common/records/QZ_Revision.ts';
+import { icon } from '#common/icons.ts';
+import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
 
 export const titleOf = ({ note, auto }: QZ_Revision): string => note || (auto ? 'Automatic revision' : 'Revision');
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import type { QZ_Revision } from '../../../common/records/QZ_Revision.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { Revisions } from '../../store/ProjectStore.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';

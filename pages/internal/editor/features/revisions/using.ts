@@ -1,7 +1,7 @@
-import { problemText } from '../../../common/problems.ts';
-import type { QZ_Revision } from '../../../common/records/QZ_Revision.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { problemText } from '#common/problems.ts';
+import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { alert } from '#common/widgets/questions.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { isReadable, loadPage } from '../../model/saved/load-page.ts';
 import type { RevisionController } from './RevisionController.ts';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { Listing } from './Listing.ts';
 import type { SlimProject, SlimSpace } from './records.ts';
 

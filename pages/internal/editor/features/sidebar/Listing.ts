@@ -1,6 +1,6 @@
-import type { Role } from '../../../../../contract/records/ProjectRecord.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { readStored, writeStoredText } from '../../../common/utils/storage.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { readStored, writeStoredText } from '#common/utils/storage.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
 import { isListed, type SlimProject, type SlimSpace } from './records.ts';
 
 /** Their rows also stand in their home groups. They are fetched and cached, folded or not. */

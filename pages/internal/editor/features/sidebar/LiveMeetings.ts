@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import type { LiveMeeting } from '../../../../../contract/rooms/meetings.ts';
-import { icon } from '../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
+import type { LiveMeeting } from '#contract/rooms/meetings.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { QZ_WorkspaceSidebarController } from './QZ_WorkspaceSidebarController.ts';
 

@@ -1,9 +1,9 @@
 import { render } from 'lit';
-import { inNextFrame, notInNextFrame } from '../../../common/utils/next-frame.ts';
-import { withOperations } from '../../../common/with-operations.ts';
-import { followCredits } from '../../../subjects/account/ai-credits.ts';
-import { followDrawings } from '../../../subjects/automations/follow-drawings.ts';
-import { EditorNotices } from '../../../subjects/notices/EditorNotices.ts';
+import { inNextFrame, notInNextFrame } from '#common/utils/next-frame.ts';
+import { withOperations } from '#common/with-operations.ts';
+import { followCredits } from '#subjects/account/ai-credits.ts';
+import { followDrawings } from '#subjects/automations/follow-drawings.ts';
+import { EditorNotices } from '#subjects/notices/EditorNotices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { addressPart, writeAddress } from '../../canvas/view/address.ts';
 import { LiveMeetings } from './LiveMeetings.ts';

@@ -1,11 +1,11 @@
-import { QZ_LogSharedManager, QZ_ProjectManager } from '../../../common/managers.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import type { QZ_LogShared } from '../../../common/records/logs.ts';
-import { shell } from '../../../common/shell.ts';
-import { notice } from '../../../common/widgets/notice.ts';
-import { closePopovers } from '../../../common/widgets/popover.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
-import { Alerts, pageMark } from '../../../subjects/notices/Alerts.ts';
+import { QZ_LogSharedManager, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_LogShared } from '#common/records/logs.ts';
+import { shell } from '#common/shell.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { closePopovers } from '#common/widgets/popover.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import { Alerts, pageMark } from '#subjects/notices/Alerts.ts';
 import type { QZ_WorkspaceSidebarController } from './QZ_WorkspaceSidebarController.ts';
 
 /** The alerts behind the sidebar's bell. */

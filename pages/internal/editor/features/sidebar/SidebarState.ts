@@ -1,6 +1,6 @@
-import type { QZ_Atelion } from '../../../common/records/QZ_Atelion.ts';
-import type { QZ_Project } from '../../../common/records/QZ_Project.ts';
-import type { AICredits } from '../../../subjects/account/ai-credits.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import type { AICredits } from '#subjects/account/ai-credits.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { DerezBarController } from './bar/DerezBarController.ts';
 import { Listing } from './Listing.ts';

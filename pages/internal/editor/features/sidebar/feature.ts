@@ -1,8 +1,8 @@
 import './view/sidebar.css';
 import { html, nothing } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { QZ_DerezManager } from '../../../common/managers.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_DerezManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { Feature } from '../Feature.ts';

@@ -1,4 +1,4 @@
-import { readStored, writeStored } from '../../../common/utils/storage.ts';
+import { readStored, writeStored } from '#common/utils/storage.ts';
 
 const key = 'qzWSHandoff';
 

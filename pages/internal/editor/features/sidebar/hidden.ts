@@ -1,4 +1,4 @@
-import { writeStoredText } from '../../../common/utils/storage.ts';
+import { writeStoredText } from '#common/utils/storage.ts';
 
 const key = 'qzWorkspaceSidebarHidden';
 

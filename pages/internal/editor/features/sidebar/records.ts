@@ -1,8 +1,8 @@
-import type { AtelionRecord } from '../../../../../contract/records/AtelionRecord.ts';
-import type { ProjectRecord, Role } from '../../../../../contract/records/ProjectRecord.ts';
-import { jsonObject } from '../../../common/records/json.ts';
-import { QZ_Atelion } from '../../../common/records/QZ_Atelion.ts';
-import { QZ_Project } from '../../../common/records/QZ_Project.ts';
+import { jsonObject } from '#common/records/json.ts';
+import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import type { AtelionRecord } from '#contract/records/AtelionRecord.ts';
+import type { ProjectRecord, Role } from '#contract/records/ProjectRecord.ts';
 
 const copied = [
   ...['id', 'title', 'projectType', 'drawingType', 'category', 'company', 'readonly'],

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { QZ_DerezManager, QZ_ProjectManager } from '../../../common/managers.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { QZ_WorkspaceSidebar } from '../../window/QZ_WorkspaceSidebar.ts';
 import type { LiveNotice } from './LiveMeetings.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RecentSkill } from '../../../subjects/skills/SkillHost.ts';
+import type { RecentSkill } from '#subjects/skills/SkillHost.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { RecentSkills } from './RecentSkills.ts';

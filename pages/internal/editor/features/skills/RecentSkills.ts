@@ -1,4 +1,4 @@
-import type { RecentSkill } from '../../../subjects/skills/SkillHost.ts';
+import type { RecentSkill } from '#subjects/skills/SkillHost.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { parseMarkup, writeAttributes } from '../../model/saved/markup.ts';
 

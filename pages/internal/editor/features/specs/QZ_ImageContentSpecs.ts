@@ -1,11 +1,11 @@
 import { html, type TemplateResult } from 'lit';
-import { fetchFile } from '../../../common/media/picture-address.ts';
-import { QZ_Global } from '../../../common/QZ_Global.ts';
-import { shell } from '../../../common/shell.ts';
-import { downloadWithNotice } from '../../../common/utils/download.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { openDialog } from '../../../common/widgets/dialog.ts';
+import { fetchFile } from '#common/media/picture-address.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { shell } from '#common/shell.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
 import type { ColorEntry } from './colors.ts';
 
 /** What the part reads of a component with a picture. */

@@ -1,7 +1,7 @@
 import './specs.css';
 import { html, nothing, render } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { panelSection, toolButton } from '../../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { panelSection, toolButton } from '#common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_Selector } from '../../canvas/selection/QZ_Selector.ts';
 import { getCompText } from '../../components/base/layers.ts';

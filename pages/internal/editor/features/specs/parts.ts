@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { fontFamilyOf } from '../../../common/fonts/local-fonts.ts';
-import { icon } from '../../../common/icons.ts';
-import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { fontFamilyOf } from '#common/fonts/local-fonts.ts';
+import { icon } from '#common/icons.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { type Font, look } from '../../components/base/properties.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { ColorEntry } from './colors.ts';

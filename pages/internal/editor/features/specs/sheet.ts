@@ -1,6 +1,6 @@
-import { fontFamilyOf } from '../../../common/fonts/local-fonts.ts';
-import { hexToRGB } from '../../../common/utils/colours.ts';
-import { htmlDecode } from '../../../common/utils/escaping.ts';
+import { fontFamilyOf } from '#common/fonts/local-fonts.ts';
+import { hexToRGB } from '#common/utils/colours.ts';
+import { htmlDecode } from '#common/utils/escaping.ts';
 import { lookOf } from '../../components/base/box.ts';
 import { customLook } from '../../components/base/custom-css.ts';
 import { getRefactoredText, writtenText } from '../../components/base/layers.ts';

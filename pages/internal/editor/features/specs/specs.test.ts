@@ -1,4 +1,4 @@
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { lexer, parse, walk } from 'css-tree';
 import { expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';

@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit';
-import { storeCategories } from '../../../../../contract/store.ts';
-import { QZ_WireframeStoreManager } from '../../../common/managers.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
-import { emptyState } from '../../../common/widgets/empty-state.ts';
-import { busyLine } from '../../../common/widgets/progress.ts';
-import { PagedListing } from '../../../subjects/workspaces/PagedListing.ts';
+import { QZ_WireframeStoreManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_StoreTemplate } from '#common/records/stored-components.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import { storeCategories } from '#contract/store.ts';
+import { PagedListing } from '#subjects/workspaces/PagedListing.ts';
 
 export interface Query {
   category: string;

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit';
-import { toolButton } from '../../../common/widgets/controls.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 
 interface Size {
   readonly width: number;

@@ -1,8 +1,8 @@
 import { html } from 'lit';
-import { suitsBoards } from '../../../../../contract/store.ts';
-import type { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
-import { searchField } from '../../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
+import type { QZ_StoreTemplate } from '#common/records/stored-components.ts';
+import { searchField } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { suitsBoards } from '#contract/store.ts';
 import { storeCard } from './cards.ts';
 import { Listing } from './Listing.ts';
 

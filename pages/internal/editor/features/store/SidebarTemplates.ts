@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import { storeCategories } from '../../../../../contract/store.ts';
-import { icon } from '../../../common/icons.ts';
-import type { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
-import { offersAI } from '../../../common/utils/ai.ts';
-import { dropDown, searchField } from '../../../common/widgets/controls.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
+import { icon } from '#common/icons.ts';
+import type { QZ_StoreTemplate } from '#common/records/stored-components.ts';
+import { offersAI } from '#common/utils/ai.ts';
+import { dropDown, searchField } from '#common/widgets/controls.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import { storeCategories } from '#contract/store.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { pictureOf } from './cards.ts';
 import { Listing } from './Listing.ts';

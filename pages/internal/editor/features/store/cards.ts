@@ -1,10 +1,10 @@
 import './store.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { storeCategories } from '../../../../../contract/store.ts';
-import { icon } from '../../../common/icons.ts';
-import type { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
-import { card } from '../../../common/widgets/card.ts';
+import { icon } from '#common/icons.ts';
+import type { QZ_StoreTemplate } from '#common/records/stored-components.ts';
+import { card } from '#common/widgets/card.ts';
+import { storeCategories } from '#contract/store.ts';
 
 export const categoryNames = ({ type }: QZ_StoreTemplate): string[] =>
   type.split(',').flatMap((key) => (key.trim() ? (Reflect.get(storeCategories, key.trim()) ?? key.trim()) : []));

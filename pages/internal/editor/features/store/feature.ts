@@ -1,4 +1,4 @@
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Feature } from '../Feature.ts';
 import { Lazy } from '../Lazy.ts';

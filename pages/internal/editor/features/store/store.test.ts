@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { fakeService } from '../../testing/fake-service.ts';
 import { Listing } from './Listing.ts';
 import { PictureViewer } from './PictureViewer.ts';

@@ -1,5 +1,5 @@
-import { builtInFontId, type FontChoice } from '../../../common/fonts/local-fonts.ts';
-import { pictureAddress, thumbnailAddress } from '../../../common/media/picture-address.ts';
+import { builtInFontId, type FontChoice } from '#common/fonts/local-fonts.ts';
+import { pictureAddress, thumbnailAddress } from '#common/media/picture-address.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 export interface UsedPicture {

@@ -1,4 +1,4 @@
-import { getCSSFontFamily, isKnownFont } from '../../../common/fonts/local-fonts.ts';
+import { getCSSFontFamily, isKnownFont } from '#common/fonts/local-fonts.ts';
 import type { StyleGuideData, UsedPicture } from './analysis.ts';
 
 /** The name of the file and its text, by format. */

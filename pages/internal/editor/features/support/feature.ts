@@ -5,4 +5,4 @@ export const support: Feature = {
   menus: { project: () => ['line', Boolean(qz_main.rtc) && !qz_main.PUBLIC && { label: 'Contact support', icon: 'mail', run }] },
 };
 
-const run = async () => (await import('../../../subjects/account/contact-support.ts')).openContactForm('Message sent');
+const run = async () => (await import('#subjects/account/contact-support.ts')).openContactForm('Message sent');

@@ -1,6 +1,6 @@
-import { htmlEncode } from '../../../common/utils/escaping.ts';
-import { storingWhileWritten } from '../../../common/utils/storing-while-written.ts';
-import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { textOf } from '../../components/tables/draw-table.ts';
 import { growRows } from '../../components/tables/lines.ts';

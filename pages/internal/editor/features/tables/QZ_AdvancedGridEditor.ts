@@ -1,7 +1,7 @@
 import './tables.css';
 import { nothing } from 'lit';
-import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { type Axis, addLine, canMoveLine, deleteLine, moveLine, sizesOf } from '../../components/tables/lines.ts';
 import type { Place, Selection, QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';

@@ -1,4 +1,4 @@
-import { keyName } from '../../../common/utils/key-name.ts';
+import { keyName } from '#common/utils/key-name.ts';
 import type { Axis } from '../../components/tables/lines.ts';
 import type { QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';
 import type { QZ_AdvancedGridEditor as GridEditor } from './QZ_AdvancedGridEditor.ts';

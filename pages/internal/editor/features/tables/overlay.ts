@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { getCorner } from '../../../common/utils/geometry.ts';
-import { type Gesture, runGesture, type ScreenPoint } from '../../../stage/run-gesture.ts';
+import { icon } from '#common/icons.ts';
+import { getCorner } from '#common/utils/geometry.ts';
+import { type Gesture, runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
 import { lineWidthOf } from '../../components/tables/draw-table.ts';
 import { type Axis, canMoveLine, moveBoundary, sizesOf, sum } from '../../components/tables/lines.ts';
 import type { QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';

@@ -1,7 +1,7 @@
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import type { Change } from '../../../../../contract/rooms/changes.ts';
+import type { Change } from '#contract/rooms/changes.ts';
 import { addLine, deleteLine, moveLine, sizesOf } from '../../components/tables/lines.ts';
 import type { QZ_AdvancedDataGrid as Table } from '../../components/tables/QZ_AdvancedDataGrid.ts';
 import { setActions } from '../../model/interactions.ts';

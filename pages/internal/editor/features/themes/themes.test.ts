@@ -1,4 +1,4 @@
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page as screen } from 'vitest/browser';
 import type { QZ_Rectangle2 } from '../../components/shapes/QZ_Rectangle2.ts';

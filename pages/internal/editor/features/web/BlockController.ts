@@ -1,10 +1,10 @@
 import './blocks.css';
 import { html } from 'lit';
-import { pictureAddress } from '../../../common/media/picture-address.ts';
-import { copyToClipBoard4 } from '../../../common/utils/clipboard.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { openDialog } from '../../../common/widgets/dialog.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { pictureAddress } from '#common/media/picture-address.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import { alert } from '#common/widgets/questions.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { blockFrame, fillFrame, storedText } from '../../components/web/block-frame.ts';
 import type { QZ_BYOC } from '../../components/web/QZ_BYOC.ts';

@@ -1,11 +1,11 @@
 import { colord } from 'colord';
 import { html, nothing } from 'lit';
-import type { IconName } from '../../../common/icons.ts';
-import { pictureAddress } from '../../../common/media/picture-address.ts';
-import { QZ_EmbedUtils } from '../../../common/media/QZ_EmbedUtils.ts';
-import { checkBox, colorButton, numberBox, textField, toolButton } from '../../../common/widgets/controls.ts';
-import { openDialog } from '../../../common/widgets/dialog.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
+import type { IconName } from '#common/icons.ts';
+import { pictureAddress } from '#common/media/picture-address.ts';
+import { QZ_EmbedUtils } from '#common/media/QZ_EmbedUtils.ts';
+import { checkBox, colorButton, numberBox, textField, toolButton } from '#common/widgets/controls.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { forgetContent } from '../../components/web/block-frame.ts';
 import type { QZ_BYOC } from '../../components/web/QZ_BYOC.ts';

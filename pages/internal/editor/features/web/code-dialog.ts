@@ -1,9 +1,9 @@
 import { html } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { CodeEditor } from '../../../common/media/CodeEditor.ts';
-import { htmlEncode } from '../../../common/utils/escaping.ts';
-import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
+import { icon } from '#common/icons.ts';
+import { CodeEditor } from '#common/media/CodeEditor.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import { blockFrame, fillFrame } from '../../components/web/block-frame.ts';
 import type { QZ_BYOC } from '../../components/web/QZ_BYOC.ts';
 

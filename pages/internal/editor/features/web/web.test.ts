@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { htmlDecode, htmlEncode } from '../../../common/utils/escaping.ts';
+import { htmlDecode, htmlEncode } from '#common/utils/escaping.ts';
 import type { QZ_BYOC } from '../../components/web/QZ_BYOC.ts';
 import type { QZ_Embed } from '../../components/web/QZ_Embed.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';

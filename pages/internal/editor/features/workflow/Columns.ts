@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
 import { ref } from 'lit/directives/ref.js';
-import { icon } from '../../../common/icons.ts';
-import { rows, startTyping } from '../../../common/templates.ts';
-import { card } from '../../../common/widgets/card.ts';
-import { type MenuItem, openMenu } from '../../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { rows, startTyping } from '#common/templates.ts';
+import { card } from '#common/widgets/card.ts';
+import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { commentBadge, pagePicture } from '../../window/page-picture.ts';

@@ -1,8 +1,8 @@
-import { QZ_WorkflowItemManager, QZ_WorkflowManager } from '../../../common/managers.ts';
-import { tellProblem } from '../../../common/problems.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
+import { QZ_WorkflowItemManager, QZ_WorkflowManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import { addActivity } from '../record-activity.ts';
 import type { QZ_WorkflowController } from './QZ_WorkflowController.ts';

@@ -1,8 +1,8 @@
 import './workflow.css';
 import { html, nothing } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { emptyState } from '../../../common/widgets/empty-state.ts';
-import { busyLine } from '../../../common/widgets/progress.ts';
+import { icon } from '#common/icons.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { Columns } from './Columns.ts';

@@ -1,7 +1,7 @@
-import { clamp } from '../../../../../contract/clamp.ts';
-import type { WorkflowBoardRecord } from '../../../../../contract/records/WorkflowRecord.ts';
-import { assetURL } from '../../../common/records/asset-addresses.ts';
-import { own, record } from '../../../common/records/record.ts';
+import { assetURL } from '#common/records/asset-addresses.ts';
+import { own, record } from '#common/records/record.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { WorkflowBoardRecord } from '#contract/records/WorkflowRecord.ts';
 
 /** The id of the column of the pages that have no status. */
 export const unassigned = 'unassigned';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { QZ_WorkflowManager } from '../../../common/managers.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
+import { QZ_WorkflowManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { pressInDialog } from '../../testing/press.ts';
 import { QZ_WorkflowController } from './QZ_WorkflowController.ts';

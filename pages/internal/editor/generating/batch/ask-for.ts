@@ -1,5 +1,5 @@
-import type { Material, PlannedItem } from '../../../../../contract/ai/hands.ts';
-import { thingOf } from '../../../../../contract/ai/things.ts';
+import type { Material, PlannedItem } from '#contract/ai/hands.ts';
+import { thingOf } from '#contract/ai/things.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
 import type { Envelope } from '../AIToolsController.ts';
 

@@ -1,4 +1,4 @@
-import { guidGenerator } from '../../../common/utils/ids.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { rootGroupOf } from '../../components/sections/holding.ts';
 import { isGroup, isPresent, type Owner } from '../../model/PropertyStore.ts';

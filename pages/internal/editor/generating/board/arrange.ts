@@ -1,4 +1,4 @@
-import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
+import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
 import { displayTitleOf } from '../../components/base/layers.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
 import { isFrame, rootGroupOf } from '../../components/sections/holding.ts';

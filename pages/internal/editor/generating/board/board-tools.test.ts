@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { encodeDocument } from '../../../../../contract/powerups/document.ts';
-import { areOverlapping } from '../../../common/utils/geometry.ts';
+import { areOverlapping } from '#common/utils/geometry.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import { outerBox } from '../../model/box-around.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';

@@ -1,4 +1,4 @@
-import type { Box } from '../../../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import { displayTitleOf, kindTitleOf } from '../../components/base/layers.ts';
 import { isFrame } from '../../components/sections/holding.ts';
 import { boxAround, uprightBox } from '../../model/box-around.ts';

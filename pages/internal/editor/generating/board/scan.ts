@@ -1,4 +1,4 @@
-import type { Box } from '../../../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import { displayTitleOf, kindTitleOf } from '../../components/base/layers.ts';
 import { areaOf, isFrame } from '../../components/sections/holding.ts';
 import { uprightBox } from '../../model/box-around.ts';

@@ -1,7 +1,7 @@
 import type { ELK, ElkExtendedEdge, ElkNode, ElkPort } from 'elkjs/lib/elk-api.js';
-import type { Box, Point } from '../../../common/utils/geometry.ts';
-import { boxThrough } from '../../../common/utils/points.ts';
-import { boxAround } from '../../../stage/boxes.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { boxThrough } from '#common/utils/points.ts';
+import { boxAround } from '#stage/boxes.ts';
 import { type End, elbowRoute } from '../../components/paths/route.ts';
 
 /** Something that is to be placed. */

@@ -1,9 +1,9 @@
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { beforeEach, expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
-import { type Diagram, kindOfDiagram } from '../../../../../contract/diagram.ts';
-import { areOverlapping, type Box, type Point } from '../../../common/utils/geometry.ts';
-import { boxAround } from '../../../stage/boxes.ts';
+import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
+import { type Diagram, kindOfDiagram } from '#contract/diagram.ts';
+import { boxAround } from '#stage/boxes.ts';
 import type { QZ_DiagramFrame } from '../../components/sections/QZ_DiagramFrame.ts';
 import type { QZ_Section } from '../../components/sections/QZ_Section.ts';
 import { diagramOn } from '../../components/sections/read-diagram.ts';

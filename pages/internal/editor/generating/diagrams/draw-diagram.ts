@@ -1,7 +1,7 @@
-import type { ArtworkEntry } from '../../../../../contract/artwork.ts';
-import { cloudPacks, type Diagram, type DiagramNode, kindOfDiagram, readDiagram } from '../../../../../contract/diagram.ts';
-import { htmlEncode } from '../../../common/utils/escaping.ts';
-import { plainWords } from '../../../common/utils/plain-words.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import { plainWords } from '#common/utils/plain-words.ts';
+import type { ArtworkEntry } from '#contract/artwork.ts';
+import { cloudPacks, type Diagram, type DiagramNode, kindOfDiagram, readDiagram } from '#contract/diagram.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Frame } from '../../components/sections/Frame.ts';
 import type { QZ_DiagramFrame } from '../../components/sections/QZ_DiagramFrame.ts';

@@ -1,5 +1,5 @@
-import type { Diagram } from '../../../../../contract/diagram.ts';
-import { getContrastColor } from '../../../common/utils/colours.ts';
+import { getContrastColor } from '#common/utils/colours.ts';
+import type { Diagram } from '#contract/diagram.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 

@@ -1,7 +1,7 @@
-import { type ArtworkEntry, assetPath, isShapeCaption } from '../../../../../contract/artwork.ts';
-import type { Diagram, DiagramNode } from '../../../../../contract/diagram.ts';
-import { matchArtwork } from '../../../../../contract/match-artwork.ts';
-import { htmlEncode } from '../../../common/utils/escaping.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import { type ArtworkEntry, assetPath, isShapeCaption } from '#contract/artwork.ts';
+import type { Diagram, DiagramNode } from '#contract/diagram.ts';
+import { matchArtwork } from '#contract/match-artwork.ts';
 import { blankCell, headerLook, writeCells } from '../../components/tables/cells.ts';
 import { measureText } from './measure.ts';
 

@@ -1,4 +1,4 @@
-import { defaultFont, fontFamilyOf, quotedFamily } from '../../../common/fonts/local-fonts.ts';
+import { defaultFont, fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
 
 let ruler: OffscreenCanvasRenderingContext2D | undefined;
 

@@ -1,4 +1,4 @@
-import type { Diagram, DiagramLink, DiagramNode } from '../../../../../contract/diagram.ts';
+import type { Diagram, DiagramLink, DiagramNode } from '#contract/diagram.ts';
 import { isSame } from '../../model/values.ts';
 
 /** Lets a changed diagram have what people have done to the one `before` while the AI was at work. What the AI has changed itself stands. */

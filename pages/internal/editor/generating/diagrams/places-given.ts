@@ -1,5 +1,5 @@
-import type { Diagram } from '../../../../../contract/diagram.ts';
-import type { Box } from '../../../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import type { Diagram } from '#contract/diagram.ts';
 import { getConnectorSides } from '../../model/compact-form.ts';
 import type { Arranged, Block } from './arrange.ts';
 

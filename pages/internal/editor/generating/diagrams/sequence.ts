@@ -1,5 +1,5 @@
-import type { Diagram, DiagramLink } from '../../../../../contract/diagram.ts';
-import { htmlEncode } from '../../../common/utils/escaping.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import type { Diagram, DiagramLink } from '#contract/diagram.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';
 import { connector } from './connector.ts';
 import { measureText } from './measure.ts';

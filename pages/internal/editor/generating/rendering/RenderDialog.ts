@@ -1,11 +1,11 @@
 import './rendering.css';
 import { html, nothing } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { loadPicture } from '../../../common/media/picture-address.ts';
-import { problemText } from '../../../common/problems.ts';
-import { dropDown, switchBox, textArea } from '../../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
-import { busyLine } from '../../../common/widgets/progress.ts';
+import { icon } from '#common/icons.ts';
+import { loadPicture } from '#common/media/picture-address.ts';
+import { problemText } from '#common/problems.ts';
+import { dropDown, switchBox, textArea } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 import {
   type Renderable,
   type RenderCopy,

@@ -1,4 +1,4 @@
-import type { Box } from '../../../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { freeSpotBeside } from '../../components/sections/designs/free-spot.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';

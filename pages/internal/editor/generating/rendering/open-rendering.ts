@@ -1,4 +1,4 @@
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Renderable } from '../../components/base/rendering.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';

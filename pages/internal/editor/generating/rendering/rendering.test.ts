@@ -1,4 +1,4 @@
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { Renderable, RenderRequest } from '../../components/base/rendering.ts';

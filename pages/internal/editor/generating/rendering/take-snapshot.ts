@@ -1,4 +1,4 @@
-import { uploadPicture } from '../../../subjects/assistant/upload-picture.ts';
+import { uploadPicture } from '#subjects/assistant/upload-picture.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { drawPicture, pictureFile } from '../../canvas/sheets/draw-sheet.ts';
 import { itemsSheet } from '../../canvas/sheets/sheets.ts';

@@ -1,4 +1,4 @@
-import type { PaintObject } from '../../../../../contract/paint-object.ts';
+import type { PaintObject } from '#contract/paint-object.ts';
 
 /** The component of each kind of chart, by what pages call it. */
 const kinds: Readonly<Record<string, string>> = {

@@ -1,9 +1,9 @@
-import { type ArtworkEntry, assetPath } from '../../../../../contract/artwork.ts';
-import { markupOf } from '../../../../../contract/markup.ts';
-import { matchArtwork } from '../../../../../contract/match-artwork.ts';
-import type { PaintedElement, PaintObject } from '../../../../../contract/paint-object.ts';
-import { isKnownFont } from '../../../common/fonts/local-fonts.ts';
-import { htmlEncode } from '../../../common/utils/escaping.ts';
+import { isKnownFont } from '#common/fonts/local-fonts.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import { type ArtworkEntry, assetPath } from '#contract/artwork.ts';
+import { markupOf } from '#contract/markup.ts';
+import { matchArtwork } from '#contract/match-artwork.ts';
+import type { PaintedElement, PaintObject } from '#contract/paint-object.ts';
 import { twins } from '../../components/base/twins.ts';
 import type { CompactComponent } from '../../model/compact-form.ts';
 import { chartComponent, chartText } from './charts.ts';

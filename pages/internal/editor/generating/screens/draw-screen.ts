@@ -1,7 +1,7 @@
-import type { PaintObject } from '../../../../../contract/paint-object.ts';
-import { fetchWebFamilies } from '../../../common/fonts/web-fonts.ts';
-import { shell } from '../../../common/shell.ts';
-import { htmlEncode } from '../../../common/utils/escaping.ts';
+import { fetchWebFamilies } from '#common/fonts/web-fonts.ts';
+import { shell } from '#common/shell.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import type { PaintObject } from '#contract/paint-object.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { QZ_WireframeLite_ID } from '../../components/sections/designs/QZ_WireframeLite_ID.ts';
 import type { Frame } from '../../components/sections/Frame.ts';

@@ -1,5 +1,5 @@
-import type { PaintObject } from '../../../../../contract/paint-object.ts';
-import { fileOf } from '../../../common/media/data-file.ts';
+import { fileOf } from '#common/media/data-file.ts';
+import type { PaintObject } from '#contract/paint-object.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 
 /** Pictures and drawings that come within a page join the project's library, each once. The page does without those that cannot. */

@@ -1,5 +1,5 @@
-import type { PaintedBox, PaintObject } from '../../../../../contract/paint-object.ts';
-import { getContrastColor } from '../../../common/utils/colours.ts';
+import { getContrastColor } from '#common/utils/colours.ts';
+import type { PaintedBox, PaintObject } from '#contract/paint-object.ts';
 
 /** "#rrggbb", and two digits more where it is see-through. */
 export function intToHexColor(color: number): string {

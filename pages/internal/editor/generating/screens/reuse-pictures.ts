@@ -1,6 +1,6 @@
-import { matchArtwork } from '../../../../../contract/match-artwork.ts';
-import { isRecord } from '../../../../../contract/plain-data.ts';
-import { plainWords } from '../../../common/utils/plain-words.ts';
+import { plainWords } from '#common/utils/plain-words.ts';
+import { matchArtwork } from '#contract/match-artwork.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import { cover, cropOf } from '../../components/pictures/crop.ts';
 import { type CompactComponent, compactOf, type Layout } from '../../model/compact-form.ts';
 

@@ -1,5 +1,5 @@
-import { writeProperty } from '../../../../../contract/saved-property.ts';
-import { builtInFontId } from '../../../common/fonts/local-fonts.ts';
+import { builtInFontId } from '#common/fonts/local-fonts.ts';
+import { writeProperty } from '#contract/saved-property.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import { isSame, toFormOf } from '../values.ts';
 import { outerText, writeAttributes } from './markup.ts';

@@ -1,4 +1,4 @@
-import { hvoEscapeXMLAttr, hvoEscapeXMLText } from '../../../common/utils/escaping.ts';
+import { hvoEscapeXMLAttr, hvoEscapeXMLText } from '#common/utils/escaping.ts';
 import type { QZ_Group } from '../QZ_Group.ts';
 import type { QZ_GroupManager } from '../QZ_GroupManager.ts';
 import { writeAttributes } from './markup.ts';

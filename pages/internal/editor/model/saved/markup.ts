@@ -1,4 +1,4 @@
-import { hvoEscapeXMLAttr } from '../../../common/utils/escaping.ts';
+import { hvoEscapeXMLAttr } from '#common/utils/escaping.ts';
 
 /** Elements that the model reads itself. One that is missing here only costs time. */
 const own =

@@ -1,4 +1,4 @@
-import { guidGenerator } from '../../../common/utils/ids.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 import type { Owner } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import { isSame } from '../values.ts';

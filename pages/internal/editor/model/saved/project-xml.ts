@@ -1,4 +1,4 @@
-import { hvoEscapeXMLAttr, hvoEscapeXMLText } from '../../../common/utils/escaping.ts';
+import { hvoEscapeXMLAttr, hvoEscapeXMLText } from '#common/utils/escaping.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_Page } from '../QZ_Page.ts';
 import { QZ_PagePool } from '../QZ_PagePool.ts';

@@ -1,4 +1,4 @@
-import type { EditFields } from '../../../../../contract/rooms/edits.ts';
+import type { EditFields } from '#contract/rooms/edits.ts';
 import { attributesOf, parseMarkup, writeAttributes } from './markup.ts';
 
 /** The section of the project XML with the personas that have no place on the board. */

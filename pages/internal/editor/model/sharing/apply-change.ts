@@ -1,4 +1,4 @@
-import type { Change, ChangeFields, CopiedItem } from '../../../../../contract/rooms/changes.ts';
+import type { Change, ChangeFields, CopiedItem } from '#contract/rooms/changes.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
 import { createComponent, loadKinds, removeOffsets } from '../saved/load-page.ts';
 import { parseMarkup } from '../saved/markup.ts';

@@ -1,5 +1,5 @@
-import { opsOf, withOps } from '../../../../../contract/powerups/rich-text.ts';
-import { mergeOps } from '../../../common/utils/merge-ops.ts';
+import { mergeOps } from '#common/utils/merge-ops.ts';
+import { opsOf, withOps } from '#contract/powerups/rich-text.ts';
 import { applyPatch, patchBetween } from './patch.ts';
 
 /** `theirs` with what was changed from `base` to `mine`, for stored documents. Of a text that is none, `mine` stays. */

@@ -1,4 +1,4 @@
-import { findAgain } from '../../../common/utils/differences.ts';
+import { findAgain } from '#common/utils/differences.ts';
 import { isSame } from '../values.ts';
 
 type List = readonly unknown[];

@@ -1,7 +1,7 @@
-import { mergeArtifacts } from '../../../../../contract/powerups/artifact/record.ts';
-import type { Act } from '../../../../../contract/rooms/acts.ts';
-import type { Change } from '../../../../../contract/rooms/changes.ts';
-import { mergePlainWords, mergeWords } from '../../../common/utils/merge-words.ts';
+import { mergePlainWords, mergeWords } from '#common/utils/merge-words.ts';
+import { mergeArtifacts } from '#contract/powerups/artifact/record.ts';
+import type { Act } from '#contract/rooms/acts.ts';
+import type { Change } from '#contract/rooms/changes.ts';
 import type { Owner } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import { isSame } from '../values.ts';

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../../contract/plain-data.ts';
+import { isRecord } from '#contract/plain-data.ts';
 
 /**
  * For `mergedSets`: the items of all lists under this key may move from one of them to another, as cards do, and as the branches of a

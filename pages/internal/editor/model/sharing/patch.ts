@@ -1,5 +1,5 @@
-import { isRecord } from '../../../../../contract/plain-data.ts';
-import { mergePlainWords, mergeWords } from '../../../common/utils/merge-words.ts';
+import { mergePlainWords, mergeWords } from '#common/utils/merge-words.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import { isSame } from '../values.ts';
 import { mergeLists } from './merge-lists.ts';
 import { type Back, goBack, holdsWords, wayBack } from './way-back.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Change } from '../../../../../contract/rooms/changes.ts';
+import type { Change } from '#contract/rooms/changes.ts';
 import { editAtRandom, pageOfSomeKinds, randomNumbers } from '../../testing/random-edits.ts';
 import { QZ_ChangeManager } from '../QZ_ChangeManager.ts';
 import { QZ_Page } from '../QZ_Page.ts';

@@ -1,4 +1,4 @@
-import type { CopiedItem } from '../../../../../contract/rooms/changes.ts';
+import type { CopiedItem } from '#contract/rooms/changes.ts';
 import { isGroup, type Owner } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
 import type { QZ_Group } from '../QZ_Group.ts';

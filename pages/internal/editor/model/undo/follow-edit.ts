@@ -1,4 +1,4 @@
-import type { Point } from '../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { uprightBox } from '../box-around.ts';
 import { isGroup } from '../PropertyStore.ts';
 import type { QZ_Component } from '../QZ_Component.ts';

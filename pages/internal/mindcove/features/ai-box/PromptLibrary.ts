@@ -1,8 +1,8 @@
-import { boardCategories } from '../../../../../contract/store.ts';
-import { QZ_DashboardTemplateManager } from '../../../common/managers.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { PagedListing } from '../../../subjects/workspaces/PagedListing.ts';
+import { QZ_DashboardTemplateManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { boardCategories } from '#contract/store.ts';
+import { PagedListing } from '#subjects/workspaces/PagedListing.ts';
 
 const pageSize = 30;
 

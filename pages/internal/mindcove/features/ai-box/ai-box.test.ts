@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { closeDialogs } from '../../../common/widgets/dialog.ts';
-import { fakeService } from '../../../editor/testing/fake-service.ts';
+import { closeDialogs } from '#common/widgets/dialog.ts';
+import { fakeService } from '#editor/testing/fake-service.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { AIBox } from './AIBox.ts';
 import type { LibraryPrompt } from './PromptLibrary.ts';

@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
-import { icon } from '../../../common/icons.ts';
-import { rows } from '../../../common/templates.ts';
-import { dropDown, searchField, switchBox, toolButton } from '../../../common/widgets/controls.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
-import { type AIType, QZ_AITypes } from '../../../subjects/assistant/types.ts';
-import { categoryName } from '../../../subjects/workspaces/create/starts.ts';
+import { icon } from '#common/icons.ts';
+import { rows } from '#common/templates.ts';
+import { dropDown, searchField, switchBox, toolButton } from '#common/widgets/controls.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { type AIType, QZ_AITypes } from '#subjects/assistant/types.ts';
+import { categoryName } from '#subjects/workspaces/create/starts.ts';
 import type { AIBox } from './AIBox.ts';
 import { type LibraryPrompt, promptFilters } from './PromptLibrary.ts';
 

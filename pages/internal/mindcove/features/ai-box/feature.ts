@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { offersAI } from '../../../common/utils/ai.ts';
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { Lazy } from '../../../editor/features/Lazy.ts';
+import { icon } from '#common/icons.ts';
+import { offersAI } from '#common/utils/ai.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { Lazy } from '#editor/features/Lazy.ts';
 
 const controller = new Lazy('aiBoxController', async () => (await import('./AIBox.ts')).AIBox);
 const toggle = controller.run((box, anchor: HTMLElement) => box.toggle(anchor));

@@ -1,6 +1,6 @@
-import { GridController } from '../../../editor/features/grid/GridController.ts';
-import { gridOf, QZ_MeshGrid } from '../../../editor/features/grid/grids.ts';
-import { attributesOf } from '../../../editor/model/saved/markup.ts';
+import { GridController } from '#editor/features/grid/GridController.ts';
+import { gridOf, QZ_MeshGrid } from '#editor/features/grid/grids.ts';
+import { attributesOf } from '#editor/model/saved/markup.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 export type Pattern = 'plain' | 'dotted' | 'line';

@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
-import '../../../../styles/index.css';
-import { QZ_ProjectManager } from '../../../common/managers.ts';
+import '#styles/index.css';
+import { QZ_ProjectManager } from '#common/managers.ts';
 import { openTestBoard } from '../../testing/openTestBoard.ts';
 
-vi.mock('../../../common/managers.ts', async (original) => ({
+vi.mock('#common/managers.ts', async (original) => ({
   ...(await original<object>()),
   QZ_ProjectManager: { rename: vi.fn(), addActivity: async () => {} },
 }));

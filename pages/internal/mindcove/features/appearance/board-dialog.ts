@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { checkBox, choice, colorBox, swatches } from '../../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
-import { snapControls } from '../../../editor/features/grid/grid-dialog.ts';
+import { checkBox, choice, colorBox, swatches } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { snapControls } from '#editor/features/grid/grid-dialog.ts';
 import type { BoardGridController } from './BoardGridController.ts';
 
 const patterns = { plain: 'Plain', dotted: 'Dots', line: 'Lines' };

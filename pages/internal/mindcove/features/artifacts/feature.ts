@@ -1,6 +1,6 @@
-import type { ArtifactLibraryAnswer } from '../../../../../contract/rooms/artifact-library.ts';
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { Lazy } from '../../../editor/features/Lazy.ts';
+import type { ArtifactLibraryAnswer } from '#contract/rooms/artifact-library.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { Lazy } from '#editor/features/Lazy.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 /** The library of small applications, and those that open over the board. */

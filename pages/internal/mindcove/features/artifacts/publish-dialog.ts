@@ -1,20 +1,20 @@
 import { html, nothing } from 'lit';
+import { icon } from '#common/icons.ts';
+import { problemText, tellProblem } from '#common/problems.ts';
+import { offersAI } from '#common/utils/ai.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { checkBox, choice, dropDown, textArea, textField } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import {
   type ArtifactCategory,
   type ArtifactEntry,
   type ArtifactScope,
   artifactCategories,
   artifactScopes,
-} from '../../../../../contract/artifact-library.ts';
-import type { ArtifactDetails } from '../../../../../contract/rooms/artifact-library.ts';
-import { icon } from '../../../common/icons.ts';
-import { problemText, tellProblem } from '../../../common/problems.ts';
-import { offersAI } from '../../../common/utils/ai.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { pickFiles } from '../../../common/utils/pick-files.ts';
-import { checkBox, choice, dropDown, textArea, textField } from '../../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
-import type { QZ_Artifact_ID } from '../../../editor/components/powerups/artifact/QZ_Artifact_ID.ts';
+} from '#contract/artifact-library.ts';
+import type { ArtifactDetails } from '#contract/rooms/artifact-library.ts';
+import type { QZ_Artifact_ID } from '#editor/components/powerups/artifact/QZ_Artifact_ID.ts';
 import type { QZ_ArtifactLibrary } from './QZ_ArtifactLibrary.ts';
 
 interface Subject {

@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { PlannedItem, WindowCalls } from '../../../../../contract/ai/hands.ts';
-import { type ThingName, thingOf } from '../../../../../contract/ai/things.ts';
-import { icon } from '../../../common/icons.ts';
-import { checkBox } from '../../../common/widgets/controls.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { checkBox } from '#common/widgets/controls.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import type { PlannedItem, WindowCalls } from '#contract/ai/hands.ts';
+import { type ThingName, thingOf } from '#contract/ai/things.ts';
 import { imageSwitch } from './ImagesAsk.ts';
 
 type Chosen = PlannedItem & { readonly withPictures: boolean };

@@ -1,5 +1,5 @@
-import type { ChatComponent } from '../../../../../contract/rooms/chat.ts';
-import { getCompText } from '../../../editor/components/base/layers.ts';
+import type { ChatComponent } from '#contract/rooms/chat.ts';
+import { getCompText } from '#editor/components/base/layers.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 /** The components that a conversation keeps in mind. */

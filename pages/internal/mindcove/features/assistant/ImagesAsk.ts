@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit';
-import { icon } from '../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
 import type { BoardAssistant } from './BoardAssistant.ts';
 
 /** Asks whether the AI draws pictures into what it is to make. The choice also goes with the next question, if the user asks one instead. */

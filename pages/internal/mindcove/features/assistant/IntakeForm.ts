@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { IntakeQuestion } from '../../../../../contract/ai/hands.ts';
-import type { BrandKit } from '../../../../../contract/brand-kits.ts';
-import { icon } from '../../../common/icons.ts';
-import { pictureAddress } from '../../../common/media/picture-address.ts';
-import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
-import { toolButton } from '../../../common/widgets/controls.ts';
-import type { Skill } from '../../../subjects/skills/skill.ts';
+import { icon } from '#common/icons.ts';
+import { pictureAddress } from '#common/media/picture-address.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import type { IntakeQuestion } from '#contract/ai/hands.ts';
+import type { BrandKit } from '#contract/brand-kits.ts';
+import type { Skill } from '#subjects/skills/skill.ts';
 
 export interface IntakeAnswer {
   readonly label: string;

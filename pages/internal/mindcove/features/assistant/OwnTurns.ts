@@ -1,4 +1,4 @@
-import type { AssistantNews, Question } from '../../../../../contract/ai/assistant.ts';
+import type { AssistantNews, Question } from '#contract/ai/assistant.ts';
 
 interface Told {
   receive(news: Omit<AssistantNews, 'cmd'>): void;

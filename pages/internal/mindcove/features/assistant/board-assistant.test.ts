@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import type { Role } from '../../../../../contract/records/ProjectRecord.ts';
-import { applyChange } from '../../../editor/model/sharing/apply-change.ts';
+import type { Role } from '#contract/records/ProjectRecord.ts';
+import { applyChange } from '#editor/model/sharing/apply-change.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import type { ChatHandlers } from '../own-agent/AgentBridgeController.ts';
 import type { BoardAssistant } from './BoardAssistant.ts';

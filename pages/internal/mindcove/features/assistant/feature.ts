@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit';
-import type { Handoff } from '../../../../../contract/rooms/chat.ts';
-import { icon } from '../../../common/icons.ts';
-import { assistantFeature } from '../../../editor/features/assistant/feature.ts';
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { Lazy } from '../../../editor/features/Lazy.ts';
+import { icon } from '#common/icons.ts';
+import type { Handoff } from '#contract/rooms/chat.ts';
+import { assistantFeature } from '#editor/features/assistant/feature.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { Lazy } from '#editor/features/Lazy.ts';
 import type { BoardAssistant } from './BoardAssistant.ts';
 
 const controller = new Lazy('hvoController', async () => (await import('./BoardAssistant.ts')).BoardAssistant);

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
-import { applyChange } from '../../../editor/model/sharing/apply-change.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { applyChange } from '#editor/model/sharing/apply-change.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import type { BoardAssistant } from './BoardAssistant.ts';
 import { fillOf, IntakeForm } from './IntakeForm.ts';

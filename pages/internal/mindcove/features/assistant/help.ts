@@ -1,7 +1,7 @@
 import { html } from 'lit';
-import { openDialog } from '../../../common/widgets/dialog.ts';
-import { helpVideo } from '../../../common/widgets/help-video.ts';
-import type { MenuItem } from '../../../common/widgets/menu.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import { helpVideo } from '#common/widgets/help-video.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
 
 /** Label, video, title and description. */
 const helps = [

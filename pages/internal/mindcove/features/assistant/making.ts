@@ -1,6 +1,6 @@
 import { html, render } from 'lit';
-import { toolButton } from '../../../common/widgets/controls.ts';
-import { type Batch, type Made, makeTogether } from '../../../editor/generating/batch/make-together.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { type Batch, type Made, makeTogether } from '#editor/generating/batch/make-together.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 /** Makes things while the board shows how far that is. Whoever works there goes on. */

@@ -1,11 +1,11 @@
 import { html, nothing, render } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { requireAI } from '../../../common/utils/ai.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { inNextFrame } from '../../../common/utils/next-frame.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { floatingParent } from '../../../common/widgets/dialog.ts';
-import type { ScreenPoint } from '../../../stage/run-gesture.ts';
+import { icon } from '#common/icons.ts';
+import { requireAI } from '#common/utils/ai.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { inNextFrame } from '#common/utils/next-frame.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { floatingParent } from '#common/widgets/dialog.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { sleep } from './acting/sleep.ts';
 import { askCard, type Confirmation, type Consent, confirmCard, type Summary, summaryCard, Waiting } from './cards.ts';

@@ -1,7 +1,7 @@
 import { html, render } from 'lit';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { inNextFrame } from '../../../common/utils/next-frame.ts';
-import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { inNextFrame } from '#common/utils/next-frame.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 
 interface Options {
   /** What lies around the place. */

@@ -1,4 +1,4 @@
-import { shell } from '../../../common/shell.ts';
+import { shell } from '#common/shell.ts';
 import { closest } from './perception/telling.ts';
 
 /** A way out of the project that a step would have taken. */

@@ -1,8 +1,8 @@
-import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
-import type { QZ_Page } from '../../../editor/model/QZ_Page.ts';
-import { QZ_MetaUndo } from '../../../editor/model/undo/QZ_MetaUndo.ts';
-import type { QZ_UndoDAO } from '../../../editor/model/undo/QZ_UndoDAO.ts';
-import { untouched } from '../../../editor/model/undo/untouched.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import { QZ_MetaUndo } from '#editor/model/undo/QZ_MetaUndo.ts';
+import type { QZ_UndoDAO } from '#editor/model/undo/QZ_UndoDAO.ts';
+import { untouched } from '#editor/model/undo/untouched.ts';
 
 /** What a run has changed, by page, apart from what the user has done meanwhile. */
 export class OwnSteps {

@@ -1,6 +1,6 @@
-import type { Doing, PilotAction, SeenThing } from '../../../../../contract/ai/autopilot.ts';
-import { focusedElement, isTextField } from '../../../common/utils/focus.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
+import { focusedElement, isTextField } from '#common/utils/focus.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { Doing, PilotAction, SeenThing } from '#contract/ai/autopilot.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import type { AutopilotController } from './AutopilotController.ts';
 import { Actuator } from './acting/Actuator.ts';

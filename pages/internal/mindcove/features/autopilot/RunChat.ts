@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import type { Card, Conversation, StepRow } from '../../../subjects/assistant/Conversation.ts';
-import { stepRow } from '../../../subjects/assistant/step-row.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import type { Card, Conversation, StepRow } from '#subjects/assistant/Conversation.ts';
+import { stepRow } from '#subjects/assistant/step-row.ts';
 
 /** A place among the messages that the run writes into. */
 interface Body {

@@ -1,10 +1,10 @@
 import './autopilot.css';
 import { html, render } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { peerColor } from '../../../common/widgets/avatar.ts';
-import { floatingParent } from '../../../common/widgets/dialog.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { peerColor } from '#common/widgets/avatar.ts';
+import { floatingParent } from '#common/widgets/dialog.ts';
 import { sleep } from './acting/sleep.ts';
 
 /** The way to a place takes so long, in milliseconds. */

@@ -1,9 +1,9 @@
-import '../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import type { PilotAction, PilotReply, PilotView } from '../../../../../contract/ai/autopilot.ts';
-import { shell } from '../../../common/shell.ts';
-import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
+import { shell } from '#common/shell.ts';
+import type { PilotAction, PilotReply, PilotView } from '#contract/ai/autopilot.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 
 import { guardProject } from './LeaveGuard.ts';

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
 
 /** A question of a run that waits for the user. It can be answered from several places, once. */
 export class Waiting<Answer> {

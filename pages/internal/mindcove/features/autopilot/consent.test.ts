@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PilotAction } from '../../../../../contract/ai/autopilot.ts';
+import type { PilotAction } from '#contract/ai/autopilot.ts';
 import { parseCombo } from './acting/keys.ts';
 import { actionLabel, reasonToAsk, runAllowKey, type Worked } from './consent.ts';
 

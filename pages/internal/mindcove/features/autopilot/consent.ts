@@ -1,4 +1,4 @@
-import type { PilotAction } from '../../../../../contract/ai/autopilot.ts';
+import type { PilotAction } from '#contract/ai/autopilot.ts';
 import { parseCombo } from './acting/keys.ts';
 
 /** Each removal is allowed anew. */

@@ -1,5 +1,5 @@
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { Lazy } from '../../../editor/features/Lazy.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { Lazy } from '#editor/features/Lazy.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 const controller = new Lazy('autopilotController', async () => (await import('./AutopilotController.ts')).AutopilotController);

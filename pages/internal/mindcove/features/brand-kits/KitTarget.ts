@@ -1,4 +1,4 @@
-import type { OutputType } from '../../../../../contract/skills.ts';
+import type { OutputType } from '#contract/skills.ts';
 import type { AppliedKit } from './applied-kit.ts';
 
 /** What a kit is applied to: the conversation with Veka, a prompt of a component, or a question that it answers. */

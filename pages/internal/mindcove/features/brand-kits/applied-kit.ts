@@ -1,6 +1,6 @@
-import { type BrandKit, brandInstructions, logoKinds, logoOf } from '../../../../../contract/brand-kits.ts';
-import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
-import { localAIConnected } from '../../../common/utils/ai.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import { localAIConnected } from '#common/utils/ai.ts';
+import { type BrandKit, brandInstructions, logoKinds, logoOf } from '#contract/brand-kits.ts';
 
 /** A kit as it goes with requests. */
 export interface AppliedKit {

@@ -1,6 +1,6 @@
-import type { BrandAction, BrandAnswers, BrandFields } from '../../../../../contract/brand-kit-calls.ts';
-import { brandKitsPath } from '../../../../../contract/brand-kits.ts';
-import { postAsUser } from '../../../common/remote.ts';
+import { postAsUser } from '#common/remote.ts';
+import type { BrandAction, BrandAnswers, BrandFields } from '#contract/brand-kit-calls.ts';
+import { brandKitsPath } from '#contract/brand-kits.ts';
 
 /** Why a call has failed, in words for the user. */
 export class BrandProblem extends Error {

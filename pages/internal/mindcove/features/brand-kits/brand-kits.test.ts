@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { OutputType } from '../../../../../contract/skills.ts';
+import type { OutputType } from '#contract/skills.ts';
 import { appliedKit, brandFields } from './applied-kit.ts';
 import { KitForm } from './KitForm.ts';
 import { KitManager } from './KitManager.ts';

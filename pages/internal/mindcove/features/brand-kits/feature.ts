@@ -1,6 +1,6 @@
-import { colorSets } from '../../../common/widgets/fields/color-picker.ts';
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { Lazy } from '../../../editor/features/Lazy.ts';
+import { colorSets } from '#common/widgets/fields/color-picker.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { Lazy } from '#editor/features/Lazy.ts';
 
 const controller = new Lazy('brandKitController', async () => (await import('./QZ_BrandKits.ts')).QZ_BrandKits);
 

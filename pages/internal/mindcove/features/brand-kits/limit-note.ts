@@ -1,5 +1,5 @@
-import { brandParts } from '../../../../../contract/brand-kits.ts';
-import type { OutputType } from '../../../../../contract/skills.ts';
+import { brandParts } from '#contract/brand-kits.ts';
+import type { OutputType } from '#contract/skills.ts';
 
 /** What of a kit is used for such things, where that is not all. Nothing where nothing is known of them. */
 export function limitNote(keys: readonly string[], types: Readonly<Record<string, OutputType>>): string | null {

@@ -1,6 +1,6 @@
-import { largestLogo } from '../../../../../contract/brand-kits.ts';
-import { dataAddress } from '../../../common/media/data-file.ts';
-import { sanitizeSvgData } from '../../../common/utils/sanitise.ts';
+import { dataAddress } from '#common/media/data-file.ts';
+import { sanitizeSvgData } from '#common/utils/sanitise.ts';
+import { largestLogo } from '#contract/brand-kits.ts';
 
 export const logoTypes = ['image/png', 'image/jpeg', 'image/webp', 'image/gif', 'image/svg+xml'];
 

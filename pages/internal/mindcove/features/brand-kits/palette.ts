@@ -1,8 +1,8 @@
-import { type BrandKit, type ColorRoles, colorRoles, logoOf } from '../../../../../contract/brand-kits.ts';
-import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
-import { colorThumb } from '../../../editor/components/library/color-thumb.ts';
-import type { LibraryItem, LibraryPack } from '../../../editor/components/library/LibraryProvider.ts';
-import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import { type BrandKit, type ColorRoles, colorRoles, logoOf } from '#contract/brand-kits.ts';
+import { colorThumb } from '#editor/components/library/color-thumb.ts';
+import type { LibraryItem, LibraryPack } from '#editor/components/library/LibraryProvider.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 
 /** What one item of the library panel stands for: a logo, the colours, or the whole kit to look at. */
 export interface BrandPayload {

@@ -1,10 +1,10 @@
 import './connected-apps.css';
-import type { App } from '../../../../../contract/automations/catalogue.ts';
-import type { ConnectorAnswer } from '../../../../../contract/rooms/connected-apps.ts';
-import type { Asked } from '../../../editor/generating/asking.ts';
-import { composerHint } from '../../../subjects/assistant/ConversationView.ts';
-import type { AskSignIns } from '../../../subjects/connected-apps/SigningIn.ts';
-import { SigningIn } from '../../../subjects/connected-apps/SigningIn.ts';
+import type { App } from '#contract/automations/catalogue.ts';
+import type { ConnectorAnswer } from '#contract/rooms/connected-apps.ts';
+import type { Asked } from '#editor/generating/asking.ts';
+import { composerHint } from '#subjects/assistant/ConversationView.ts';
+import type { AskSignIns } from '#subjects/connected-apps/SigningIn.ts';
+import { SigningIn } from '#subjects/connected-apps/SigningIn.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import type { BoardAssistant } from '../assistant/BoardAssistant.ts';
 import { openConnections } from './connections.ts';

@@ -1,16 +1,16 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { App } from '../../../../../contract/automations/catalogue.ts';
-import { icon } from '../../../common/icons.ts';
-import { problemText } from '../../../common/problems.ts';
-import { searchField, toolButton } from '../../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
-import { emptyState } from '../../../common/widgets/empty-state.ts';
-import { helpVideo } from '../../../common/widgets/help-video.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
-import { skeleton } from '../../../common/widgets/progress.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
-import { appPicture } from '../../../subjects/connected-apps/app-picture.ts';
-import { keyForm, messageLine } from '../../../subjects/connected-apps/key-form.ts';
+import { icon } from '#common/icons.ts';
+import { problemText } from '#common/problems.ts';
+import { searchField, toolButton } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { helpVideo } from '#common/widgets/help-video.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { skeleton } from '#common/widgets/progress.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import type { App } from '#contract/automations/catalogue.ts';
+import { appPicture } from '#subjects/connected-apps/app-picture.ts';
+import { keyForm, messageLine } from '#subjects/connected-apps/key-form.ts';
 import type { AIConnectors } from './AIConnectors.ts';
 
 /** The apps that the user is signed in to, and those that they could be, for one prompt. */

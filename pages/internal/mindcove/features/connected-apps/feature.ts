@@ -1,6 +1,6 @@
-import type { ConnectorAnswer } from '../../../../../contract/rooms/connected-apps.ts';
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { Lazy } from '../../../editor/features/Lazy.ts';
+import type { ConnectorAnswer } from '#contract/rooms/connected-apps.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { Lazy } from '#editor/features/Lazy.ts';
 
 const controller = new Lazy('aiConnectorsController', async () => (await import('./AIConnectors.ts')).AIConnectors);
 const open = controller.run((connectors) => connectors.open());

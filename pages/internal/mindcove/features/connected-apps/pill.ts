@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { appPicture } from '../../../subjects/connected-apps/app-picture.ts';
+import { icon } from '#common/icons.ts';
+import { appPicture } from '#subjects/connected-apps/app-picture.ts';
 import type { AIConnectors } from './AIConnectors.ts';
 import { tipsPopup } from './tips-popup.ts';
 

@@ -1,5 +1,5 @@
 import { html, render } from 'lit';
-import { floatingParent } from '../../../common/widgets/dialog.ts';
+import { floatingParent } from '#common/widgets/dialog.ts';
 
 interface Tips {
   readonly name: string;

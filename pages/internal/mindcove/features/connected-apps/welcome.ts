@@ -1,6 +1,6 @@
 import { html } from 'lit';
-import type { App } from '../../../../../contract/automations/catalogue.ts';
-import { appPicture } from '../../../subjects/connected-apps/app-picture.ts';
+import type { App } from '#contract/automations/catalogue.ts';
+import { appPicture } from '#subjects/connected-apps/app-picture.ts';
 
 /** Stands in the conversation from when an app was applied. */
 export const welcomeCard = ({ id, name, guidance }: App, pick: (tip: string) => void): unknown =>

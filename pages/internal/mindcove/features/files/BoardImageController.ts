@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit';
-import { imageEditorId } from '../../../../../contract/artifact-library.ts';
-import { icon } from '../../../common/icons.ts';
-import type { FileKind } from '../../../common/media/media-file.ts';
-import { isLibraryID } from '../../../common/media/picture-address.ts';
-import type { QZ_Image } from '../../../common/records/QZ_Image.ts';
-import type { QZ_ImageComp } from '../../../editor/components/pictures/QZ_ImageComp.ts';
-import { ImageController } from '../../../editor/features/images/ImageController.ts';
+import { icon } from '#common/icons.ts';
+import type { FileKind } from '#common/media/media-file.ts';
+import { isLibraryID } from '#common/media/picture-address.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import { imageEditorId } from '#contract/artifact-library.ts';
+import type { QZ_ImageComp } from '#editor/components/pictures/QZ_ImageComp.ts';
+import { ImageController } from '#editor/features/images/ImageController.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 /** `qz_main.imageController` of a board: it takes media too, and shows as a tab of the pill's libraries. */

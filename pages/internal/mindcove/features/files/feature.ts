@@ -1,6 +1,6 @@
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { imagesWithoutPanel } from '../../../editor/features/images/feature.ts';
-import { Lazy } from '../../../editor/features/Lazy.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { imagesWithoutPanel } from '#editor/features/images/feature.ts';
+import { Lazy } from '#editor/features/Lazy.ts';
 
 const controller = new Lazy('imageController', async () => (await import('./BoardImageController.ts')).BoardImageController);
 

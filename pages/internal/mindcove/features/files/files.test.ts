@@ -1,9 +1,9 @@
 import { BufferTarget, CanvasSource, MovOutputFormat, Output } from 'mediabunny';
 import { expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
-import { endingOf, kindOf, refusalOf } from '../../../common/media/media-file.ts';
-import { QZ_Image } from '../../../common/records/QZ_Image.ts';
-import type { ProjectFiles } from '../../../editor/store/ProjectFiles.ts';
+import { endingOf, kindOf, refusalOf } from '#common/media/media-file.ts';
+import { QZ_Image } from '#common/records/QZ_Image.ts';
+import type { ProjectFiles } from '#editor/store/ProjectFiles.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 
 async function openFiles(own: Partial<ProjectFiles> = {}) {

@@ -1,7 +1,7 @@
-import type { Box } from '../../../common/utils/geometry.ts';
-import { ComponentList } from '../../../editor/features/palette/ComponentList.ts';
-import type { Placement } from '../../../editor/features/palette/placement.ts';
-import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { ComponentList } from '#editor/features/palette/ComponentList.ts';
+import type { Placement } from '#editor/features/palette/placement.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 
 /** Kept free around what is placed. */
 const air = 20;

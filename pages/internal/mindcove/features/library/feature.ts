@@ -1,6 +1,6 @@
-import type { EditorController } from '../../../editor/canvas/EditorController.ts';
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { Lazy } from '../../../editor/features/Lazy.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { Lazy } from '#editor/features/Lazy.ts';
 
 const controller = new Lazy('componentList', async () => (await import('./BoardComponentList.ts')).BoardComponentList);
 

@@ -1,7 +1,7 @@
-import type { AgentFrame } from '../../../../../contract/ai/agent-frames.ts';
-import type { BoardFrame } from '../../../../../contract/ai/board-frames.ts';
-import { shared } from '../../../common/shell.ts';
-import { readStored, writeStored } from '../../../common/utils/storage.ts';
+import { shared } from '#common/shell.ts';
+import { readStored, writeStored } from '#common/utils/storage.ts';
+import type { AgentFrame } from '#contract/ai/agent-frames.ts';
+import type { BoardFrame } from '#contract/ai/board-frames.ts';
 import { TOKEN_KEY } from './token-key.ts';
 
 /** In milliseconds; each further wait is twice as long. */
@@ -90,7 +90,7 @@ export class Link {
     this.connection++;
     this.become('connecting');
     // What checks the frames is there before the first of them.
-    const shapes = import('../../../../../contract/ai/agent-frames.ts');
+    const shapes = import('#contract/ai/agent-frames.ts');
     socket.onopen = () => {
       hasOpened = true;
       Object.assign(this, { delay: RECONNECT_MIN_MS, coldFailures: 0 });

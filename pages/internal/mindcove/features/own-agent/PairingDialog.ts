@@ -1,8 +1,8 @@
 import './own-agent.css';
 import { html, nothing } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
+import { icon } from '#common/icons.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import type { Link } from './Link.ts';
 
 /** Lets the user type the code that the bridge program has printed, and shows how far the connection is. */

@@ -1,6 +1,6 @@
-import type { AgentFrame } from '../../../../../contract/ai/agent-frames.ts';
-import type { Generation } from '../../../../../contract/ai/board-frames.ts';
-import type { AIAnswer } from '../../../../../contract/ai/requests.ts';
+import type { AgentFrame } from '#contract/ai/agent-frames.ts';
+import type { Generation } from '#contract/ai/board-frames.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
 import type { Link } from './Link.ts';
 
 type Answer = Omit<AIAnswer, 'cmd' | 'reqid'>;

@@ -1,6 +1,6 @@
-import { readStored } from '../../../common/utils/storage.ts';
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { Lazy } from '../../../editor/features/Lazy.ts';
+import { readStored } from '#common/utils/storage.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { Lazy } from '#editor/features/Lazy.ts';
 import { OFF_KEY, TOKEN_KEY } from './token-key.ts';
 
 const controller = new Lazy('agentBridgeController', async () => (await import('./AgentBridgeController.ts')).AgentBridgeController);

@@ -1,10 +1,10 @@
 import fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
-import type { AgentFrame } from '../../../../../contract/ai/agent-frames.ts';
-import type { BoardFrame } from '../../../../../contract/ai/board-frames.ts';
-import { emptyArtifact, writeArtifact } from '../../../../../contract/powerups/artifact/record.ts';
-import type { QZ_Artifact_ID } from '../../../editor/components/powerups/artifact/QZ_Artifact_ID.ts';
-import { QZ_Page } from '../../../editor/model/QZ_Page.ts';
+import type { AgentFrame } from '#contract/ai/agent-frames.ts';
+import type { BoardFrame } from '#contract/ai/board-frames.ts';
+import { emptyArtifact, writeArtifact } from '#contract/powerups/artifact/record.ts';
+import type { QZ_Artifact_ID } from '#editor/components/powerups/artifact/QZ_Artifact_ID.ts';
+import { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import { AgentBridgeController } from './AgentBridgeController.ts';
 import { convertArtifact } from './convert-artifact.ts';

@@ -1,5 +1,5 @@
-import type { PictureSlot } from '../../../../../contract/ai/agent-frames.ts';
-import { isRecord } from '../../../../../contract/plain-data.ts';
+import type { PictureSlot } from '#contract/ai/agent-frames.ts';
+import { isRecord } from '#contract/plain-data.ts';
 
 // What an agent draws can have pictures that are still to be made. In the place of each stands what it shows: "prompt::a red bicycle".
 

@@ -1,16 +1,16 @@
-import type { PictureSlot, PlanPick, ToolFrame } from '../../../../../contract/ai/agent-frames.ts';
-import type { QueryName } from '../../../../../contract/rooms/queries.ts';
-import { dataAddress } from '../../../common/media/data-file.ts';
-import { fetchFile, pictureAddress } from '../../../common/media/picture-address.ts';
-import { tellProblem } from '../../../common/problems.ts';
-import { convertContent } from '../../../editor/components/base/convert-content.ts';
-import { convertTargetsOf, readableCompName } from '../../../editor/components/base/converting.ts';
-import type { Generated } from '../../../editor/components/base/GeneratingToolbar.ts';
-import type { Envelope } from '../../../editor/generating/AIToolsController.ts';
-import { changeComponents } from '../../../editor/generating/change-content.ts';
-import { looksOf } from '../../../editor/generating/looks.ts';
-import { obstacleIn } from '../../../editor/generating/obstacle.ts';
-import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
+import { dataAddress } from '#common/media/data-file.ts';
+import { fetchFile, pictureAddress } from '#common/media/picture-address.ts';
+import { tellProblem } from '#common/problems.ts';
+import type { PictureSlot, PlanPick, ToolFrame } from '#contract/ai/agent-frames.ts';
+import type { QueryName } from '#contract/rooms/queries.ts';
+import { convertContent } from '#editor/components/base/convert-content.ts';
+import { convertTargetsOf, readableCompName } from '#editor/components/base/converting.ts';
+import type { Generated } from '#editor/components/base/GeneratingToolbar.ts';
+import type { Envelope } from '#editor/generating/AIToolsController.ts';
+import { changeComponents } from '#editor/generating/change-content.ts';
+import { looksOf } from '#editor/generating/looks.ts';
+import { obstacleIn } from '#editor/generating/obstacle.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import type { BoardAssistant } from '../assistant/BoardAssistant.ts';
 import { type Asset, fillSlots, slotsIn } from './picture-slots.ts';
@@ -29,7 +29,7 @@ const CHANGING_FRAMES: readonly ToolFrame['t'][] = ['draw', 'plan-pick', 'make',
 
 const tools: { readonly [Name in ToolFrame['t']]: Run<Name> } = {
   async query(editor, { name, query }) {
-    const { queries } = await import('../../../editor/generating/queries.ts');
+    const { queries } = await import('#editor/generating/queries.ts');
     if (!Object.hasOwn(queries, name)) throw new Error(`There is no query "${name}".`);
     const answer = await queries[name as QueryName](editor, query);
     const component = name === 'modifydata' ? editor.page?.getComponentByCID(String(query.cid)) : undefined;

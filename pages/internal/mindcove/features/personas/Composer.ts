@@ -1,8 +1,8 @@
-import { toolButton } from '../../../common/widgets/controls.ts';
-import { documentFields, nameOfFile, pictureFields } from '../../../editor/features/assistant/attaching.ts';
-import type { Attachment } from '../../../subjects/assistant/Attachment.ts';
-import type { ConversationView } from '../../../subjects/assistant/ConversationView.ts';
-import { QZ_AIAttachWidget } from '../../../subjects/assistant/QZ_AIAttachWidget.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { documentFields, nameOfFile, pictureFields } from '#editor/features/assistant/attaching.ts';
+import type { Attachment } from '#subjects/assistant/Attachment.ts';
+import type { ConversationView } from '#subjects/assistant/ConversationView.ts';
+import { QZ_AIAttachWidget } from '#subjects/assistant/QZ_AIAttachWidget.ts';
 import type { PersonaChat } from './PersonaChat.ts';
 
 /** What stands around the field of one view: a file that goes with the next question, the web, and what is selected. */

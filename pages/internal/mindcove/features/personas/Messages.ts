@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit';
-import type { Chosen } from '../../../../../contract/ai/persona.ts';
-import type { PersonaMessage, PlacedComponent } from '../../../../../contract/rooms/personas.ts';
-import type { QZ_HalvoroChatItem } from '../../../common/records/QZ_HalvoroChatItem.ts';
-import { avatar } from '../../../common/widgets/avatar.ts';
-import { ComponentCards } from '../../../editor/features/assistant/component-cards.ts';
-import { AnswersToClick, interactionOf } from '../../../subjects/assistant/AnswersToClick.ts';
-import { byAssistant, type Card, type Entry, isCard, isStep, itemOf } from '../../../subjects/assistant/Conversation.ts';
+import type { QZ_HalvoroChatItem } from '#common/records/QZ_HalvoroChatItem.ts';
+import { avatar } from '#common/widgets/avatar.ts';
+import type { Chosen } from '#contract/ai/persona.ts';
+import type { PersonaMessage, PlacedComponent } from '#contract/rooms/personas.ts';
+import { ComponentCards } from '#editor/features/assistant/component-cards.ts';
+import { AnswersToClick, interactionOf } from '#subjects/assistant/AnswersToClick.ts';
+import { byAssistant, type Card, type Entry, isCard, isStep, itemOf } from '#subjects/assistant/Conversation.ts';
 import { BoardPlan } from '../assistant/BoardPlan.ts';
 import { resolveAuthor } from './authors.ts';
 import type { PersonaChat } from './PersonaChat.ts';

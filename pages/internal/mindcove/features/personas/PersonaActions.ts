@@ -1,6 +1,6 @@
-import type { WindowCalls } from '../../../../../contract/ai/hands.ts';
-import type { Wanted } from '../../../editor/generating/batch/ask-for.ts';
-import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
+import type { WindowCalls } from '#contract/ai/hands.ts';
+import type { Wanted } from '#editor/generating/batch/ask-for.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { BoardActions } from '../assistant/BoardActions.ts';
 import type { PersonaChat } from './PersonaChat.ts';
 

@@ -1,32 +1,26 @@
 import { html, nothing } from 'lit';
-import type { Chosen } from '../../../../../contract/ai/persona.ts';
-import {
-  type HeardOf,
-  longestQuestion,
-  type PersonaHistory,
-  type PersonaNews,
-  type PlacedComponent,
-} from '../../../../../contract/rooms/personas.ts';
-import { icon } from '../../../common/icons.ts';
-import { tellProblem } from '../../../common/problems.ts';
-import { QZ_Global } from '../../../common/QZ_Global.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { focusCanvas } from '../../../common/widgets/canvas-focus.ts';
-import { toolButton } from '../../../common/widgets/controls.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
-import type { QZ_AIConceptBuilder_ID } from '../../../editor/components/workshop/persona/QZ_AIConceptBuilder_ID.ts';
-import { modelFields } from '../../../editor/components/workshop/prompt-box/models.ts';
-import { _friendlyCompLabel } from '../../../editor/features/assistant/component-cards.ts';
-import type { QZ_QuazelActionController } from '../../../editor/features/assistant/QZ_QuazelActionController.ts';
-import { componentsIn, targetOf } from '../../../editor/generating/about.ts';
-import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
-import type { Drawn } from '../../../editor/model/render-queue.ts';
-import type { Context } from '../../../subjects/assistant/Conversation.ts';
-import { ConversationView, type ViewOptions } from '../../../subjects/assistant/ConversationView.ts';
-import { modelItems } from '../../../subjects/assistant/models.ts';
-import { soundToggle } from '../../../subjects/assistant/sound.ts';
-import { personaAvatar } from '../../../subjects/personas/persona-avatar.ts';
-import type { Skill } from '../../../subjects/skills/skill.ts';
+import { icon } from '#common/icons.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import type { Chosen } from '#contract/ai/persona.ts';
+import { type HeardOf, longestQuestion, type PersonaHistory, type PersonaNews, type PlacedComponent } from '#contract/rooms/personas.ts';
+import type { QZ_AIConceptBuilder_ID } from '#editor/components/workshop/persona/QZ_AIConceptBuilder_ID.ts';
+import { modelFields } from '#editor/components/workshop/prompt-box/models.ts';
+import { _friendlyCompLabel } from '#editor/features/assistant/component-cards.ts';
+import type { QZ_QuazelActionController } from '#editor/features/assistant/QZ_QuazelActionController.ts';
+import { componentsIn, targetOf } from '#editor/generating/about.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import type { Drawn } from '#editor/model/render-queue.ts';
+import type { Context } from '#subjects/assistant/Conversation.ts';
+import { ConversationView, type ViewOptions } from '#subjects/assistant/ConversationView.ts';
+import { modelItems } from '#subjects/assistant/models.ts';
+import { soundToggle } from '#subjects/assistant/sound.ts';
+import { personaAvatar } from '#subjects/personas/persona-avatar.ts';
+import type { Skill } from '#subjects/skills/skill.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { BoardAssistant } from '../assistant/BoardAssistant.ts';
 import type { AIConnectors } from '../connected-apps/AIConnectors.ts';

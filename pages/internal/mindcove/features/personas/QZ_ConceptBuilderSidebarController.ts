@@ -1,19 +1,14 @@
-import type { PersonaRow } from '../../../../../contract/personas.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import type { PersonaRow } from '#contract/personas.ts';
 import {
   type PersonaValues,
   personaValues,
   type QZ_AIConceptBuilder_ID,
-} from '../../../editor/components/workshop/persona/QZ_AIConceptBuilder_ID.ts';
-import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
-import {
-  changeSidebarPersonas,
-  readSidebarPersonas,
-  type SidebarRecord,
-  sidebarSection,
-} from '../../../editor/model/saved/sidebar-personas.ts';
+} from '#editor/components/workshop/persona/QZ_AIConceptBuilder_ID.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { changeSidebarPersonas, readSidebarPersonas, type SidebarRecord, sidebarSection } from '#editor/model/saved/sidebar-personas.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 /** The personas that live in the dock alone. The project keeps them; each becomes a component once somebody talks with it. */

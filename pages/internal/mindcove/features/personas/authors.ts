@@ -1,5 +1,5 @@
-import { avatarURL } from '../../../common/records/people.ts';
-import { getMemberName } from '../../../editor/components/workshop/base/people.ts';
+import { avatarURL } from '#common/records/people.ts';
+import { getMemberName } from '#editor/components/workshop/base/people.ts';
 
 /** Who has asked something. Whoever is no member any more goes by the address. */
 export function resolveAuthor(userId: string, known = ''): { readonly name: string; readonly avatarUrl: string } {

@@ -1,10 +1,10 @@
 import { nothing } from 'lit';
-import type { ProjectStart } from '../../../../../contract/ai/start-prompt.ts';
-import type { LibraryAnswer } from '../../../../../contract/rooms/persona-library.ts';
-import { type HeardOf, type PersonaHistory, personaEvents } from '../../../../../contract/rooms/personas.ts';
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { Lazy } from '../../../editor/features/Lazy.ts';
-import { readSidebarPersonas, sidebarSection } from '../../../editor/model/saved/sidebar-personas.ts';
+import type { ProjectStart } from '#contract/ai/start-prompt.ts';
+import type { LibraryAnswer } from '#contract/rooms/persona-library.ts';
+import { type HeardOf, type PersonaHistory, personaEvents } from '#contract/rooms/personas.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { Lazy } from '#editor/features/Lazy.ts';
+import { readSidebarPersonas, sidebarSection } from '#editor/model/saved/sidebar-personas.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { pillButton } from '../../window/tool-pill.ts';
 import { loadDock } from './dock-state.ts';

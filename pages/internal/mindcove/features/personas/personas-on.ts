@@ -1,5 +1,5 @@
-import type { QZ_AIConceptBuilder_ID } from '../../../editor/components/workshop/persona/QZ_AIConceptBuilder_ID.ts';
-import type { QZ_Page } from '../../../editor/model/QZ_Page.ts';
+import type { QZ_AIConceptBuilder_ID } from '#editor/components/workshop/persona/QZ_AIConceptBuilder_ID.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 
 export const personasOn = (page: QZ_Page | null): readonly QZ_AIConceptBuilder_ID[] =>
   (page?.childComponents.data ?? []).filter((each): each is QZ_AIConceptBuilder_ID => each.NAME === 'QZ_AIConceptBuilder_ID');

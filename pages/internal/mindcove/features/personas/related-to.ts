@@ -1,4 +1,4 @@
-import type { ThingName } from '../../../../../contract/ai/things.ts';
+import type { ThingName } from '#contract/ai/things.ts';
 
 /** What is made for the same ends. */
 const families: readonly (readonly ThingName[])[] = [

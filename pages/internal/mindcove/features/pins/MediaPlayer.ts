@@ -1,6 +1,6 @@
 import { html, nothing, render } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { formatMediaTime } from '../../../common/utils/amounts.ts';
+import { icon } from '#common/icons.ts';
+import { formatMediaTime } from '#common/utils/amounts.ts';
 
 /** Plays a recording, with a wave for a voice and a track for a picture. */
 export class MediaPlayer {

@@ -1,9 +1,9 @@
-import { addPageLayer } from '../../../editor/canvas/view/page-layer.ts';
-import { Pin } from '../../../editor/components/pins/Pin.ts';
-import type { QZ_Page } from '../../../editor/model/QZ_Page.ts';
-import type { QZ_UndoDAO } from '../../../editor/model/undo/QZ_UndoDAO.ts';
-import type { MessageBox } from '../../../subjects/mentions/MessageBox.ts';
-import { type Candidate, mentionMembers } from '../../../subjects/mentions/mentions.ts';
+import { addPageLayer } from '#editor/canvas/view/page-layer.ts';
+import { Pin } from '#editor/components/pins/Pin.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import type { QZ_UndoDAO } from '#editor/model/undo/QZ_UndoDAO.ts';
+import type { MessageBox } from '#subjects/mentions/MessageBox.ts';
+import { type Candidate, mentionMembers } from '#subjects/mentions/mentions.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import type { MediaPlayer } from './MediaPlayer.ts';
 import type { Recorder } from './Recorder.ts';

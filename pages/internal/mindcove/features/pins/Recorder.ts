@@ -1,10 +1,10 @@
 import { html, nothing, render } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { deviceProblem, followLevel, openDevices } from '../../../common/media/devices.ts';
-import { problemText } from '../../../common/problems.ts';
-import { formatMediaTime } from '../../../common/utils/amounts.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { icon } from '#common/icons.ts';
+import { deviceProblem, followLevel, openDevices } from '#common/media/devices.ts';
+import { problemText } from '#common/problems.ts';
+import { formatMediaTime } from '#common/utils/amounts.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { alert } from '#common/widgets/questions.ts';
 import { MediaPlayer } from './MediaPlayer.ts';
 
 export interface Take {

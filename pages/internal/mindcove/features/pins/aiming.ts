@@ -1,7 +1,7 @@
-import type { Point } from '../../../common/utils/geometry.ts';
-import { keysWaitFor } from '../../../common/utils/keys.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { endNotice } from '../../../common/widgets/notice.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { keysWaitFor } from '#common/utils/keys.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { endNotice } from '#common/widgets/notice.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 const request = 'Click where the pin should go';

@@ -1,8 +1,8 @@
 import { nothing } from 'lit';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { addressPart, writeAddress } from '../../../editor/canvas/view/address.ts';
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { Lazy } from '../../../editor/features/Lazy.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { addressPart, writeAddress } from '#editor/canvas/view/address.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { Lazy } from '#editor/features/Lazy.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { pillButton } from '../../window/tool-pill.ts';
 import { aimPin } from './aiming.ts';

@@ -1,10 +1,10 @@
-import { pinProperties } from '../../../../../contract/records/PinEntry.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
-import { MediaPin } from '../../../editor/components/pins/MediaPin.ts';
-import { Pin } from '../../../editor/components/pins/Pin.ts';
-import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { pinProperties } from '#contract/records/PinEntry.ts';
+import { MediaPin } from '#editor/components/pins/MediaPin.ts';
+import { Pin } from '#editor/components/pins/Pin.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { aimPin } from './aiming.ts';
 import type { PinController } from './PinController.ts';
 import { isReviewing } from './reviewing.ts';

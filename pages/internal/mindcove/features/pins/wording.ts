@@ -1,7 +1,7 @@
-import type { PinEntry } from '../../../../../contract/records/PinEntry.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { dateOf, dayText } from '../../../common/records/dates.ts';
-import type { ThreadPin } from '../../../editor/components/pins/ThreadPin.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { dateOf, dayText } from '#common/records/dates.ts';
+import type { PinEntry } from '#contract/records/PinEntry.ts';
+import type { ThreadPin } from '#editor/components/pins/ThreadPin.ts';
 
 /** "now", "3m", "2h", "5d", and then the day. */
 export function formatTimeAgo(value: Date | string): string {

@@ -1,11 +1,11 @@
 import './presenting.css';
 import { html, nothing, render } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { toolButton } from '../../../common/widgets/controls.ts';
-import { canFocus } from '../../../editor/canvas/modes/focusing.ts';
-import { addPageLayer, onPage } from '../../../editor/canvas/view/page-layer.ts';
-import { outerBox } from '../../../editor/model/box-around.ts';
-import type { Owner } from '../../../editor/model/PropertyStore.ts';
+import { icon } from '#common/icons.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { canFocus } from '#editor/canvas/modes/focusing.ts';
+import { addPageLayer, onPage } from '#editor/canvas/view/page-layer.ts';
+import { outerBox } from '#editor/model/box-around.ts';
+import type { Owner } from '#editor/model/PropertyStore.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { isWatching, linkName, linkOf } from './board-links.ts';
 import type { LinkController } from './LinkController.ts';

@@ -1,8 +1,8 @@
-import type { Box } from '../../../common/utils/geometry.ts';
-import type { EditorController } from '../../../editor/canvas/EditorController.ts';
-import { nameOf } from '../../../editor/components/base/layers.ts';
-import { type Action, actionsOf } from '../../../editor/model/interactions.ts';
-import { isGroup, isPresent, type Owner } from '../../../editor/model/PropertyStore.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { nameOf } from '#editor/components/base/layers.ts';
+import { type Action, actionsOf } from '#editor/model/interactions.ts';
+import { isGroup, isPresent, type Owner } from '#editor/model/PropertyStore.ts';
 
 /** What a click on it does. */
 export const linkOf = (owner: Owner): Action | undefined =>

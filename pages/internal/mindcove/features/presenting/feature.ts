@@ -1,6 +1,6 @@
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { Lazy } from '../../../editor/features/Lazy.ts';
-import { hasInteractions } from '../../../editor/model/interactions.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { Lazy } from '#editor/features/Lazy.ts';
+import { hasInteractions } from '#editor/model/interactions.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import type { BoardInteractController } from './BoardInteractController.ts';
 

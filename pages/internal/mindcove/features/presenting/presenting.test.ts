@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import '../../../../styles/index.css';
-import { deleteCookie } from '../../../common/utils/cookies.ts';
-import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
-import { nextFrame } from '../../../editor/testing/canvas-at-hand.ts';
+import '#styles/index.css';
+import { deleteCookie } from '#common/utils/cookies.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import { LinkController } from './LinkController.ts';
 

@@ -1,9 +1,9 @@
-import { readableCompName } from '../../../editor/components/base/converting.ts';
-import { readDrafts, SkillsController } from '../../../editor/features/skills/SkillsController.ts';
-import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
-import type { DraftWish, OtherTab, SkillDraft, SkillHost } from '../../../subjects/skills/SkillHost.ts';
-import { _downloadSkillAsZip } from '../../../subjects/skills/save-skill.ts';
-import { loadOutputTypes, outputTypesFor, type Skill } from '../../../subjects/skills/skill.ts';
+import { readableCompName } from '#editor/components/base/converting.ts';
+import { readDrafts, SkillsController } from '#editor/features/skills/SkillsController.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import type { DraftWish, OtherTab, SkillDraft, SkillHost } from '#subjects/skills/SkillHost.ts';
+import { _downloadSkillAsZip } from '#subjects/skills/save-skill.ts';
+import { loadOutputTypes, outputTypesFor, type Skill } from '#subjects/skills/skill.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 /** Skills on a board: each component's prompt takes one of its own. */

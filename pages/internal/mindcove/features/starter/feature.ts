@@ -1,5 +1,5 @@
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { Lazy } from '../../../editor/features/Lazy.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { Lazy } from '#editor/features/Lazy.ts';
 
 const controller = new Lazy('boardStarter', async () => (await import('./QZ_BoardStarter.ts')).QZ_BoardStarter);
 

@@ -1,4 +1,4 @@
-import type { IconName } from '../../../common/icons.ts';
+import type { IconName } from '#common/icons.ts';
 
 export interface BoardType {
   /** The kind that it places. */

@@ -1,6 +1,6 @@
-import { QZ_StoreController } from '../../../editor/features/store/QZ_StoreController.ts';
-import { boxAround } from '../../../editor/model/box-around.ts';
-import { isPresent, type Owner } from '../../../editor/model/PropertyStore.ts';
+import { QZ_StoreController } from '#editor/features/store/QZ_StoreController.ts';
+import { boxAround } from '#editor/model/box-around.ts';
+import { isPresent, type Owner } from '#editor/model/PropertyStore.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 /** How much of the view a template may fill. */

@@ -1,8 +1,8 @@
-import { boardMode } from '../../../../../contract/store.ts';
-import { QZ_WireframeStoreManager } from '../../../common/managers.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
-import { PagedListing } from '../../../subjects/workspaces/PagedListing.ts';
+import { QZ_WireframeStoreManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_StoreTemplate } from '#common/records/stored-components.ts';
+import { boardMode } from '#contract/store.ts';
+import { PagedListing } from '#subjects/workspaces/PagedListing.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { type BoardTemplate, type FrameKind, frameKinds, isFrameKind, listFrameTemplates, type Shape } from './frame-templates.ts';
 import { teamCall } from './team-call.ts';

@@ -1,6 +1,6 @@
-import type { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
-import type { Point } from '../../../common/utils/geometry.ts';
-import type { Gesture } from '../../../stage/run-gesture.ts';
+import type { QZ_StoreTemplate } from '#common/records/stored-components.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { Gesture } from '#stage/run-gesture.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 /** Where the pointer holds the picture, in screen pixels. */

@@ -1,8 +1,8 @@
 import { nothing } from 'lit';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { ctrl } from '../../../common/utils/platform.ts';
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { Lazy } from '../../../editor/features/Lazy.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { ctrl } from '#common/utils/platform.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { Lazy } from '#editor/features/Lazy.ts';
 import { pillButton } from '../../window/tool-pill.ts';
 
 const controller = new Lazy('designStoreController', async () => (await import('./DesignStoreController.ts')).DesignStoreController);

@@ -1,11 +1,11 @@
-import type { TemplateFrame, TemplateReference, templateShapes } from '../../../../../contract/frame-templates.ts';
-import { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
+import { QZ_StoreTemplate } from '#common/records/stored-components.ts';
+import type { TemplateFrame, TemplateReference, templateShapes } from '#contract/frame-templates.ts';
 import {
   type TemplatedFrame,
   takesTemplates,
   templateComponents,
   QZ_FramePaletteTemplates as templates,
-} from '../../../editor/canvas/project/frame-templates/FrameTemplates.ts';
+} from '#editor/canvas/project/frame-templates/FrameTemplates.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 /** A template of the store; one that a frame starts from says which. */

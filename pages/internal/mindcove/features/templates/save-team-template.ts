@@ -1,13 +1,13 @@
 import { html } from 'lit';
-import { boardCategories } from '../../../../../contract/store.ts';
-import { icon } from '../../../common/icons.ts';
-import { counted } from '../../../common/utils/amounts.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { dropDown, textField } from '../../../common/widgets/controls.ts';
-import { drawPicture, prepareDrawing } from '../../../editor/canvas/sheets/draw-sheet.ts';
-import { boxAround, outerBox } from '../../../editor/model/box-around.ts';
-import { writeLibrary } from '../../../editor/model/saved/copy-document.ts';
-import { fieldOf, openForm } from '../../../subjects/store/form.ts';
+import { icon } from '#common/icons.ts';
+import { counted } from '#common/utils/amounts.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { dropDown, textField } from '#common/widgets/controls.ts';
+import { boardCategories } from '#contract/store.ts';
+import { drawPicture, prepareDrawing } from '#editor/canvas/sheets/draw-sheet.ts';
+import { boxAround, outerBox } from '#editor/model/box-around.ts';
+import { writeLibrary } from '#editor/model/saved/copy-document.ts';
+import { fieldOf, openForm } from '#subjects/store/form.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { teamCall } from './team-call.ts';
 

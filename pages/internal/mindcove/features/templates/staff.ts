@@ -1,15 +1,15 @@
 import { html } from 'lit';
-import { boardCategories } from '../../../../../contract/store.ts';
-import { QZ_WireframeStoreManager } from '../../../common/managers.ts';
-import { problemText } from '../../../common/problems.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import type { QZ_StoreTemplate } from '../../../common/records/stored-components.ts';
-import { display_ActionIndicator } from '../../../common/utils/notices.ts';
-import { dropDown, textField } from '../../../common/widgets/controls.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
-import { fieldOf, openForm } from '../../../subjects/store/form.ts';
-import { PictureChoice, uploadStorePicture } from '../../../subjects/store/pictures.ts';
-import { attempt } from '../../../subjects/workspaces/attempt.ts';
+import { QZ_WireframeStoreManager } from '#common/managers.ts';
+import { problemText } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_StoreTemplate } from '#common/records/stored-components.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { dropDown, textField } from '#common/widgets/controls.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import { boardCategories } from '#contract/store.ts';
+import { fieldOf, openForm } from '#subjects/store/form.ts';
+import { PictureChoice, uploadStorePicture } from '#subjects/store/pictures.ts';
+import { attempt } from '#subjects/workspaces/attempt.ts';
 
 const failure = 'Could not update the template';
 

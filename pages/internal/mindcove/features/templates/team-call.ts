@@ -1,6 +1,6 @@
-import { teamTemplatesPath } from '../../../../../contract/store.ts';
-import type { TeamAction, TeamAnswers, TeamFields } from '../../../../../contract/team-templates.ts';
-import { postAsUser } from '../../../common/remote.ts';
+import { postAsUser } from '#common/remote.ts';
+import { teamTemplatesPath } from '#contract/store.ts';
+import type { TeamAction, TeamAnswers, TeamFields } from '#contract/team-templates.ts';
 
 /** One call of the service of team templates. Rejects with a sentence for the user. */
 export async function teamCall<Action extends TeamAction>(action: Action, fields: TeamFields<Action>): Promise<TeamAnswers[Action]> {

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { fakeService } from '../../../editor/testing/fake-service.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { fakeService } from '#editor/testing/fake-service.ts';
 import { openTestBoard } from '../../testing/openTestBoard.ts';
 import { regrouped } from './staff.ts';
 import { TemplateListing } from './TemplateListing.ts';

@@ -1,20 +1,13 @@
 import './timer.css';
 import { html, nothing, render } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
-import {
-  idleTimer,
-  remainingOf,
-  type TimerCommand,
-  type TimerState,
-  type TimerSync,
-  timerAfter,
-} from '../../../../../contract/rooms/timer.ts';
-import { icon } from '../../../common/icons.ts';
-import { toolButton } from '../../../common/widgets/controls.ts';
-import { dragFloating } from '../../../common/widgets/drag-floating.ts';
-import { notice } from '../../../common/widgets/notice.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
-import type { EditorController } from '../../../editor/canvas/EditorController.ts';
+import { icon } from '#common/icons.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { dragFloating } from '#common/widgets/drag-floating.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import { idleTimer, remainingOf, type TimerCommand, type TimerState, type TimerSync, timerAfter } from '#contract/rooms/timer.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { askForTimer } from './timer-dialog.ts';
 import { playSound } from './tones.ts';
 

@@ -1,7 +1,7 @@
 import { nothing } from 'lit';
-import type { TimerSync } from '../../../../../contract/rooms/timer.ts';
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { Lazy } from '../../../editor/features/Lazy.ts';
+import type { TimerSync } from '#contract/rooms/timer.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { Lazy } from '#editor/features/Lazy.ts';
 
 const controller = new Lazy('timerController', async () => (await import('./TimerController.ts')).TimerController);
 

@@ -1,9 +1,9 @@
 import { html } from 'lit';
 import { live } from 'lit/directives/live.js';
-import { clamp } from '../../../../../contract/clamp.ts';
-import { checkBox } from '../../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../../common/widgets/dialog.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { checkBox } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { clamp } from '#contract/clamp.ts';
 
 export interface TimerChoice {
   title: string;

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { idleTimer } from '../../../../../contract/rooms/timer.ts';
+import { idleTimer } from '#contract/rooms/timer.ts';
 import { openTestBoard } from '../../testing/openTestBoard.ts';
 import { TimerController } from './TimerController.ts';
 

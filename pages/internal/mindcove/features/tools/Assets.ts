@@ -1,5 +1,5 @@
 import { html, render } from 'lit';
-import { tabs } from '../../../common/widgets/tabs.ts';
+import { tabs } from '#common/widgets/tabs.ts';
 import { shapeDiagramPrompt } from './shape-diagram.ts';
 import type { TopbarController } from './TopbarController.ts';
 

@@ -1,9 +1,9 @@
-import type { QZ_Component } from '../../../editor/model/QZ_Component.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import './tools.css';
 import { render } from 'lit';
-import { closePopovers, openPopover } from '../../../common/widgets/popover.ts';
-import { type Placeable, startPlacing } from '../../../editor/canvas/input/start-placing.ts';
-import { runGesture } from '../../../stage/run-gesture.ts';
+import { closePopovers, openPopover } from '#common/widgets/popover.ts';
+import { type Placeable, startPlacing } from '#editor/canvas/input/start-placing.ts';
+import { runGesture } from '#stage/run-gesture.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 import { AddAnything } from './AddAnything.ts';
 import { Assets, type LibraryType } from './Assets.ts';

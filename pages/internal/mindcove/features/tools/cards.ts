@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit';
-import type { QZ_ComponentItem } from '../../../editor/components/base/family.ts';
+import type { QZ_ComponentItem } from '#editor/components/base/family.ts';
 import type { TopbarController } from './TopbarController.ts';
 
 export const columns = 4;

@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit';
-import type { IconName } from '../../../common/icons.ts';
-import { ctrl } from '../../../common/utils/platform.ts';
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { Lazy } from '../../../editor/features/Lazy.ts';
+import type { IconName } from '#common/icons.ts';
+import { ctrl } from '#common/utils/platform.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { Lazy } from '#editor/features/Lazy.ts';
 import { pillButton } from '../../window/tool-pill.ts';
 import type { TopMenu } from './TopbarController.ts';
 

@@ -1,7 +1,7 @@
-import { ctrl } from '../../../common/utils/platform.ts';
-import type { EditorController } from '../../../editor/canvas/EditorController.ts';
-import type { Feature } from '../../../editor/features/Feature.ts';
-import { pencil } from '../../../editor/features/pencil/feature.ts';
+import { ctrl } from '#common/utils/platform.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import type { Feature } from '#editor/features/Feature.ts';
+import { pencil } from '#editor/features/pencil/feature.ts';
 import { pillButton } from '../../window/tool-pill.ts';
 
 const toggle = async (editor: EditorController) => (await editor.use('drawController'))?.toggleDrawMode();

@@ -1,6 +1,6 @@
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import type { QZ_ComponentItem } from '../../../editor/components/base/family.ts';
-import { catalogue } from '../../../editor/features/palette/catalogue.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_ComponentItem } from '#editor/components/base/family.ts';
+import { catalogue } from '#editor/features/palette/catalogue.ts';
 
 /** The ending of the user names of our own staff, a setting of the deployment. */
 const staffSuffix: string = import.meta.env.VITE_STAFF_SUFFIX ?? '';

@@ -1,5 +1,5 @@
 import { html, type TemplateResult } from 'lit';
-import { icon } from '../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
 import type { TopbarController } from './TopbarController.ts';
 
 /** What a diagram is that uses the shapes of a pack. Those of any other pack say nothing about it. */

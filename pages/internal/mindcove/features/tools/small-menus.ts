@@ -1,6 +1,6 @@
 import { html } from 'lit';
-import { type IconName, icon } from '../../../common/icons.ts';
-import { notePalette } from '../../../editor/components/notes/paper.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { notePalette } from '#editor/components/notes/paper.ts';
 import { cards } from './cards.ts';
 import { offeredComps } from './registry.ts';
 import type { TopbarController } from './TopbarController.ts';

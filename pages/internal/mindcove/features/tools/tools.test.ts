@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import '../../../../styles/index.css';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { searchItems } from '../../../editor/features/palette/search-items.ts';
-import { QZ_ChangeManager } from '../../../editor/model/QZ_ChangeManager.ts';
+import '#styles/index.css';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { searchItems } from '#editor/features/palette/search-items.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import { keyChip } from '../../window/tool-pill.ts';
 import { boardComponentRegistry, skipComp } from './registry.ts';

@@ -1,5 +1,5 @@
-import { isUnder } from '../../../../../contract/link-preview.ts';
-import type { IconName } from '../../../common/icons.ts';
+import type { IconName } from '#common/icons.ts';
+import { isUnder } from '#contract/link-preview.ts';
 
 export interface EmbedApp {
   id: string;

@@ -1,10 +1,10 @@
-import { QZ_DesignEmbedManager } from '../../../common/managers.ts';
-import { tellProblem } from '../../../common/problems.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import type { QZ_Project } from '../../../common/records/QZ_Project.ts';
-import { uploadFile } from '../../../common/remote.ts';
-import { pickFiles } from '../../../common/utils/pick-files.ts';
-import { notice } from '../../../common/widgets/notice.ts';
+import { QZ_DesignEmbedManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { uploadFile } from '#common/remote.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { notice } from '#common/widgets/notice.ts';
 import { announceChange } from '../announce.ts';
 
 /** The card of an embed takes the picture that the embedded page offers. */

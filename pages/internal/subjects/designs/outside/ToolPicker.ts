@@ -1,10 +1,10 @@
-import { type OutsideItem, outsideIdOf } from '../../../../../contract/records/OutsideItem.ts';
-import { QZ_ThirdPartyManager } from '../../../common/managers.ts';
-import { problemText } from '../../../common/problems.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import type { QZ_Atelion } from '../../../common/records/QZ_Atelion.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { notice } from '../../../common/widgets/notice.ts';
+import { QZ_ThirdPartyManager } from '#common/managers.ts';
+import { problemText } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { type OutsideItem, outsideIdOf } from '#contract/records/OutsideItem.ts';
 import { logs } from '../../workspaces/attempt.ts';
 import type { Setup, Tool } from './tools.ts';
 

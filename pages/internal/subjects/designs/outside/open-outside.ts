@@ -1,8 +1,8 @@
-import { QZ_ThirdPartyManager } from '../../../common/managers.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { jsonObject } from '../../../common/records/json.ts';
-import { QZ_Project } from '../../../common/records/QZ_Project.ts';
-import { shell } from '../../../common/shell.ts';
+import { QZ_ThirdPartyManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { jsonObject } from '#common/records/json.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { shell } from '#common/shell.ts';
 import { logs } from '../../workspaces/attempt.ts';
 import { audienceOf } from '../announce.ts';
 import { thirdpartyApps } from './tools.ts';

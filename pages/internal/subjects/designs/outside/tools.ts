@@ -1,5 +1,5 @@
-import type { OutsideTool } from '../../../../../contract/records/OutsideItem.ts';
-import type { IconName } from '../../../common/icons.ts';
+import type { IconName } from '#common/icons.ts';
+import type { OutsideTool } from '#contract/records/OutsideItem.ts';
 
 /** A configuration as its form shows it: a token of its own, rows, or both. */
 export interface Setup {

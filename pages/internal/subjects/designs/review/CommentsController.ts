@@ -1,10 +1,10 @@
-import { QZ_DesignFileManager } from '../../../common/managers.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import type { QZ_DesignFileCommentMarker as Marker, QZ_DesignFileCommentMessage as Message } from '../../../common/records/design-files.ts';
-import { uploadFile } from '../../../common/remote.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
-import { notice } from '../../../common/widgets/notice.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
+import { QZ_DesignFileManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_DesignFileCommentMarker as Marker, QZ_DesignFileCommentMessage as Message } from '#common/records/design-files.ts';
+import { uploadFile } from '#common/remote.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import { mayShare } from '../../sharing/open.ts';
 import { logs } from '../../workspaces/attempt.ts';
 import { audienceOf } from '../announce.ts';

@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { ref } from 'lit/directives/ref.js';
-import { icon } from '../../../common/icons.ts';
-import type { QZ_DesignFileCommentMarker as Marker, QZ_DesignFileCommentMessage as Message } from '../../../common/records/design-files.ts';
-import { avatar } from '../../../common/widgets/avatar.ts';
-import { toolButton } from '../../../common/widgets/fields/choices.ts';
+import { icon } from '#common/icons.ts';
+import type { QZ_DesignFileCommentMarker as Marker, QZ_DesignFileCommentMessage as Message } from '#common/records/design-files.ts';
+import { avatar } from '#common/widgets/avatar.ts';
+import { toolButton } from '#common/widgets/fields/choices.ts';
 import { onEscape, takeFocus, typed } from '../fields.ts';
 import type { CommentsController } from './CommentsController.ts';
 

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import type { QZ_DesignFileCommentMarker as Marker } from '../../../common/records/design-files.ts';
-import { formatMediaTime } from '../../../common/utils/amounts.ts';
+import { icon } from '#common/icons.ts';
+import type { QZ_DesignFileCommentMarker as Marker } from '#common/records/design-files.ts';
+import { formatMediaTime } from '#common/utils/amounts.ts';
 import { frameOf } from '../viewers/posters.ts';
 import type { VideoViewer } from '../viewers/VideoViewer.ts';
 import type { CommentsController } from './CommentsController.ts';

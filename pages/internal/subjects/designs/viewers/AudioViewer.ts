@@ -1,8 +1,8 @@
 import { html } from 'lit';
 import { ref } from 'lit/directives/ref.js';
-import { icon } from '../../../common/icons.ts';
-import { Player } from '../../../common/media/Player.ts';
-import { toolButton } from '../../../common/widgets/fields/choices.ts';
+import { icon } from '#common/icons.ts';
+import { Player } from '#common/media/Player.ts';
+import { toolButton } from '#common/widgets/fields/choices.ts';
 import type { DesignFilesController } from '../DesignFilesController.ts';
 import { typed } from '../fields.ts';
 import type { Viewer } from './Viewer.ts';

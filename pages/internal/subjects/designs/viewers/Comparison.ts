@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { clamp } from '../../../../../contract/clamp.ts';
-import type { QZ_DesignFileVersion } from '../../../common/records/design-files.ts';
-import { toolButton } from '../../../common/widgets/fields/choices.ts';
+import type { QZ_DesignFileVersion } from '#common/records/design-files.ts';
+import { toolButton } from '#common/widgets/fields/choices.ts';
+import { clamp } from '#contract/clamp.ts';
 import type { DesignFilesController } from '../DesignFilesController.ts';
 import { followPointer } from '../fields.ts';
 

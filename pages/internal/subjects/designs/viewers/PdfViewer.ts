@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { clamp } from '../../../../../contract/clamp.ts';
-import { fetchFromService } from '../../../common/remote.ts';
-import { toolButton } from '../../../common/widgets/fields/choices.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { toolButton } from '#common/widgets/fields/choices.ts';
+import { clamp } from '#contract/clamp.ts';
 import type { DesignFilesController } from '../DesignFilesController.ts';
 import { PdfPages } from './PdfPages.ts';
 import { loading, unreadable, type Viewer } from './Viewer.ts';

@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit';
 import { ref } from 'lit/directives/ref.js';
-import { clamp } from '../../../../../contract/clamp.ts';
-import { icon } from '../../../common/icons.ts';
-import { openMenu } from '../../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { clamp } from '#contract/clamp.ts';
 import type { DesignFilesController } from '../DesignFilesController.ts';
 import { followPointer } from '../fields.ts';
 import { pictureComments } from '../review/picture-comments.ts';

@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit';
 import { live } from 'lit/directives/live.js';
 import { ref } from 'lit/directives/ref.js';
-import { clamp } from '../../../../../contract/clamp.ts';
-import { formatMediaTime } from '../../../common/utils/amounts.ts';
-import { dropDown, toolButton } from '../../../common/widgets/fields/choices.ts';
+import { formatMediaTime } from '#common/utils/amounts.ts';
+import { dropDown, toolButton } from '#common/widgets/fields/choices.ts';
+import { clamp } from '#contract/clamp.ts';
 import type { DesignFilesController } from '../DesignFilesController.ts';
 import { typed } from '../fields.ts';
 import { checkLivePreview, timelineMarkers } from '../review/video-comments.ts';

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
-import { emptyState } from '../../../common/widgets/empty-state.ts';
-import { busyLine } from '../../../common/widgets/progress.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 
 /** Shows the open version of one kind of design file. */
 export interface Viewer {

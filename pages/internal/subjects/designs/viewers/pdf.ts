@@ -6,7 +6,7 @@ import {
   TextLayer,
 } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import workerURL from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker&url';
-import { QZ_Global } from '../../../common/QZ_Global.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
 
 GlobalWorkerOptions.workerSrc = workerURL;
 

@@ -1,8 +1,8 @@
-import { meetingTag, type ProbeAnswer, type PushData, type WorkerMessage } from '../../../../../contract/notices/push.ts';
-import { QZ_Global } from '../../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { fetchFromService, postAsUser } from '../../../common/remote.ts';
-import { readStored, writeStored } from '../../../common/utils/storage.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { fetchFromService, postAsUser } from '#common/remote.ts';
+import { readStored, writeStored } from '#common/utils/storage.ts';
+import { meetingTag, type ProbeAnswer, type PushData, type WorkerMessage } from '#contract/notices/push.ts';
 import { desktopNotice } from '../desktop-notice.ts';
 import serviceWorkerFile from './push-worker.ts?worker&url';
 

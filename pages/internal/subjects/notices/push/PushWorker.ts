@@ -1,4 +1,4 @@
-import type { ProbeAnswer, PushData, WorkerMessage } from '../../../../../contract/notices/push.ts';
+import type { ProbeAnswer, PushData, WorkerMessage } from '#contract/notices/push.ts';
 
 /** What the worker uses of its surroundings. */
 export interface WorkerScope {

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { PushData, WorkerMessage } from '../../../../../contract/notices/push.ts';
+import type { PushData, WorkerMessage } from '#contract/notices/push.ts';
 import { PushController } from './PushController.ts';
 import { PushWorker } from './PushWorker.ts';
 

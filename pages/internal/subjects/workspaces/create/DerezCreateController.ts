@@ -1,9 +1,9 @@
-import { boardMode } from '../../../../../contract/store.ts';
-import type { QZ_Atelion } from '../../../common/records/QZ_Atelion.ts';
-import type { QZ_Project } from '../../../common/records/QZ_Project.ts';
-import { requireAI } from '../../../common/utils/ai.ts';
-import { pickFiles } from '../../../common/utils/pick-files.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import { requireAI } from '#common/utils/ai.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { boardMode } from '#contract/store.ts';
 import { mintKey } from '../../account/window-key.ts';
 import type { FileKind } from '../../files/kinds.ts';
 import { createSpace } from '../spaces.ts';

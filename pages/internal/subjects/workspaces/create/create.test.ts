@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { QZ_Atelion } from '../../../common/records/QZ_Atelion.ts';
+import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
 import { PagedListing } from '../PagedListing.ts';
 import { DerezCreateController } from './DerezCreateController.ts';
 import { blankStarts, findStarts, templateStart } from './starts.ts';

@@ -1,7 +1,7 @@
-import type { GalleryQuery } from '../../../../../contract/managers/QZ_DashboardTemplateManager.ts';
-import { QZ_DashboardTemplateManager, QZ_PowerupManager, QZ_WireframeStoreManager } from '../../../common/managers.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { guidGenerator } from '../../../common/utils/ids.ts';
+import { QZ_DashboardTemplateManager, QZ_PowerupManager, QZ_WireframeStoreManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import type { GalleryQuery } from '#contract/managers/QZ_DashboardTemplateManager.ts';
 import { PagedListing } from '../PagedListing.ts';
 import { findStarts, kitStart, powerupStart, type Start, templateStart } from './starts.ts';
 

@@ -1,6 +1,6 @@
 import './create.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
 import type { Start } from './starts.ts';
 
 export interface TileActions {

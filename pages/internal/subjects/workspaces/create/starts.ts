@@ -1,9 +1,9 @@
-import type { AIStart } from '../../../../../contract/ai/start.ts';
-import type { PowerupRecord } from '../../../../../contract/records/PowerupRecord.ts';
-import type { StoreItemRecord } from '../../../../../contract/records/SavedComponentRecord.ts';
-import { boardCategories, boardMode, storeCategories } from '../../../../../contract/store.ts';
-import type { IconName } from '../../../common/icons.ts';
-import { capitalizeWords } from '../../../common/utils/text.ts';
+import type { IconName } from '#common/icons.ts';
+import { capitalizeWords } from '#common/utils/text.ts';
+import type { AIStart } from '#contract/ai/start.ts';
+import type { PowerupRecord } from '#contract/records/PowerupRecord.ts';
+import type { StoreItemRecord } from '#contract/records/SavedComponentRecord.ts';
+import { boardCategories, boardMode, storeCategories } from '#contract/store.ts';
 import type { FileKind, PageSize } from '../../files/kinds.ts';
 import type { StartWish } from './ai/keep-start.ts';
 

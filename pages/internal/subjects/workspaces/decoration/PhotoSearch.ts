@@ -1,6 +1,6 @@
-import type { FoundPhotos, Photo } from '../../../../../contract/covers.ts';
-import { QZ_Global } from '../../../common/QZ_Global.ts';
-import { fetchFromService } from '../../../common/remote.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { fetchFromService } from '#common/remote.ts';
+import type { FoundPhotos, Photo } from '#contract/covers.ts';
 import { PagedListing } from '../PagedListing.ts';
 import { type ChosenPicture, measure } from './pictures.ts';
 

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../../common/icons.ts';
-import { pickFiles } from '../../../common/utils/pick-files.ts';
-import { alert } from '../../../common/widgets/questions.ts';
+import { icon } from '#common/icons.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { alert } from '#common/widgets/questions.ts';
 import { type ChosenPicture, measure, refusalOf } from './pictures.ts';
 
 export interface UploadOptions {

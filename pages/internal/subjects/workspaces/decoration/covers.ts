@@ -1,10 +1,10 @@
-import { coverSeparator, plainCover } from '../../../../../contract/covers.ts';
-import { QZ_AtelionManager } from '../../../common/managers.ts';
-import { loadPicture } from '../../../common/media/picture-address.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import { QZ_Atelion } from '../../../common/records/QZ_Atelion.ts';
-import { smallGuidGenerator } from '../../../common/utils/ids.ts';
-import { alert, confirm } from '../../../common/widgets/questions.ts';
+import { QZ_AtelionManager } from '#common/managers.ts';
+import { loadPicture } from '#common/media/picture-address.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { smallGuidGenerator } from '#common/utils/ids.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
+import { coverSeparator, plainCover } from '#contract/covers.ts';
 import { attempt } from '../attempt.ts';
 import { announceLook, type ChosenPicture, uploadPicture } from './pictures.ts';
 

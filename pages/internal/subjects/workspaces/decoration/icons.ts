@@ -1,9 +1,9 @@
-import { type ArtworkEntry, assetPath } from '../../../../../contract/artwork.ts';
-import { QZ_AtelionManager, QZ_ImageManager } from '../../../common/managers.ts';
-import { loadPicture, pictureAddress } from '../../../common/media/picture-address.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import type { QZ_Atelion } from '../../../common/records/QZ_Atelion.ts';
-import { confirm } from '../../../common/widgets/questions.ts';
+import { QZ_AtelionManager, QZ_ImageManager } from '#common/managers.ts';
+import { loadPicture, pictureAddress } from '#common/media/picture-address.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import { type ArtworkEntry, assetPath } from '#contract/artwork.ts';
 import { recordActivity } from '../../notices/activity.ts';
 import { attempt } from '../attempt.ts';
 import { announceLook, uploadPicture } from './pictures.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { largestIcon } from '../../../../../contract/covers.ts';
+import { largestIcon } from '#contract/covers.ts';
 import { refusalOf } from './pictures.ts';
 
 test.each([

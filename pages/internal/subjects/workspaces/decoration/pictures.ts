@@ -1,7 +1,7 @@
-import { loadPicture } from '../../../common/media/picture-address.ts';
-import { QZ_UserSession } from '../../../common/QZ_UserSession.ts';
-import type { QZ_Atelion } from '../../../common/records/QZ_Atelion.ts';
-import { uploadFile } from '../../../common/remote.ts';
+import { loadPicture } from '#common/media/picture-address.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { uploadFile } from '#common/remote.ts';
 import type { NoticeItem } from '../../notices/QZ_DashboardRTCController.ts';
 import { logs } from '../attempt.ts';
 

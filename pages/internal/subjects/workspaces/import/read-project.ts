@@ -1,8 +1,8 @@
-import type { UnpackedProject } from '../../../../../contract/main/files.ts';
-import type { ImportedProject } from '../../../../../contract/project-import.ts';
-import { isLibraryID } from '../../../common/media/picture-address.ts';
-import { textOf } from '../../../common/utils/compressed.ts';
-import { htmlUnescape } from '../../../common/utils/escaping.ts';
+import { isLibraryID } from '#common/media/picture-address.ts';
+import { textOf } from '#common/utils/compressed.ts';
+import { htmlUnescape } from '#common/utils/escaping.ts';
+import type { UnpackedProject } from '#contract/main/files.ts';
+import type { ImportedProject } from '#contract/project-import.ts';
 import { isFileName, storedDate } from '../../files/Listing.ts';
 
 /** All of an unpacked project file, with the bytes of its `files` in their order. */

@@ -1,16 +1,10 @@
-import type {
-  CategoriesAnswer,
-  TemplateFrame,
-  TemplateReference,
-  TemplatesAnswer,
-  templateShapes,
-} from '../../../../../../contract/frame-templates.ts';
-import { sizeOfTemplate } from '../../../../../../contract/powerups/video/templates.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { fetchFromService } from '../../../../common/remote.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import type { QZ_Component } from '../../../model/QZ_Component.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { CategoriesAnswer, TemplateFrame, TemplateReference, TemplatesAnswer, templateShapes } from '#contract/frame-templates.ts';
+import { sizeOfTemplate } from '#contract/powerups/video/templates.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { EditorController } from '../../EditorController.ts';
 
 /** In units of the frame. */

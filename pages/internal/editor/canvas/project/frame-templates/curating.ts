@@ -1,10 +1,10 @@
-import type { StaffAction, StaffAnswers, StaffFields } from '../../../../../../contract/frame-templates.ts';
-import { QZ_PackManager } from '../../../../common/managers.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { fetchFromService } from '../../../../common/remote.ts';
-import { guidGenerator } from '../../../../common/utils/ids.ts';
-import { writeLibrary } from '../../../model/saved/copy-document.ts';
+import { QZ_PackManager } from '#common/managers.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import type { StaffAction, StaffAnswers, StaffFields } from '#contract/frame-templates.ts';
+import { writeLibrary } from '#editor/model/saved/copy-document.ts';
 import type { EditorController } from '../../EditorController.ts';
 import { drawPicture, pictureFile } from '../../sheets/draw-sheet.ts';
 import { itemsSheet } from '../../sheets/sheets.ts';

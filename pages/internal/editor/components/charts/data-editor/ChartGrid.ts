@@ -1,8 +1,8 @@
 import { html, nothing, render } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { live } from 'lit/directives/live.js';
-import { icon } from '../../../../common/icons.ts';
-import { sortable } from '../../../../common/widgets/lists/sortable.ts';
+import { icon } from '#common/icons.ts';
+import { sortable } from '#common/widgets/lists/sortable.ts';
 import { type Axis, type ChartTable, cleanNumber } from './ChartTable.ts';
 
 /** A cell, or with one of the two a whole row or column. */

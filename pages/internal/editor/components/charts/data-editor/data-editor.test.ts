@@ -1,9 +1,9 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { valueAfter } from '../../../model/sharing/merge.ts';
-import { canvasAtHand } from '../../../testing/canvas-at-hand.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { valueAfter } from '#editor/model/sharing/merge.ts';
+import { canvasAtHand } from '#editor/testing/canvas-at-hand.ts';
 import type { DataChart } from '../DataChart.ts';
 import { QZ_LineChart } from '../older/QZ_LineChart.ts';
 import { QZ_PieChart2 } from '../QZ_PieChart2.ts';

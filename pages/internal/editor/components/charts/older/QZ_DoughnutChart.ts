@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { colorRow, PropertiesPanel, slider, withProperties } from '../../base/kind.ts';
 import { editDataButton } from '../chart-panels.ts';
 import { disc, type Mark } from '../plots/marks.ts';

@@ -1,5 +1,5 @@
 import { colord } from 'colord';
-import type { Box } from '../../../../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import type { TableData } from '../chart-text.ts';
 import { type Shape, segment } from '../plots/marks.ts';
 

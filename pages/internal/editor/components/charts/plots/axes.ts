@@ -1,6 +1,6 @@
 import { type ScaleLinear, scaleLinear } from 'd3-scale';
-import { clamp } from '../../../../../../contract/clamp.ts';
-import type { Box } from '../../../../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
 import { type Mark, numberText, type Plotted, segment, shortened, widest } from './marks.ts';
 
 /** A place on an axis, as a share of its length from the left or from below. */

@@ -1,4 +1,4 @@
-import type { Box } from '../../../../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import { disc, type Mark, type Series, shortened, textWidth } from './marks.ts';
 
 const margin = 14;

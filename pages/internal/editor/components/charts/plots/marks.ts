@@ -1,5 +1,5 @@
 import { html, nothing, svg, type TemplateResult } from 'lit';
-import { areOverlapping, type Box } from '../../../../common/utils/geometry.ts';
+import { areOverlapping, type Box } from '#common/utils/geometry.ts';
 
 /** A path of a chart, in the units of its box. Each can be drawn clean or by hand. */
 export interface Shape {

@@ -1,5 +1,5 @@
 import { curveLinearClosed, line, pie as pieLayout } from 'd3-shape';
-import { getContrastColor } from '../../../../common/utils/colours.ts';
+import { getContrastColor } from '#common/utils/colours.ts';
 import { valueScale } from './axes.ts';
 import { disc, type Mark, numberText, type Plot, segment, shortened, textWidth, wedge, widest } from './marks.ts';
 

@@ -1,4 +1,4 @@
-import { keepingCorner } from '../../../model/fit.ts';
+import { keepingCorner } from '#editor/model/fit.ts';
 import type { Item } from '../../base/kind.ts';
 import {
   dropDown,

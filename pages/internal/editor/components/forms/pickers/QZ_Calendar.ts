@@ -1,4 +1,4 @@
-import { getContrastColor } from '../../../../common/utils/colours.ts';
+import { getContrastColor } from '#common/utils/colours.ts';
 import {
   colorRow,
   fill,

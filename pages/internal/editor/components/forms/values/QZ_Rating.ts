@@ -1,4 +1,4 @@
-import { hexToRGB } from '../../../../common/utils/colours.ts';
+import { hexToRGB } from '#common/utils/colours.ts';
 import {
   border,
   fill,

@@ -1,5 +1,5 @@
 import { join } from 'lit/directives/join.js';
-import { getContrastColor } from '../../../../common/utils/colours.ts';
+import { getContrastColor } from '#common/utils/colours.ts';
 import {
   border,
   fill,

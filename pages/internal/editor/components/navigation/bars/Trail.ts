@@ -1,5 +1,5 @@
 import { join } from 'lit/directives/join.js';
-import { markup } from '../../../../common/templates.ts';
+import { markup } from '#common/templates.ts';
 import {
   checkBox,
   colorRow,

@@ -1,18 +1,10 @@
-import type { BoardEvent } from '../../../../../../contract/powerups/artifact/board-calls.ts';
-import type {
-  FromApplication,
-  People,
-  Picked,
-  Said,
-  ToApplication,
-  Tool,
-  ToolArguments,
-} from '../../../../../../contract/powerups/artifact/messages.ts';
-import { hasApplication, readArtifact } from '../../../../../../contract/powerups/artifact/record.ts';
-import type { SharedState } from '../../../../../../contract/powerups/artifact/state.ts';
-import { uploadedFile } from '../../../../common/fonts/local-fonts.ts';
-import { focusedElement } from '../../../../common/utils/focus.ts';
-import { notice } from '../../../../common/widgets/notice.ts';
+import { uploadedFile } from '#common/fonts/local-fonts.ts';
+import { focusedElement } from '#common/utils/focus.ts';
+import { notice } from '#common/widgets/notice.ts';
+import type { BoardEvent } from '#contract/powerups/artifact/board-calls.ts';
+import type { FromApplication, People, Picked, Said, ToApplication, Tool, ToolArguments } from '#contract/powerups/artifact/messages.ts';
+import { hasApplication, readArtifact } from '#contract/powerups/artifact/record.ts';
+import type { SharedState } from '#contract/powerups/artifact/state.ts';
 import { Budget } from './Budget.ts';
 import { withContents } from './data-address.ts';
 import { EmbedLayer } from './EmbedLayer.ts';

@@ -1,7 +1,7 @@
-import { isRecord } from '../../../../../../contract/plain-data.ts';
-import type { BoardAnswers } from '../../../../../../contract/powerups/artifact/board-calls.ts';
-import type { EmbedRequest, ToApplication } from '../../../../../../contract/powerups/artifact/messages.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import type { BoardAnswers } from '#contract/powerups/artifact/board-calls.ts';
+import type { EmbedRequest, ToApplication } from '#contract/powerups/artifact/messages.ts';
 import { Budget } from './Budget.ts';
 import { type Area, embedRect, numberIn, placeAt } from './geometry.ts';
 

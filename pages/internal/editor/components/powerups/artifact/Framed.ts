@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { Changes } from '../../../../../../contract/powerups/document.ts';
-import { offersAI } from '../../../../common/utils/ai.ts';
+import { offersAI } from '#common/utils/ai.ts';
+import type { Changes } from '#contract/powerups/document.ts';
 import { TitledPowerUp } from '../base/TitledPowerUp.ts';
 import { askForApplication } from './asking.ts';
 import { pressOn } from './frame-keys.ts';

@@ -1,5 +1,5 @@
-import { isRecord } from '../../../../../../contract/plain-data.ts';
-import { parseArtifact } from '../../../../../../contract/powerups/artifact/record.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { parseArtifact } from '#contract/powerups/artifact/record.ts';
 import {
   compareVersions,
   type Delta,
@@ -10,7 +10,7 @@ import {
   type Snapshot,
   type Version,
   type Versions,
-} from '../../../../../../contract/powerups/artifact/state.ts';
+} from '#contract/powerups/artifact/state.ts';
 
 /** In letters of its JSON. */
 export const MAX_STATE_BYTES = 400_000;

@@ -1,5 +1,5 @@
 import { html, nothing, render } from 'lit';
-import { progressBar } from '../../../../common/widgets/progress.ts';
+import { progressBar } from '#common/widgets/progress.ts';
 
 /** An application that never says that it has painted shows after so long all the same, in milliseconds. */
 const fallback = 12_000;

@@ -1,9 +1,14 @@
 import './artifact.css';
 import { html, nothing } from 'lit';
-import type { ArtifactEntry } from '../../../../../../contract/artifact-library.ts';
-import { clamp } from '../../../../../../contract/clamp.ts';
-import type { Grant } from '../../../../../../contract/powerups/artifact/board-calls.ts';
-import type { ArtifactUser, People } from '../../../../../../contract/powerups/artifact/messages.ts';
+import { defaultFont, fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { MenuAction } from '#common/widgets/menu.ts';
+import type { ArtifactEntry } from '#contract/artifact-library.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { Grant } from '#contract/powerups/artifact/board-calls.ts';
+import type { ArtifactUser, People } from '#contract/powerups/artifact/messages.ts';
 import {
   type ArtifactPointer,
   type ArtifactRecord,
@@ -14,16 +19,11 @@ import {
   readArtifact,
   withoutKeys,
   writeArtifact,
-} from '../../../../../../contract/powerups/artifact/record.ts';
-import { type Delta, mergeSnapshots, type SharedState, type Snapshot } from '../../../../../../contract/powerups/artifact/state.ts';
-import { plainText } from '../../../../../../contract/powerups/document.ts';
-import { defaultFont, fontFamilyOf, quotedFamily } from '../../../../common/fonts/local-fonts.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { downloadWithNotice } from '../../../../common/utils/download.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import type { MenuAction } from '../../../../common/widgets/menu.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { onPage } from '../../../model/services.ts';
+} from '#contract/powerups/artifact/record.ts';
+import { type Delta, mergeSnapshots, type SharedState, type Snapshot } from '#contract/powerups/artifact/state.ts';
+import { plainText } from '#contract/powerups/document.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { onPage } from '#editor/model/services.ts';
 import { aiSource } from '../../base/ai-source.ts';
 import { askingToolbar } from '../../base/converting.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';

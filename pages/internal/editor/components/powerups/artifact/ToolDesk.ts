@@ -1,6 +1,6 @@
-import type { FromApplication, Picked, ToApplication, Tool, ToolArguments } from '../../../../../../contract/powerups/artifact/messages.ts';
-import { readArtifact } from '../../../../../../contract/powerups/artifact/record.ts';
-import { downloadWithNotice } from '../../../../common/utils/download.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import type { FromApplication, Picked, ToApplication, Tool, ToolArguments } from '#contract/powerups/artifact/messages.ts';
+import { readArtifact } from '#contract/powerups/artifact/record.ts';
 import { Allowance, Failure, patienceForAI, within } from './Allowance.ts';
 import type { ArtifactOwner } from './ArtifactView.ts';
 import { Budget } from './Budget.ts';

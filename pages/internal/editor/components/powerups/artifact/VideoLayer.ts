@@ -1,4 +1,4 @@
-import type { ToApplication, VideoRequest } from '../../../../../../contract/powerups/artifact/messages.ts';
+import type { ToApplication, VideoRequest } from '#contract/powerups/artifact/messages.ts';
 import { numberIn, placeAt, videoRect } from './geometry.ts';
 
 /** Where the players of the video service come from. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { codePath, dataPath, emptyArtifact, readArtifact, writeArtifact } from '../../../../../../contract/powerups/artifact/record.ts';
-import { withRuntime } from '../../../../../../service/managers/artifacts/page.ts';
+import { codePath, dataPath, emptyArtifact, readArtifact, writeArtifact } from '#contract/powerups/artifact/record.ts';
+import { withRuntime } from '#service/managers/artifacts/page.ts';
 import { QZ_ArtifactClock } from '../../base/service-clock.ts';
 import { embedRect } from './geometry.ts';
 import { LIVE_GAP_MS, LIVE_SAVE_MS, LiveState, MAX_STATE_BYTES } from './LiveState.ts';
@@ -210,7 +210,7 @@ test('the time is that of the quickest answer, and late ones and those that are 
 });
 
 test('what an undo takes back are new writes, and what others have changed since stays', async () => {
-  const { mergeArtifacts } = await import('../../../../../../contract/powerups/artifact/record.ts');
+  const { mergeArtifacts } = await import('#contract/powerups/artifact/record.ts');
   const record = (state: object, stateVers: object, rev = 1) => JSON.stringify({ pointer: { rev }, state, stateVers });
   const before = record({ a: 1, b: 1 }, { a: [1, 'x', 0], b: [1, 'x', 0] });
   const after = record({ a: 2, b: 2, c: 2 }, { a: [2, 'x', 0], b: [2, 'x', 0], c: [2, 'x', 0] });

@@ -1,4 +1,4 @@
-import type { Picked } from '../../../../../../contract/powerups/artifact/messages.ts';
+import type { Picked } from '#contract/powerups/artifact/messages.ts';
 
 const unavailable = 'not-available';
 

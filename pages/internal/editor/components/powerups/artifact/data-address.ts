@@ -1,6 +1,6 @@
-import { isRecord } from '../../../../../../contract/plain-data.ts';
-import { dataAddress } from '../../../../common/media/data-file.ts';
-import { pictureAddress } from '../../../../common/media/picture-address.ts';
+import { dataAddress } from '#common/media/data-file.ts';
+import { pictureAddress } from '#common/media/picture-address.ts';
+import { isRecord } from '#contract/plain-data.ts';
 
 /** An application of the library reaches no project. What it is told holds the pictures themselves, each with its id. */
 export async function withContents<Value>(told: Value): Promise<Value> {

@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 
 /** What an application says is a number, held within bounds; 0 for anything else. */
 export const numberIn = (value: unknown, least: number, most: number): number =>

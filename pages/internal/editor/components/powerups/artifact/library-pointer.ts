@@ -1,5 +1,5 @@
-import type { ArtifactEntry } from '../../../../../../contract/artifact-library.ts';
-import type { ArtifactPointer } from '../../../../../../contract/powerups/artifact/record.ts';
+import type { ArtifactEntry } from '#contract/artifact-library.ts';
+import type { ArtifactPointer } from '#contract/powerups/artifact/record.ts';
 
 /** Leads to the published copy, which never changes. */
 export const pointerTo = ({ id: libId, version, entry, token, hasData }: ArtifactEntry): ArtifactPointer => ({

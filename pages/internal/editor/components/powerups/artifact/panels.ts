@@ -1,7 +1,7 @@
-import { QZ_ARTIFACT_GRANTS } from '../../../../../../contract/powerups/artifact/grants.ts';
-import { hasApplication } from '../../../../../../contract/powerups/artifact/record.ts';
-import type { MenuItem } from '../../../../common/widgets/menu.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import { QZ_ARTIFACT_GRANTS } from '#contract/powerups/artifact/grants.ts';
+import { hasApplication } from '#contract/powerups/artifact/record.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { Asked } from '../../base/GeneratingToolbar.ts';
 import { menuButton, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import type { QZ_Artifact_ID } from './QZ_Artifact_ID.ts';

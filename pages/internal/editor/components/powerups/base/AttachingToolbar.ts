@@ -1,9 +1,9 @@
-import { pictureAddress } from '../../../../common/media/picture-address.ts';
-import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import { pickFiles } from '../../../../common/utils/pick-files.ts';
-import { toggleButton } from '../../../../common/widgets/controls.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
-import type { Owner } from '../../../model/PropertyStore.ts';
+import { pictureAddress } from '#common/media/picture-address.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { toggleButton } from '#common/widgets/controls.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { Owner } from '#editor/model/PropertyStore.ts';
 import { type Controlled, PowerUpToolbar } from './PowerUpToolbar.ts';
 
 /** In bytes. */

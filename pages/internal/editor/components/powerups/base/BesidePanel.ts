@@ -1,7 +1,7 @@
 import './beside-panel.css';
 import { render, type TemplateResult } from 'lit';
-import { closePopover, openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
-import { type Drawn, type Follower, followers } from '../../../model/render-queue.ts';
+import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
+import { type Drawn, type Follower, followers } from '#editor/model/render-queue.ts';
 
 /** Between the panel and what it is about, and between it and the edges of the window, in pixels. */
 const [gap, edge] = [12, 8];

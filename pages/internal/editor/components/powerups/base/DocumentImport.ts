@@ -1,9 +1,9 @@
 import './document-import.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
-import { type Dialog, openDialog } from '../../../../common/widgets/dialog.ts';
-import { fileDrop } from '../../../../common/widgets/file-drop.ts';
-import { busyLine } from '../../../../common/widgets/progress.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { fileDrop } from '#common/widgets/file-drop.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 import { ImportProblem } from './import-problem.ts';
 
 /** A longer text would be slow to write in. */

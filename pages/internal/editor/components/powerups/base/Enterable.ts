@@ -1,11 +1,11 @@
 import './powerups.css';
 import { html, nothing, render } from 'lit';
-import { type FontChoice, fontFamilyOf, loadFonts, quotedFamily } from '../../../../common/fonts/local-fonts.ts';
-import { focusedElement } from '../../../../common/utils/focus.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
-import { QZ_Component } from '../../../model/QZ_Component.ts';
-import { followers, renderSoon } from '../../../model/render-queue.ts';
-import { openPage } from '../../../model/services.ts';
+import { type FontChoice, fontFamilyOf, loadFonts, quotedFamily } from '#common/fonts/local-fonts.ts';
+import { focusedElement } from '#common/utils/focus.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { QZ_Component } from '#editor/model/QZ_Component.ts';
+import { followers, renderSoon } from '#editor/model/render-queue.ts';
+import { openPage } from '#editor/model/services.ts';
 import { fitSoon, leaveRoom, watchRoom } from './fitting.ts';
 import { makeGround } from './ground.ts';
 import { Presence } from './Presence.ts';

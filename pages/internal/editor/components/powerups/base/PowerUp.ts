@@ -1,15 +1,9 @@
 import { html } from 'lit';
-import {
-  type AnswerOf,
-  type Changes,
-  type DocumentForm,
-  encodedJSON,
-  type FieldsOf,
-} from '../../../../../../contract/powerups/document.ts';
-import { defaultFont } from '../../../../common/fonts/local-fonts.ts';
-import { keepingCorner } from '../../../model/fit.ts';
-import { longestSide } from '../../../model/page-size.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { defaultFont } from '#common/fonts/local-fonts.ts';
+import { type AnswerOf, type Changes, type DocumentForm, encodedJSON, type FieldsOf } from '#contract/powerups/document.ts';
+import { keepingCorner } from '#editor/model/fit.ts';
+import { longestSide } from '#editor/model/page-size.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { Enterable } from './Enterable.ts';
 import { fitSoon, withHidden } from './fitting.ts';
 

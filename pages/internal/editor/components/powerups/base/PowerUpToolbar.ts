@@ -1,10 +1,10 @@
 import './powerups.css';
 import { html, type TemplateResult } from 'lit';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { downloadWithNotice } from '../../../../common/utils/download.ts';
-import { type ColorProperty, type Property, switchBox, toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
-import { openColorPicker } from '../../../../common/widgets/fields/color-picker.ts';
-import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import { type ColorProperty, type Property, switchBox, toggleButton, toolButton } from '#common/widgets/controls.ts';
+import { openColorPicker } from '#common/widgets/fields/color-picker.ts';
+import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { type Generated, GeneratingToolbar } from '../../base/GeneratingToolbar.ts';
 import { colorRow } from '../../base/kind.ts';
 import { PropertiesPanel } from '../../base/PropertiesPanel.ts';

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit';
-import { icon } from '../../../../common/icons.ts';
-import { focusCanvas } from '../../../../common/widgets/canvas-focus.ts';
-import { isGroup } from '../../../model/PropertyStore.ts';
+import { icon } from '#common/icons.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { isGroup } from '#editor/model/PropertyStore.ts';
 import { hasLibrary } from '../../base/library-frame.ts';
 import type { Enterable } from './Enterable.ts';
 

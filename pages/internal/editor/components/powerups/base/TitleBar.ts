@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { PowerUp } from './PowerUp.ts';
 import { placeInside } from './places.ts';
 import { Writing } from './Writing.ts';

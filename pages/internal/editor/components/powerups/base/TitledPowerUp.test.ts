@@ -1,7 +1,7 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { TitledPowerUp } from './TitledPowerUp.ts';
 
 test.each(['QZ_Artifact_ID', 'QZ_PrototypeLite_ID', 'QZ_Design_ID', 'QZ_Wireframe_ID', 'QZ_FloorPlan_ID'])(

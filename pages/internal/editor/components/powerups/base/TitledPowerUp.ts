@@ -1,5 +1,5 @@
-import type { Changes } from '../../../../../../contract/powerups/document.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+import type { Changes } from '#contract/powerups/document.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { PowerUp } from './PowerUp.ts';
 import { TITLEBAR, TitleBar } from './TitleBar.ts';
 

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
-import { focusedElement } from '../../../../common/utils/focus.ts';
-import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
+import { focusedElement } from '#common/utils/focus.ts';
+import { mergePlainWords } from '#common/utils/merge-words.ts';
 
 export interface Written {
   readonly label: string;

@@ -1,9 +1,9 @@
-import { tellProblem } from '../../../../common/problems.ts';
-import { QZ_Permission } from '../../../../common/QZ_Permission.ts';
-import { requireAI } from '../../../../common/utils/ai.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import type { MenuAction } from '../../../../common/widgets/menu.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_Permission } from '#common/QZ_Permission.ts';
+import { requireAI } from '#common/utils/ai.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { MenuAction } from '#common/widgets/menu.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { askingToolbar, jobs } from '../../base/converting.ts';
 import type { Renderable } from '../../base/rendering.ts';
 

@@ -1,4 +1,4 @@
-import { focusedElement } from '../../../../common/utils/focus.ts';
+import { focusedElement } from '#common/utils/focus.ts';
 
 /** While the element has the keys, it hears what is copied, cut and pasted. `take` answers false where that is not for it. */
 export function followClipboard(element: HTMLElement, take: (event: ClipboardEvent) => boolean): void {

@@ -1,5 +1,5 @@
-import type { Drop } from '../../../../../../contract/powerups/lists.ts';
-import { runGesture, type ScreenPoint } from '../../../../stage/run-gesture.ts';
+import type { Drop } from '#contract/powerups/lists.ts';
+import { runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
 import type { PowerUp } from './PowerUp.ts';
 import { boxInside, placeInside } from './places.ts';
 

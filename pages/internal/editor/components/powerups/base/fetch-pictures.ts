@@ -1,7 +1,7 @@
-import { QZ_ImageManager } from '../../../../common/managers.ts';
-import { dataAddress } from '../../../../common/media/data-file.ts';
-import { addressNow, fetchFile, loadPicture } from '../../../../common/media/picture-address.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
+import { QZ_ImageManager } from '#common/managers.ts';
+import { dataAddress } from '#common/media/data-file.ts';
+import { addressNow, fetchFile, loadPicture } from '#common/media/picture-address.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
 
 export interface Picture {
   /** An address that holds it. */

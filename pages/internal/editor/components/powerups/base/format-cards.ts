@@ -1,6 +1,6 @@
 import './format-cards.css';
 import { html, type TemplateResult } from 'lit';
-import { type IconName, icon } from '../../../../common/icons.ts';
+import { type IconName, icon } from '#common/icons.ts';
 
 export interface FormatCard {
   readonly label: string;

@@ -1,4 +1,4 @@
-import { comesFrom, isTextField, targetOf } from '../../../../common/utils/focus.ts';
+import { comesFrom, isTextField, targetOf } from '#common/utils/focus.ts';
 import type { Enterable } from './Enterable.ts';
 
 /** What takes a press at once, also while the user is outside; an item of the document does not. */

@@ -1,7 +1,7 @@
-import type { Point } from '../../../../common/utils/geometry.ts';
-import { turned } from '../../../../stage/boxes.ts';
-import { isLocked } from '../../../model/PropertyStore.ts';
-import type { QZ_Component } from '../../../model/QZ_Component.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { isLocked } from '#editor/model/PropertyStore.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import { turned } from '#stage/boxes.ts';
 
 /**
  * A drawing that has grown to the left or upwards goes on there on the page too: what stood `before` at one place of the component,

@@ -1,4 +1,4 @@
-import type { EditorController } from '../../../canvas/EditorController.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 
 /** A stored text for a template of the store, which has the pictures of the project too; null when it names none, or cannot be read. */
 export function picturesInStore({ projectObj }: EditorController, data: string, storeTemplateID: string, isEncoded = true): string | null {

@@ -1,4 +1,4 @@
-import { type Box, getCorner, type Point } from '../../../../common/utils/geometry.ts';
+import { type Box, getCorner, type Point } from '#common/utils/geometry.ts';
 import type { Enterable } from './Enterable.ts';
 
 /** A place in the window, such as a pointer event, in the component's own pixels: whatever the zoom, and however it is turned. */

@@ -1,7 +1,7 @@
-import type { Folders, Member } from '../../../../../../contract/powerups/planning.ts';
-import { pictureAddress } from '../../../../common/media/picture-address.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
+import { pictureAddress } from '#common/media/picture-address.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { Folders, Member } from '#contract/powerups/planning.ts';
 
 export const projectFolders = (): Folders => ({
   imageFolder: pictureAddress('_').slice(0, -1),

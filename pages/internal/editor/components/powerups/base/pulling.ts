@@ -1,5 +1,5 @@
-import type { Point } from '../../../../common/utils/geometry.ts';
-import { runGesture, type ScreenPoint } from '../../../../stage/run-gesture.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
 import type { PowerUp } from './PowerUp.ts';
 import { placeInside } from './places.ts';
 

@@ -1,5 +1,5 @@
 import { nothing } from 'lit';
-import { toolButton } from '../../../../common/widgets/controls.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 import type { PowerUp } from './PowerUp.ts';
 
 /** Whoever may only look has no toolbar: what makes files of its own has a button in its title bar. */

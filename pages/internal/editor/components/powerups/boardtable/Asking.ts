@@ -1,9 +1,9 @@
-import type { BoardTable } from '../../../../../../contract/powerups/boardtable/document.ts';
-import { cellKey, isOfPictures, noAnswer, opRequest, type TableOp } from '../../../../../../contract/powerups/boardtable/operations.ts';
-import type { OfCell } from '../../../../../../contract/powerups/boardtable.ts';
-import { problemText } from '../../../../common/problems.ts';
-import { localAIConnected, requireAI } from '../../../../common/utils/ai.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { problemText } from '#common/problems.ts';
+import { localAIConnected, requireAI } from '#common/utils/ai.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { BoardTable } from '#contract/powerups/boardtable/document.ts';
+import { cellKey, isOfPictures, noAnswer, opRequest, type TableOp } from '#contract/powerups/boardtable/operations.ts';
+import type { OfCell } from '#contract/powerups/boardtable.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
 /** What a table was when it was asked about, by the ids of the operations: a page that was fetched anew has another object for it. */

@@ -1,10 +1,10 @@
-import type { Field, FieldType, Sticky } from '../../../../../../contract/powerups/boardtable/document.ts';
-import { typedNumber } from '../../../../../../contract/powerups/boardtable/values.ts';
-import type { OfCell } from '../../../../../../contract/powerups/boardtable.ts';
-import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
-import { storingWhileWritten } from '../../../../common/utils/storing-while-written.ts';
-import { keepLostWords } from '../../../../common/widgets/lost-words.ts';
-import { OneStep } from '../../../model/undo/OneStep.ts';
+import { mergePlainWords } from '#common/utils/merge-words.ts';
+import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
+import type { Field, FieldType, Sticky } from '#contract/powerups/boardtable/document.ts';
+import { typedNumber } from '#contract/powerups/boardtable/values.ts';
+import type { OfCell } from '#contract/powerups/boardtable.ts';
+import { OneStep } from '#editor/model/undo/OneStep.ts';
 import { pasteAt } from './clipboard.ts';
 import { pressKeyWhileWriting } from './keys.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';

@@ -1,6 +1,9 @@
 import './boardtable.css';
 import './values.css';
-import { isRecord } from '../../../../../../contract/plain-data.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { sanitizeFilename } from '#common/utils/file-name.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import {
   type CellStyle,
   type Field,
@@ -10,24 +13,14 @@ import {
   type MediaItem,
   type Value,
   valueIn,
-} from '../../../../../../contract/powerups/boardtable/document.ts';
-import { asStored, forMerging } from '../../../../../../contract/powerups/boardtable/merging.ts';
-import { noAnswer, type TableOp } from '../../../../../../contract/powerups/boardtable/operations.ts';
-import { toSpec } from '../../../../../../contract/powerups/boardtable/spec.ts';
-import { tableAfterVote } from '../../../../../../contract/powerups/boardtable/votes.ts';
-import {
-  type BoardTable,
-  changes,
-  type OfCell,
-  type Person,
-  readTable,
-  tableForm,
-} from '../../../../../../contract/powerups/boardtable.ts';
-import type { Act } from '../../../../../../contract/rooms/acts.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { sanitizeFilename } from '../../../../common/utils/file-name.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+} from '#contract/powerups/boardtable/document.ts';
+import { asStored, forMerging } from '#contract/powerups/boardtable/merging.ts';
+import { noAnswer, type TableOp } from '#contract/powerups/boardtable/operations.ts';
+import { toSpec } from '#contract/powerups/boardtable/spec.ts';
+import { tableAfterVote } from '#contract/powerups/boardtable/votes.ts';
+import { type BoardTable, changes, type OfCell, type Person, readTable, tableForm } from '#contract/powerups/boardtable.ts';
+import type { Act } from '#contract/rooms/acts.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
 import { followClipboard } from '../base/clipboard-events.ts';

@@ -1,10 +1,10 @@
 import './menu.css';
 import { html, nothing, render, type TemplateResult } from 'lit';
-import { type Field, type FieldType, findRow, type Row } from '../../../../../../contract/powerups/boardtable/document.ts';
-import type { OfCell } from '../../../../../../contract/powerups/boardtable.ts';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { closePopover, openPopover } from '../../../../common/widgets/popover.ts';
-import { type Follower, followers } from '../../../model/render-queue.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { closePopover, openPopover } from '#common/widgets/popover.ts';
+import { type Field, type FieldType, findRow, type Row } from '#contract/powerups/boardtable/document.ts';
+import type { OfCell } from '#contract/powerups/boardtable.ts';
+import { type Follower, followers } from '#editor/model/render-queue.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
 /** What a menu is about. It goes on to the menus that it leads to. */

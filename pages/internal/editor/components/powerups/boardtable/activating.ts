@@ -1,5 +1,5 @@
-import type { FieldType } from '../../../../../../contract/powerups/boardtable/document.ts';
-import type { OfCell } from '../../../../../../contract/powerups/boardtable.ts';
+import type { FieldType } from '#contract/powerups/boardtable/document.ts';
+import type { OfCell } from '#contract/powerups/boardtable.ts';
 import { isWritten } from './CellField.ts';
 import { select } from './field-menus.ts';
 import { pickIcon } from './media.ts';

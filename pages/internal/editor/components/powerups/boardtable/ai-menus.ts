@@ -1,12 +1,6 @@
 import { html } from 'lit';
-import { findRow, valueIn } from '../../../../../../contract/powerups/boardtable/document.ts';
-import {
-  emptyRows,
-  isFillable,
-  isOfPictures,
-  mostPictures,
-  rowsWithContent,
-} from '../../../../../../contract/powerups/boardtable/operations.ts';
+import { findRow, valueIn } from '#contract/powerups/boardtable/document.ts';
+import { emptyRows, isFillable, isOfPictures, mostPictures, rowsWithContent } from '#contract/powerups/boardtable/operations.ts';
 import type { Builder, TableMenu } from './TableMenu.ts';
 
 const aboutAI = 'Quazel AI reads the table, and what you write meanwhile stays.';

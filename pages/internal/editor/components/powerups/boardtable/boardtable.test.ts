@@ -1,10 +1,10 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { gridOf } from '../../../../../../contract/powerups/boardtable/grids.ts';
-import { type BoardTable, changes, tableFromGrid } from '../../../../../../contract/powerups/boardtable.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { gridOf } from '#contract/powerups/boardtable/grids.ts';
+import { type BoardTable, changes, tableFromGrid } from '#contract/powerups/boardtable.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { takeClipboard } from './clipboard.ts';
 import { markdownOf } from './data.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';

@@ -1,5 +1,5 @@
-import { gridOf } from '../../../../../../contract/powerups/boardtable/grids.ts';
-import type { OfCell } from '../../../../../../contract/powerups/boardtable.ts';
+import { gridOf } from '#contract/powerups/boardtable/grids.ts';
+import type { OfCell } from '#contract/powerups/boardtable.ts';
 import { parseDelimited } from '../csv.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 

@@ -1,8 +1,8 @@
-import { type MediaItem, noteColor, type Sticky, smallestWidth } from '../../../../../../contract/powerups/boardtable/document.ts';
-import type { OfCell } from '../../../../../../contract/powerups/boardtable.ts';
-import { htmlEncode } from '../../../../common/utils/escaping.ts';
-import { runGesture, type ScreenPoint } from '../../../../stage/run-gesture.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import { type MediaItem, noteColor, type Sticky, smallestWidth } from '#contract/powerups/boardtable/document.ts';
+import type { OfCell } from '#contract/powerups/boardtable.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
 import { growToText } from '../../base/fitting-size.ts';
 import type { QZ_Note2 } from '../../notes/QZ_Note2.ts';
 import { carry, scrollAtEdges } from '../base/dragging.ts';

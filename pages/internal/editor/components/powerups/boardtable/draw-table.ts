@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { alignOf, type CellStyle, valueIn } from '../../../../../../contract/powerups/boardtable/document.ts';
-import { contrastOn, formatNumber } from '../../../../../../contract/powerups/boardtable/values.ts';
-import type { BoardTable, Field, Row } from '../../../../../../contract/powerups/boardtable.ts';
-import { icon } from '../../../../common/icons.ts';
-import { offersAI } from '../../../../common/utils/ai.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
+import { icon } from '#common/icons.ts';
+import { offersAI } from '#common/utils/ai.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { alignOf, type CellStyle, valueIn } from '#contract/powerups/boardtable/document.ts';
+import { contrastOn, formatNumber } from '#contract/powerups/boardtable/values.ts';
+import type { BoardTable, Field, Row } from '#contract/powerups/boardtable.ts';
 import { look } from '../../base/kind.ts';
 import { offersExport } from '../base/viewer-tools.ts';
 import { aiRows } from './ai-menus.ts';

@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit';
-import { findOption, type MediaItem, noteColor, type Sticky, valueIn } from '../../../../../../contract/powerups/boardtable/document.ts';
-import { formatDate, formatNumber } from '../../../../../../contract/powerups/boardtable/values.ts';
-import type { Field, Row } from '../../../../../../contract/powerups/boardtable.ts';
-import { icon } from '../../../../common/icons.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
-import { avatar } from '../../../../common/widgets/avatar.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { avatar } from '#common/widgets/avatar.ts';
+import { findOption, type MediaItem, noteColor, type Sticky, valueIn } from '#contract/powerups/boardtable/document.ts';
+import { formatDate, formatNumber } from '#contract/powerups/boardtable/values.ts';
+import type { Field, Row } from '#contract/powerups/boardtable.ts';
 import { chip } from './field-menus.ts';
 import { drawIcon, mediaThumb } from './media.ts';
 import { isSameCell } from './places.ts';

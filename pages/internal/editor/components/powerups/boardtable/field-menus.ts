@@ -9,8 +9,8 @@ import {
   type Summary,
   type Value,
   valueIn,
-} from '../../../../../../contract/powerups/boardtable/document.ts';
-import { formatDate, formatNumber } from '../../../../../../contract/powerups/boardtable/values.ts';
+} from '#contract/powerups/boardtable/document.ts';
+import { formatDate, formatNumber } from '#contract/powerups/boardtable/values.ts';
 import type { Builder, TableMenu } from './TableMenu.ts';
 import { toneOf, tones } from './types.ts';
 

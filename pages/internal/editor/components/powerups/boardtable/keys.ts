@@ -1,6 +1,6 @@
-import { findRow } from '../../../../../../contract/powerups/boardtable/document.ts';
-import type { BoardTable } from '../../../../../../contract/powerups/boardtable.ts';
-import { keyName } from '../../../../common/utils/key-name.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import { findRow } from '#contract/powerups/boardtable/document.ts';
+import type { BoardTable } from '#contract/powerups/boardtable.ts';
 import { activate, openCellMenu } from './activating.ts';
 import { isWritten } from './CellField.ts';
 import type { QZ_BoardTable_ID, Selected } from './QZ_BoardTable_ID.ts';

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { type MediaItem, valueIn } from '../../../../../../contract/powerups/boardtable/document.ts';
-import { isOneAddress, mediaItem } from '../../../../../../contract/powerups/boardtable/values.ts';
-import { notice } from '../../../../common/widgets/notice.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { type MediaItem, valueIn } from '#contract/powerups/boardtable/document.ts';
+import { isOneAddress, mediaItem } from '#contract/powerups/boardtable/values.ts';
 import { openMedia, pickMedia } from './media.ts';
 import type { Builder } from './TableMenu.ts';
 

@@ -1,11 +1,11 @@
 import { html, type TemplateResult } from 'lit';
-import { assetPath } from '../../../../../../contract/artwork.ts';
-import { type MediaItem, valueIn } from '../../../../../../contract/powerups/boardtable/document.ts';
-import type { OfCell } from '../../../../../../contract/powerups/boardtable.ts';
-import { downloadStored } from '../../../../common/media/download-stored.ts';
-import { addressNow, pictureAddress, thumbnailAddress } from '../../../../common/media/picture-address.ts';
-import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import { type Picture, viewPictures } from '../../../../common/utils/loading.ts';
+import { downloadStored } from '#common/media/download-stored.ts';
+import { addressNow, pictureAddress, thumbnailAddress } from '#common/media/picture-address.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import { type Picture, viewPictures } from '#common/utils/loading.ts';
+import { assetPath } from '#contract/artwork.ts';
+import { type MediaItem, valueIn } from '#contract/powerups/boardtable/document.ts';
+import type { OfCell } from '#contract/powerups/boardtable.ts';
 import { openAddress } from '../../base/open-address.ts';
 import { iconPath } from '../base/pictures.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';

@@ -1,4 +1,7 @@
 import { html, nothing } from 'lit';
+import type { IconName } from '#common/icons.ts';
+import { offersAI } from '#common/utils/ai.ts';
+import { avatar } from '#common/widgets/avatar.ts';
 import {
   type Align,
   alignOf,
@@ -13,13 +16,10 @@ import {
   type Sticky,
   textColors,
   valueIn,
-} from '../../../../../../contract/powerups/boardtable/document.ts';
-import { isFillable } from '../../../../../../contract/powerups/boardtable/operations.ts';
-import { displayText, isoDay } from '../../../../../../contract/powerups/boardtable/values.ts';
-import { nameOfType } from '../../../../../../contract/powerups/boardtable.ts';
-import type { IconName } from '../../../../common/icons.ts';
-import { offersAI } from '../../../../common/utils/ai.ts';
-import { avatar } from '../../../../common/widgets/avatar.ts';
+} from '#contract/powerups/boardtable/document.ts';
+import { isFillable } from '#contract/powerups/boardtable/operations.ts';
+import { displayText, isoDay } from '#contract/powerups/boardtable/values.ts';
+import { nameOfType } from '#contract/powerups/boardtable.ts';
 import { aiField, aiFill, aiRow } from './ai-menus.ts';
 import { fieldOptions } from './field-menus.ts';
 import { drawIcon, pickIcon } from './media.ts';

@@ -1,11 +1,11 @@
 import fastCheck from 'fast-check';
 import Papa from 'papaparse';
 import { expect, test } from 'vitest';
-import type { FieldType } from '../../../../../../contract/powerups/boardtable/document.ts';
-import { gridOf } from '../../../../../../contract/powerups/boardtable/grids.ts';
-import { type BoardTable, changes, readTable, tableFromGrid } from '../../../../../../contract/powerups/boardtable.ts';
-import { mergeProperty } from '../../../model/sharing/merge.ts';
-import { randomNumbers } from '../../../testing/random-edits.ts';
+import type { FieldType } from '#contract/powerups/boardtable/document.ts';
+import { gridOf } from '#contract/powerups/boardtable/grids.ts';
+import { type BoardTable, changes, readTable, tableFromGrid } from '#contract/powerups/boardtable.ts';
+import { mergeProperty } from '#editor/model/sharing/merge.ts';
+import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { readTableFile, writeTable } from './data.ts';
 import { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 

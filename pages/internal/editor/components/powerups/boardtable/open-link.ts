@@ -1,4 +1,4 @@
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
 import { openAddress } from '../../base/open-address.ts';
 
 /** A link of a cell. Mail and the service's own files open at once, any other address after a question. */

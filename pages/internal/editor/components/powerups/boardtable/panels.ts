@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit';
-import { alignOf, type Borders, findRow, type TableStyle, type Theme } from '../../../../../../contract/powerups/boardtable/document.ts';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { IsMacPlatform } from '../../../../common/utils/platform.ts';
-import type { MenuItem } from '../../../../common/widgets/menu.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { IsMacPlatform } from '#common/utils/platform.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import { alignOf, type Borders, findRow, type TableStyle, type Theme } from '#contract/powerups/boardtable/document.ts';
 import { choice, colorRow, dropDown, switchBox } from '../../base/kind.ts';
 import type { Settings } from '../../base/Settings.ts';
 import { documentColor, documentProperty, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';

@@ -1,4 +1,4 @@
-import type { OfCell } from '../../../../../../contract/powerups/boardtable.ts';
+import type { OfCell } from '#contract/powerups/boardtable.ts';
 
 /** The cell that an element stands in. */
 export function cellAt(element: EventTarget | null): OfCell | undefined {

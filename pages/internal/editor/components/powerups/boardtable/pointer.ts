@@ -1,4 +1,4 @@
-import type { OfCell } from '../../../../../../contract/powerups/boardtable.ts';
+import type { OfCell } from '#contract/powerups/boardtable.ts';
 import { activate, openCellMenu } from './activating.ts';
 import { isWritten } from './CellField.ts';
 import { dragItem, dragLine, dragNote, resizeField } from './dragging.ts';

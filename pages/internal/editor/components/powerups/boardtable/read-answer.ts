@@ -1,7 +1,7 @@
-import type { TableStyle } from '../../../../../../contract/powerups/boardtable/document.ts';
-import { readSpec, tableFromSpec } from '../../../../../../contract/powerups/boardtable/spec.ts';
-import { type BoardTable, type Person, tableFromGrid } from '../../../../../../contract/powerups/boardtable.ts';
-import { pictureAddress } from '../../../../common/media/picture-address.ts';
+import { pictureAddress } from '#common/media/picture-address.ts';
+import type { TableStyle } from '#contract/powerups/boardtable/document.ts';
+import { readSpec, tableFromSpec } from '#contract/powerups/boardtable/spec.ts';
+import { type BoardTable, type Person, tableFromGrid } from '#contract/powerups/boardtable.ts';
 import { readTableFile } from './data.ts';
 
 /** A table of the AI: a record of fields and rows, or a text of cells. Nothing where it is neither. */

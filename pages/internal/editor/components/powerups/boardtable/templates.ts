@@ -1,5 +1,5 @@
-import type { FieldType } from '../../../../../../contract/powerups/boardtable/document.ts';
-import { type BoardTable, changes, newTable } from '../../../../../../contract/powerups/boardtable.ts';
+import type { FieldType } from '#contract/powerups/boardtable/document.ts';
+import { type BoardTable, changes, newTable } from '#contract/powerups/boardtable.ts';
 import type { templateNames } from './data.ts';
 
 type Template = { readonly fields: Readonly<Record<string, FieldType>>; readonly rows: readonly (readonly string[])[] };

@@ -1,5 +1,5 @@
-import type { FieldType } from '../../../../../../contract/powerups/boardtable/document.ts';
-import type { IconName } from '../../../../common/icons.ts';
+import type { IconName } from '#common/icons.ts';
+import type { FieldType } from '#contract/powerups/boardtable/document.ts';
 
 /** The types of fields with the icon of each, the first for whoever says nothing. */
 export const typeIcons: Readonly<Record<FieldType, IconName>> = {

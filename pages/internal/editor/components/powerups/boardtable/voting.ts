@@ -1,7 +1,7 @@
-import { isAtLimit, voteKey } from '../../../../../../contract/powerups/boardtable/votes.ts';
-import type { OfCell } from '../../../../../../contract/powerups/boardtable.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { isAtLimit, voteKey } from '#contract/powerups/boardtable/votes.ts';
+import type { OfCell } from '#contract/powerups/boardtable.ts';
 import { keepActs, performAct } from '../../base/taking-part.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 

@@ -1,6 +1,6 @@
 import { addDays, addMonths, addYears, type Day, format, isSameMonth, startOfMonth, startOfWeek } from 'date-fns';
-import { type CalendarSettings, type CalendarView, calendarViews } from '../../../../../../contract/powerups/calendar.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { type CalendarSettings, type CalendarView, calendarViews } from '#contract/powerups/calendar.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { datedEvents } from './events.ts';
 import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
 

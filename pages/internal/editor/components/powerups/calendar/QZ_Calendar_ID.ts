@@ -1,4 +1,7 @@
 import './calendar.css';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import { weekStartsOn } from '#common/widgets/fields/calendar.ts';
 import {
   type Calendar,
   type CalendarEvent,
@@ -6,12 +9,9 @@ import {
   type CalendarView,
   changes,
   readCalendar,
-} from '../../../../../../contract/powerups/calendar.ts';
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { adjacent } from '../../../../../../contract/powerups/planning.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { keyName } from '../../../../common/utils/key-name.ts';
-import { weekStartsOn } from '../../../../common/widgets/fields/calendar.ts';
+} from '#contract/powerups/calendar.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { adjacent } from '#contract/powerups/planning.ts';
 import { tones, withProperties } from '../../base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { Planning } from '../planning/Planning.ts';

@@ -1,14 +1,14 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { CalendarEvent, CalendarSettings } from '../../../../../../contract/powerups/calendar.ts';
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { Stage } from '../../../canvas/sheets/Stage.ts';
-import { pageSheet } from '../../../canvas/sheets/sheets.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import type { QZ_Page } from '../../../model/QZ_Page.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
-import { pullBy } from '../../../testing/pull-by.ts';
+import type { CalendarEvent, CalendarSettings } from '#contract/powerups/calendar.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { Stage } from '#editor/canvas/sheets/Stage.ts';
+import { pageSheet } from '#editor/canvas/sheets/sheets.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
+import { pullBy } from '#editor/testing/pull-by.ts';
 import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';
 
 const at = (text: string) => new Date(`2026-03-${text}`).toISOString();

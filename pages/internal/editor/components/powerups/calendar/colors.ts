@@ -1,6 +1,6 @@
 import { colord } from 'colord';
-import { type CalendarSettings, themeBackground } from '../../../../../../contract/powerups/calendar.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { type CalendarSettings, themeBackground } from '#contract/powerups/calendar.ts';
 
 /** Colours that the user has chosen count before the theme, and text that they have not chosen suits the background. */
 export function calendarColors(theme: string, settings: CalendarSettings): { bgColor: string; fontColor: string; isDark: boolean } {

@@ -1,8 +1,8 @@
 import { startOfDay, startOfHour } from 'date-fns';
 import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { type Calendar, type CalendarSettings, calendarViews } from '../../../../../../contract/powerups/calendar.ts';
-import { choice, toolButton } from '../../../../common/widgets/fields/choices.ts';
+import { choice, toolButton } from '#common/widgets/fields/choices.ts';
+import { type Calendar, type CalendarSettings, calendarViews } from '#contract/powerups/calendar.ts';
 import { calendarColors } from './colors.ts';
 import { type Dated, datedEvents } from './events.ts';
 import { renderHours } from './hours-view.ts';

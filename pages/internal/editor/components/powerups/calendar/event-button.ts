@@ -1,6 +1,6 @@
 import { html } from 'lit';
-import { untitledEvent } from '../../../../../../contract/powerups/calendar.ts';
-import { closePopovers } from '../../../../common/widgets/popover.ts';
+import { closePopovers } from '#common/widgets/popover.ts';
+import { untitledEvent } from '#contract/powerups/calendar.ts';
 import type { Shown } from './draw-calendar.ts';
 import { eventColor } from './event-fields.ts';
 import { type Dated, formatTime } from './events.ts';

@@ -1,11 +1,11 @@
 import './event-fields.css';
 import { addDays, addHours, format, isValid, parseISO, set, startOfDay } from 'date-fns';
 import { html, nothing } from 'lit';
-import { type CalendarEvent, defaultEventColor } from '../../../../../../contract/powerups/calendar.ts';
-import { icon } from '../../../../common/icons.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
-import { checkBox } from '../../../../common/widgets/fields/choices.ts';
-import { dateField } from '../../../../common/widgets/fields/date-picker.ts';
+import { icon } from '#common/icons.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { checkBox } from '#common/widgets/fields/choices.ts';
+import { dateField } from '#common/widgets/fields/date-picker.ts';
+import { type CalendarEvent, defaultEventColor } from '#contract/powerups/calendar.ts';
 import type { Span } from './events.ts';
 
 const eventColors = {

@@ -1,5 +1,5 @@
 import { endOfDay, format, isValid, parseISO, startOfDay } from 'date-fns';
-import type { CalendarEvent } from '../../../../../../contract/powerups/calendar.ts';
+import type { CalendarEvent } from '#contract/powerups/calendar.ts';
 import { ownTimeZone, zoneOffset } from './zones.ts';
 
 /** When an event is, by the user's clock. */

@@ -1,8 +1,8 @@
 import { format, isSameDay, isToday, isWeekend, setHours } from 'date-fns';
 import { html } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
-import { untitledEvent } from '../../../../../../contract/powerups/calendar.ts';
-import { dayText } from '../../../../common/widgets/fields/calendar.ts';
+import { dayText } from '#common/widgets/fields/calendar.ts';
+import { untitledEvent } from '#contract/powerups/calendar.ts';
 import type { Shown } from './draw-calendar.ts';
 import { eventButton, timesOf } from './event-button.ts';
 import { type Dated, getEventsForDate } from './events.ts';

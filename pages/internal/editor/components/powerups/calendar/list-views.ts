@@ -10,7 +10,7 @@ import {
   startOfYear,
 } from 'date-fns';
 import { html, nothing } from 'lit';
-import { untitledEvent } from '../../../../../../contract/powerups/calendar.ts';
+import { untitledEvent } from '#contract/powerups/calendar.ts';
 import type { Shown } from './draw-calendar.ts';
 import { eventButton, timesOf } from './event-button.ts';
 import { eventColor } from './event-fields.ts';

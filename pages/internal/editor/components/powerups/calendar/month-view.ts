@@ -1,8 +1,8 @@
 import { format, isSameMonth, isToday, isWeekend, setHours } from 'date-fns';
 import { html, nothing, render } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
-import { dayText } from '../../../../common/widgets/fields/calendar.ts';
-import { openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
+import { dayText } from '#common/widgets/fields/calendar.ts';
+import { openPopover, popoverElement } from '#common/widgets/popover.ts';
 import type { Shown } from './draw-calendar.ts';
 import { eventButton } from './event-button.ts';
 import { type Dated, getEventsForDate } from './events.ts';

@@ -1,6 +1,6 @@
 import { addDays, differenceInCalendarDays, parseISO, setHours } from 'date-fns';
-import { closePopovers } from '../../../../common/widgets/popover.ts';
-import type { ScreenPoint } from '../../../../stage/run-gesture.ts';
+import { closePopovers } from '#common/widgets/popover.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import { pull } from '../base/pulling.ts';
 import { eventColor } from './event-fields.ts';
 import { type Span, spanOf, storedSpan } from './events.ts';

@@ -1,6 +1,6 @@
-import { type CalendarTheme, calendarThemes, calendarViews } from '../../../../../../contract/powerups/calendar.ts';
-import type { Property } from '../../../../common/widgets/controls.ts';
-import { choiceItems, dropDown } from '../../../../common/widgets/fields/choices.ts';
+import type { Property } from '#common/widgets/controls.ts';
+import { choiceItems, dropDown } from '#common/widgets/fields/choices.ts';
+import { type CalendarTheme, calendarThemes, calendarViews } from '#contract/powerups/calendar.ts';
 import type { Settings } from '../../base/Settings.ts';
 import { type Colors, colorRows, colorTools, documentColor, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import { calendarColors } from './colors.ts';

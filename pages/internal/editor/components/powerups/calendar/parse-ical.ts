@@ -1,6 +1,6 @@
 import { addDays, addYears, max } from 'date-fns';
 import ICAL from 'ical.js';
-import { type CalendarEvent, untitledEvent } from '../../../../../../contract/powerups/calendar.ts';
+import { type CalendarEvent, untitledEvent } from '#contract/powerups/calendar.ts';
 import { storedSpan } from './events.ts';
 import { zoneOffset } from './zones.ts';
 

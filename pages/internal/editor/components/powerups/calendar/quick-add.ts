@@ -1,7 +1,7 @@
 import { addHours, isValid } from 'date-fns';
 import { html, render } from 'lit';
-import { defaultEventColor, newEvent } from '../../../../../../contract/powerups/calendar.ts';
-import { closePopovers, openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
+import { closePopovers, openPopover, popoverElement } from '#common/widgets/popover.ts';
+import { defaultEventColor, newEvent } from '#contract/powerups/calendar.ts';
 import { colorChoices, spanFields, spanProblem } from './event-fields.ts';
 import { type Span, storedSpan } from './events.ts';
 import type { QZ_Calendar_ID } from './QZ_Calendar_ID.ts';

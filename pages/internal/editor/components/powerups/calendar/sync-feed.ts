@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import type { CalendarEvent } from '../../../../../../contract/powerups/calendar.ts';
-import { fetchFromService } from '../../../../common/remote.ts';
-import { openDialog } from '../../../../common/widgets/dialog.ts';
-import { notice } from '../../../../common/widgets/notice.ts';
-import { busyLine } from '../../../../common/widgets/progress.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { CalendarEvent } from '#contract/powerups/calendar.ts';
 
 /** In milliseconds, for fetching a feed and reading it. */
 const patience = 45_000;

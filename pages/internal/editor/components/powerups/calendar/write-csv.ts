@@ -1,5 +1,5 @@
 import { format, isValid } from 'date-fns';
-import type { CalendarEvent } from '../../../../../../contract/powerups/calendar.ts';
+import type { CalendarEvent } from '#contract/powerups/calendar.ts';
 import { writeCSV } from '../csv.ts';
 import { eventColor } from './event-fields.ts';
 import { spanOf } from './events.ts';

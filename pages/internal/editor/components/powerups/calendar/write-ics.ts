@@ -1,6 +1,6 @@
 import { addDays, format } from 'date-fns';
 import ICAL from 'ical.js';
-import { type CalendarEvent, untitledEvent } from '../../../../../../contract/powerups/calendar.ts';
+import { type CalendarEvent, untitledEvent } from '#contract/powerups/calendar.ts';
 import { spanOf } from './events.ts';
 
 // The blank that continues a line counts among its 75 bytes.

@@ -1,8 +1,8 @@
 import './code.css';
 import type { LanguageSupport } from '@codemirror/language';
 import { html, type TemplateResult } from 'lit';
-import type { CodeLanguage } from '../../../../../../contract/powerups/code.ts';
-import { htmlEncode } from '../../../../common/utils/escaping.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import type { CodeLanguage } from '#contract/powerups/code.ts';
 
 /** What colours the letters of a language. */
 interface Highlighting {

@@ -1,4 +1,11 @@
 import { html, nothing } from 'lit';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import { sanitizeFilename } from '#common/utils/file-name.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { alert } from '#common/widgets/questions.ts';
 import {
   type CodeDocument,
   type CodeLanguage,
@@ -7,16 +14,9 @@ import {
   longestTitle,
   readCode,
   readLanguage,
-} from '../../../../../../contract/powerups/code.ts';
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
-import { downloadWithNotice } from '../../../../common/utils/download.ts';
-import { htmlEncode } from '../../../../common/utils/escaping.ts';
-import { sanitizeFilename } from '../../../../common/utils/file-name.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+} from '#contract/powerups/code.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { border, corners, look, shadow, withProperties } from '../../base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';

@@ -1,9 +1,9 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { findLanguage } from '../../../../../../contract/powerups/code.ts';
-import { decodeDocument, encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { findLanguage } from '#contract/powerups/code.ts';
+import { decodeDocument, encodeDocument } from '#contract/powerups/document.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { formatCode } from './format.ts';
 import type { QZ_CodeBlock_ID } from './QZ_CodeBlock_ID.ts';
 

@@ -1,4 +1,4 @@
-import type { CodeLanguage } from '../../../../../../contract/powerups/code.ts';
+import type { CodeLanguage } from '#contract/powerups/code.ts';
 
 export const canFormat = ({ id }: CodeLanguage): boolean => id === 'json' || id === 'javascript';
 

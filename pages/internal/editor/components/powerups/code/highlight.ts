@@ -1,8 +1,8 @@
 import { LanguageDescription, type LanguageSupport } from '@codemirror/language';
 import { languages } from '@codemirror/language-data';
 import { classHighlighter, highlightCode } from '@lezer/highlight';
-import type { CodeLanguage } from '../../../../../../contract/powerups/code.ts';
-import { htmlEncode } from '../../../../common/utils/escaping.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import type { CodeLanguage } from '#contract/powerups/code.ts';
 
 /** What reads a language; nothing for plain text and for one that cannot be loaded. */
 export async function loadLanguage({ id, name, ext }: CodeLanguage): Promise<LanguageSupport | undefined> {

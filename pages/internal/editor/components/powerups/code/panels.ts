@@ -1,6 +1,6 @@
-import { codeLanguages } from '../../../../../../contract/powerups/code.ts';
-import { dropDown, type Property, switchBox, toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
-import { choiceItems } from '../../../../common/widgets/fields/choices.ts';
+import { dropDown, type Property, switchBox, toggleButton, toolButton } from '#common/widgets/controls.ts';
+import { choiceItems } from '#common/widgets/fields/choices.ts';
+import { codeLanguages } from '#contract/powerups/code.ts';
 import type { Settings } from '../../base/Settings.ts';
 import { menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import type { QZ_CodeBlock_ID } from './QZ_CodeBlock_ID.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ElementOf } from '../../../../../../contract/powerups/design.ts';
+import type { ElementOf } from '#contract/powerups/design.ts';
 import { pulled } from './Cropping.ts';
 
 /** Twice as wide as its box. */

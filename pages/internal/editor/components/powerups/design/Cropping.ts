@@ -1,21 +1,14 @@
 import { svg } from 'lit';
-import { clamp } from '../../../../../../contract/clamp.ts';
-import {
-  type Crop,
-  type changes,
-  type DesignDocument,
-  type DesignElement,
-  type ElementOf,
-  imageRect,
-} from '../../../../../../contract/powerups/design.ts';
-import { addressNow, loadPicture } from '../../../../common/media/picture-address.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
-import { slider } from '../../../../common/widgets/fields/slider.ts';
-import { isWithin, middleOf, turned } from '../../../../stage/boxes.ts';
-import type { Gesture } from '../../../../stage/run-gesture.ts';
-import type { Mode, Press } from '../../../../stage/Scene.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import { addressNow, loadPicture } from '#common/media/picture-address.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { slider } from '#common/widgets/fields/slider.ts';
+import { clamp } from '#contract/clamp.ts';
+import { type Crop, type changes, type DesignDocument, type DesignElement, type ElementOf, imageRect } from '#contract/powerups/design.ts';
+import { isWithin, middleOf, turned } from '#stage/boxes.ts';
+import type { Gesture } from '#stage/run-gesture.ts';
+import type { Mode, Press } from '#stage/Scene.ts';
+import type { Stage } from '#stage/Stage.ts';
 
 type Picture = ElementOf<'image'>;
 

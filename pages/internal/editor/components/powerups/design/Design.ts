@@ -1,6 +1,9 @@
 import './design.css';
 import { html, nothing } from 'lit';
-import type { ColorRoles } from '../../../../../../contract/brand-kits.ts';
+import type { IconName } from '#common/icons.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { ColorRoles } from '#contract/brand-kits.ts';
 import {
   changes,
   cleanDoc,
@@ -15,13 +18,10 @@ import {
   preset,
   type SizePreset,
   saveForm,
-} from '../../../../../../contract/powerups/design.ts';
-import type { IconName } from '../../../../common/icons.ts';
-import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
-import { keepingCorner } from '../../../model/fit.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+} from '#contract/powerups/design.ts';
+import { keepingCorner } from '#editor/model/fit.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { Stage } from '#stage/Stage.ts';
 import { withProperties } from '../../base/kind.ts';
 import { type PaletteConfig, rememberQuietly } from '../../base/library-frame.ts';
 import type { Size } from '../base/PowerUp.ts';

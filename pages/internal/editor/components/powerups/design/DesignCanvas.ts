@@ -1,5 +1,5 @@
-import type { DesignElement, DesignPage } from '../../../../../../contract/powerups/design.ts';
-import { assignAttribute, morph, morphInto } from '../../../../stage/morph.ts';
+import type { DesignElement, DesignPage } from '#contract/powerups/design.ts';
+import { assignAttribute, morph, morphInto } from '#stage/morph.ts';
 import { type Drawing, newDrawing } from './drawing/drawing.ts';
 import { elSvg } from './drawing/element.ts';
 import { iconsReady } from './drawing/icons.ts';

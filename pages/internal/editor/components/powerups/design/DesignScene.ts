@@ -1,3 +1,5 @@
+import type { IconName } from '#common/icons.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
 import {
   changes,
   type DesignDocument,
@@ -9,13 +11,11 @@ import {
   pageOf,
   routeConnector,
   scaleElement,
-} from '../../../../../../contract/powerups/design.ts';
-import type { IconName } from '../../../../common/icons.ts';
-import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import { boxAround, isWithin, turned, uprightBox } from '../../../../stage/boxes.ts';
-import type { Mode, Placement, Scene, Thing } from '../../../../stage/Scene.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
-import type { Side } from '../../../../stage/sides.ts';
+} from '#contract/powerups/design.ts';
+import { boxAround, isWithin, turned, uprightBox } from '#stage/boxes.ts';
+import type { Mode, Placement, Scene, Thing } from '#stage/Scene.ts';
+import type { Stage } from '#stage/Stage.ts';
+import type { Side } from '#stage/sides.ts';
 import { Cropping } from './Cropping.ts';
 import { arranged } from './drawing/page.ts';
 import { SHAPES } from './drawing/shapes.ts';

@@ -1,4 +1,4 @@
-import { type DesignPage, FONT_NAME } from '../../../../../../contract/powerups/design.ts';
+import { type DesignPage, FONT_NAME } from '#contract/powerups/design.ts';
 import { iconsReady, loadIcons } from './drawing/icons.ts';
 import { fontSpecs, whenFonts } from './drawing/text/fonts.ts';
 import { loadWorld, worldReady } from './drawing/world.ts';

@@ -1,9 +1,9 @@
-import { type DesignElement, type Picture, pageOf } from '../../../../../../contract/powerups/design.ts';
-import { addressNow, lastingAddress, loadPicture } from '../../../../common/media/picture-address.ts';
-import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { isWithin } from '../../../../stage/boxes.ts';
+import { addressNow, lastingAddress, loadPicture } from '#common/media/picture-address.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { type DesignElement, type Picture, pageOf } from '#contract/powerups/design.ts';
+import { isWithin } from '#stage/boxes.ts';
 import type { Design } from './Design.ts';
 import { isSeeThrough } from './themes/reading.ts';
 

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../../../common/icons.ts';
-import { offersAI } from '../../../../common/utils/ai.ts';
-import type { Box } from '../../../../common/utils/geometry.ts';
+import { icon } from '#common/icons.ts';
+import { offersAI } from '#common/utils/ai.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import { askingToolbar } from '../../base/converting.ts';
 import { closeToolbarOf, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';

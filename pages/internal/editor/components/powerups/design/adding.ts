@@ -6,7 +6,7 @@ import {
   textColorFor,
   usedFill,
   usedFont,
-} from '../../../../../../contract/powerups/design.ts';
+} from '#contract/powerups/design.ts';
 import { textHeight, textWidth } from './drawing/text/layout.ts';
 
 // New things for a page, in sizes, fonts and colours that suit what is on it.

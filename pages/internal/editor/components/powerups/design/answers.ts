@@ -1,8 +1,8 @@
-import { isRecord } from '../../../../../../contract/plain-data.ts';
-import { cleanPage, type DesignElement } from '../../../../../../contract/powerups/design.ts';
-import { lastingAddress } from '../../../../common/media/picture-address.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { lastingAddress } from '#common/media/picture-address.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { cleanPage, type DesignElement } from '#contract/powerups/design.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { readGenerated } from '../../base/GeneratingToolbar.ts';
 import { fitText } from './drawing/text/fitting.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';

@@ -1,11 +1,11 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { colorRoles } from '../../../../../../contract/brand-kits.ts';
-import { changes, cleanDoc, designForm, MAX_PAGES, pageOf } from '../../../../../../contract/powerups/design.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { valueAfter, withPatch } from '../../../model/sharing/merge.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { colorRoles } from '#contract/brand-kits.ts';
+import { changes, cleanDoc, designForm, MAX_PAGES, pageOf } from '#contract/powerups/design.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { valueAfter, withPatch } from '#editor/model/sharing/merge.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
 const picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"/>')}`;

@@ -1,14 +1,7 @@
 import { html, nothing, render, type TemplateResult } from 'lit';
-import {
-  type DesignPage,
-  FORMAT_GROUPS,
-  MAX_SIDE,
-  MIN_SIDE,
-  PRESETS,
-  type SizePreset,
-} from '../../../../../../contract/powerups/design.ts';
-import { numberBox, searchField } from '../../../../common/widgets/controls.ts';
-import { closePopover, openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
+import { numberBox, searchField } from '#common/widgets/controls.ts';
+import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
+import { type DesignPage, FORMAT_GROUPS, MAX_SIDE, MIN_SIDE, PRESETS, type SizePreset } from '#contract/powerups/design.ts';
 
 /** The size of a page, with the key of the format that it was picked by. */
 export type Format = Pick<DesignPage, 'w' | 'h'> & { readonly preset?: string };

@@ -1,4 +1,4 @@
-import type { ElementOf } from '../../../../../../contract/powerups/design.ts';
+import type { ElementOf } from '#contract/powerups/design.ts';
 import { familyOf } from './drawing/text/fonts.ts';
 
 /** The words of a text as CSS, while they are being written in its box. */

@@ -1,5 +1,5 @@
-import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import type { DesignDocument } from '#contract/powerups/design.ts';
+import type { Stage } from '#stage/Stage.ts';
 import { openStage } from '../stage/open-stage.ts';
 import type { Design } from './Design.ts';
 import { DesignScene, type PageDrawing } from './DesignScene.ts';

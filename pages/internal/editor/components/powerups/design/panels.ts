@@ -1,6 +1,6 @@
 import { html } from 'lit';
-import { preset, type SizePreset } from '../../../../../../contract/powerups/design.ts';
-import { icon } from '../../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
+import { preset, type SizePreset } from '#contract/powerups/design.ts';
 import { AttachingToolbar } from '../base/AttachingToolbar.ts';
 import { menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
 import type { Design } from './Design.ts';

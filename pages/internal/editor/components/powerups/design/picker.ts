@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
-import type { SizePreset } from '../../../../../../contract/powerups/design.ts';
-import { icon } from '../../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
+import type { SizePreset } from '#contract/powerups/design.ts';
 import { templatesButton } from '../../base/library-frame.ts';
 import type { Design } from './Design.ts';
 import { type Format, formatGlyph, openSizeMenu, sizeText } from './formats.ts';

@@ -1,5 +1,5 @@
-import type { DesignPage } from '../../../../../../contract/powerups/design.ts';
-import { longestSide } from '../../../model/page-size.ts';
+import type { DesignPage } from '#contract/powerups/design.ts';
+import { longestSide } from '#editor/model/page-size.ts';
 import type { Size } from '../base/PowerUp.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 

@@ -1,11 +1,11 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { array, assert, asyncProperty, constantFrom, integer, record } from 'fast-check';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
-import { nextFrame } from '../../../testing/canvas-at-hand.ts';
-import { stageAtHand } from '../../../testing/stage-at-hand.ts';
-import { handle, middleOf, type Place, plus, pull, thingAt } from '../../../testing/stage-pointer.ts';
+import type { DesignDocument } from '#contract/powerups/design.ts';
+import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
+import { stageAtHand } from '#editor/testing/stage-at-hand.ts';
+import { handle, middleOf, type Place, plus, pull, thingAt } from '#editor/testing/stage-pointer.ts';
 
 const box = (id: string, x: number, y: number, more: object = {}) => ({ id, type: 'shape', x, y, w: 40, h: 30, ...more });
 

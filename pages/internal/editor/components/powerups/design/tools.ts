@@ -1,16 +1,9 @@
 import { html, nothing } from 'lit';
-import {
-  type changes,
-  connectEnds,
-  type DesignDocument,
-  type DesignElement,
-  type ElementOf,
-  pageRoom,
-} from '../../../../../../contract/powerups/design.ts';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
-import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
+import { type changes, connectEnds, type DesignDocument, type DesignElement, type ElementOf, pageRoom } from '#contract/powerups/design.ts';
+import type { Stage } from '#stage/Stage.ts';
 import type { Filling, OwnPanel } from '../stage/StageWindow.ts';
 import { newLine, newShape, newText, pastedText, type TextRole } from './adding.ts';
 import type { Design } from './Design.ts';

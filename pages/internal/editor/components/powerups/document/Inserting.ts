@@ -1,11 +1,11 @@
 import type { ChainedCommands, CommandProps, Content } from '@tiptap/core';
 import type { MarkType } from '@tiptap/pm/model';
 import type { Transaction } from '@tiptap/pm/state';
-import type { Remembered } from '../../../../../../contract/powerups/written-document.ts';
-import { lastingAddress } from '../../../../common/media/picture-address.ts';
-import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import { guidGenerator } from '../../../../common/utils/ids.ts';
-import { askText } from '../../../../common/widgets/questions.ts';
+import { lastingAddress } from '#common/media/picture-address.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { askText } from '#common/widgets/questions.ts';
+import type { Remembered } from '#contract/powerups/written-document.ts';
 import { pickDesignLink } from '../writing/rich-text/design-links.ts';
 import { typedLink } from '../writing/rich-text/links.ts';
 import { askBadge, askButton, askCode, askLink } from './dialogs.ts';

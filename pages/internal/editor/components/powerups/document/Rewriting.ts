@@ -1,11 +1,11 @@
 import type { Node, ResolvedPos } from '@tiptap/pm/model';
 import type { Selection, Transaction } from '@tiptap/pm/state';
-import type { Op } from '../../../../../../contract/powerups/rich-text.ts';
-import { tellProblem } from '../../../../common/problems.ts';
-import { requireAI } from '../../../../common/utils/ai.ts';
-import { mergeOps } from '../../../../common/utils/merge-ops.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
+import { tellProblem } from '#common/problems.ts';
+import { requireAI } from '#common/utils/ai.ts';
+import { mergeOps } from '#common/utils/merge-ops.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { Op } from '#contract/powerups/rich-text.ts';
 import { aiSource } from '../../base/ai-source.ts';
 import { opsOfTree } from './additions.ts';
 import { withNewWords, wordsOf } from './new-words.ts';

@@ -1,7 +1,7 @@
 import { NodeSelection } from '@tiptap/pm/state';
 import { render } from 'lit';
-import { clamp } from '../../../../../../contract/clamp.ts';
-import { floatingParent } from '../../../../common/widgets/dialog.ts';
+import { floatingParent } from '#common/widgets/dialog.ts';
+import { clamp } from '#contract/clamp.ts';
 import { placeBar } from './place-bar.ts';
 import type { RichView } from './RichView.ts';
 

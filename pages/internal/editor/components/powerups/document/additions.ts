@@ -1,7 +1,7 @@
 import type { JSONContent } from '@tiptap/core';
-import { isRecord } from '../../../../../../contract/plain-data.ts';
-import { joinOps, type Op } from '../../../../../../contract/powerups/rich-text.ts';
-import { guidGenerator } from '../../../../common/utils/ids.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { joinOps, type Op } from '#contract/powerups/rich-text.ts';
 import { type Additions, type BlockForm, toOps, toTree } from '../writing/rich-text/ops.ts';
 
 /** A note that stands out, of one of several types. */

@@ -1,4 +1,4 @@
-import { toolButton } from '../../../../common/widgets/controls.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 import { showContents } from '../writing/rich-text/contents.ts';
 import type { QZ_Document_ID } from './QZ_Document_ID.ts';
 

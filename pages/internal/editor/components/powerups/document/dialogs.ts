@@ -1,7 +1,7 @@
 import { html } from 'lit';
-import { colorBox, type Property, switchBox, textArea, textField } from '../../../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../../../common/widgets/dialog.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
+import { colorBox, type Property, switchBox, textArea, textField } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { alert } from '#common/widgets/questions.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
 import type { Badge, Button } from './looks.ts';
 

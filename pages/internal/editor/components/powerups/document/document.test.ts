@@ -1,9 +1,9 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { Op } from '../../../../../../contract/powerups/rich-text.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import type { Op } from '#contract/powerups/rich-text.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { unwrapCode, wrapCode } from './dialogs.ts';
 import { withNewWords } from './new-words.ts';
 import { placeBar } from './place-bar.ts';

@@ -1,10 +1,10 @@
-import { clamp } from '../../../../../../contract/clamp.ts';
-import { type EmbeddedHeight, embeddedCodePath } from '../../../../../../contract/embedded-code.ts';
-import type { Formats } from '../../../../../../contract/powerups/rich-text.ts';
-import { QZ_EmbedUtils } from '../../../../common/media/QZ_EmbedUtils.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { fetchFromService } from '../../../../common/remote.ts';
-import { webAddress } from '../../../../common/utils/addresses.ts';
+import { QZ_EmbedUtils } from '#common/media/QZ_EmbedUtils.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { webAddress } from '#common/utils/addresses.ts';
+import { clamp } from '#contract/clamp.ts';
+import { type EmbeddedHeight, embeddedCodePath } from '#contract/embedded-code.ts';
+import type { Formats } from '#contract/powerups/rich-text.ts';
 
 /** Tells that a frame has become as high as its page. */
 export const frameSized = 'framesized';

@@ -1,6 +1,6 @@
 import type { DOMOutputSpec } from '@tiptap/pm/model';
-import type { Formats } from '../../../../../../contract/powerups/rich-text.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import type { Formats } from '#contract/powerups/rich-text.ts';
 import type { Looks } from '../writing/rich-text/looks.ts';
 import { codeFrame, pageFrame } from './frames.ts';
 

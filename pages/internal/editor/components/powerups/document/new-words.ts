@@ -1,5 +1,5 @@
-import type { Formats, Op } from '../../../../../../contract/powerups/rich-text.ts';
-import { mergeOps } from '../../../../common/utils/merge-ops.ts';
+import { mergeOps } from '#common/utils/merge-ops.ts';
+import type { Formats, Op } from '#contract/powerups/rich-text.ts';
 import { readAnswer } from './read-answer.ts';
 import { toMarkdown, withObjects } from './to-markdown.ts';
 

@@ -2,7 +2,7 @@ import { Extension, type Extensions, Node } from '@tiptap/core';
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
 import type { Node as TreeNode } from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
-import { guidGenerator } from '../../../../common/utils/ids.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 import { formatsWith, unseen } from '../writing/rich-text/formats.ts';
 import { additions } from './additions.ts';
 import { ColumnWidths } from './columns.ts';

@@ -1,8 +1,8 @@
 import { getSchema, type JSONContent } from '@tiptap/core';
 import Quill from 'quill';
 import { expect, test } from 'vitest';
-import type { Formats, Op } from '../../../../../../contract/powerups/rich-text.ts';
-import { randomNumbers } from '../../../testing/random-edits.ts';
+import type { Formats, Op } from '#contract/powerups/rich-text.ts';
+import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { opsOfTree, treeOf } from './additions.ts';
 import { extensions } from './nodes.ts';
 

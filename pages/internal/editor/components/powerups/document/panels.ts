@@ -1,4 +1,4 @@
-import { dropDown } from '../../../../common/widgets/controls.ts';
+import { dropDown } from '#common/widgets/controls.ts';
 import { row } from '../../base/rows.ts';
 import type { Settings } from '../../base/Settings.ts';
 import type { AnyPart } from '../../base/SettingsPart.ts';

@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 
 interface Box {
   readonly left: number;

@@ -1,5 +1,5 @@
-import type { Op } from '../../../../../../contract/powerups/rich-text.ts';
-import { lastingAddress } from '../../../../common/media/picture-address.ts';
+import { lastingAddress } from '#common/media/picture-address.ts';
+import type { Op } from '#contract/powerups/rich-text.ts';
 import { markdownToHTML } from '../markdown/to-html.ts';
 import { readMarkup } from '../writing/rich-text/from-html.ts';
 

@@ -1,4 +1,4 @@
-import { joinOps, type Op } from '../../../../../../contract/powerups/rich-text.ts';
+import { joinOps, type Op } from '#contract/powerups/rich-text.ts';
 import { withoutSigns } from '../writing/SharedText.ts';
 
 /** What several people write in: the stored operations as one JSON text. */

@@ -1,5 +1,5 @@
 import { html, render } from 'lit';
-import { closePopover, openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
+import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
 
 /** Asks for the size of a new table: the cells up to the pointer light up. */
 export function pickTableSize(anchor: HTMLElement, take: (rows: number, columns: number) => void, rows = 8, columns = 8): void {

@@ -1,7 +1,7 @@
 import type { JSONContent } from '@tiptap/core';
-import { isRecord } from '../../../../../../contract/plain-data.ts';
-import type { Op } from '../../../../../../contract/powerups/rich-text.ts';
-import { mergeOps } from '../../../../common/utils/merge-ops.ts';
+import { mergeOps } from '#common/utils/merge-ops.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import type { Op } from '#contract/powerups/rich-text.ts';
 import { plainTextOf, treeOf } from './additions.ts';
 
 const around: Readonly<Record<string, string>> = { bold: '**', italic: '*', strike: '~~', code: '`' };

@@ -1,10 +1,10 @@
 import type { ChainedCommands } from '@tiptap/core';
 import { html } from 'lit';
-import type { IconName } from '../../../../common/icons.ts';
-import { toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
-import { pickEmoji } from '../../../../common/widgets/emoji/pick-emoji.ts';
-import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
-import { busyLine } from '../../../../common/widgets/progress.ts';
+import type { IconName } from '#common/icons.ts';
+import { toggleButton, toolButton } from '#common/widgets/controls.ts';
+import { pickEmoji } from '#common/widgets/emoji/pick-emoji.ts';
+import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 import { contentsButton } from './contents-button.ts';
 import { calloutTypes } from './looks.ts';
 import type { QZ_Document_ID } from './QZ_Document_ID.ts';

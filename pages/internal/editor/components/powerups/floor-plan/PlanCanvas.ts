@@ -1,6 +1,6 @@
-import type { Rect } from '../../../../../../contract/powerups/floor-plan.ts';
-import { U } from '../../../../../../contract/powerups/floor-plan.ts';
-import { assignAttribute } from '../../../../stage/morph.ts';
+import type { Rect } from '#contract/powerups/floor-plan.ts';
+import { U } from '#contract/powerups/floor-plan.ts';
+import { assignAttribute } from '#stage/morph.ts';
 import { LAYERS, type LayerName, type PlanDrawing } from './drawing/draw-plan.ts';
 import type { Theme } from './drawing/look.ts';
 

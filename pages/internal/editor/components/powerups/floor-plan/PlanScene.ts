@@ -1,4 +1,5 @@
 import { nothing, svg } from 'lit';
+import type { Box, Point } from '#common/utils/geometry.ts';
 import {
   belongings,
   changes,
@@ -16,13 +17,12 @@ import {
   roomType,
   stampOf,
   U,
-} from '../../../../../../contract/powerups/floor-plan.ts';
-import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import { handleSize } from '../../../../stage/handles.ts';
-import type { Gesture, ScreenPoint } from '../../../../stage/run-gesture.ts';
-import type { Press, Scene, Thing, Words } from '../../../../stage/Scene.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
-import type { Side } from '../../../../stage/sides.ts';
+} from '#contract/powerups/floor-plan.ts';
+import { handleSize } from '#stage/handles.ts';
+import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
+import type { Press, Scene, Thing, Words } from '#stage/Scene.ts';
+import type { Stage } from '#stage/Stage.ts';
+import type { Side } from '#stage/sides.ts';
 import type { Plate } from './drawing/labels.ts';
 import { fontSizeOf, type Look, themeOf, wallWidth } from './drawing/look.ts';
 import { dragName, dragPlan, pullPlan } from './gestures.ts';

@@ -1,7 +1,9 @@
 import './floor-plan.css';
 import { html, nothing } from 'lit';
-import type { AIAnswer } from '../../../../../../contract/ai/requests.ts';
-import type { StampCatalogue } from '../../../../../../contract/powerups/floor-plan/library.ts';
+import { fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
+import type { StampCatalogue } from '#contract/powerups/floor-plan/library.ts';
 import {
   blankFrame,
   changes,
@@ -20,9 +22,7 @@ import {
   U,
   withEdges,
   withoutEdges,
-} from '../../../../../../contract/powerups/floor-plan.ts';
-import { fontFamilyOf, quotedFamily } from '../../../../common/fonts/local-fonts.ts';
-import type { Box, Point } from '../../../../common/utils/geometry.ts';
+} from '#contract/powerups/floor-plan.ts';
 import { closeToolbarOf, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { fill, withProperties } from '../../base/kind.ts';
 import { type PaletteConfig, rememberQuietly } from '../../base/library-frame.ts';

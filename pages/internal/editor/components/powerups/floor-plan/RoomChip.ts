@@ -1,6 +1,6 @@
-import { fmtArea, fmtDims, unitOf } from '../../../../../../contract/powerups/floor-plan/units.ts';
-import { type FloorPlan, roomAt, U } from '../../../../../../contract/powerups/floor-plan.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { fmtArea, fmtDims, unitOf } from '#contract/powerups/floor-plan/units.ts';
+import { type FloorPlan, roomAt, U } from '#contract/powerups/floor-plan.ts';
 import { pointIn } from '../stage/placing.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 

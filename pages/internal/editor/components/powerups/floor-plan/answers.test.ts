@@ -1,7 +1,7 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { flat, openPlan } from '../../../testing/open-plan.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { flat, openPlan } from '#editor/testing/open-plan.ts';
 
 const answer = (plan: object) => ({ data: { generatedfloorplan: JSON.stringify(plan) } });
 const hut = {

@@ -1,6 +1,6 @@
-import { fmtDims, unitOf } from '../../../../../../contract/powerups/floor-plan/units.ts';
-import { isBlank, keepPlanStyles, readGivenPlan, stampOf, storedFloorPlan } from '../../../../../../contract/powerups/floor-plan.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { fmtDims, unitOf } from '#contract/powerups/floor-plan/units.ts';
+import { isBlank, keepPlanStyles, readGivenPlan, stampOf, storedFloorPlan } from '#contract/powerups/floor-plan.ts';
 import { convertPrompt, readGenerated } from '../../base/GeneratingToolbar.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 import { putPlan } from './replacing.ts';

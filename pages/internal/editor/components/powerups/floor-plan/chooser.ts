@@ -1,8 +1,8 @@
 import { html, nothing, svg } from 'lit';
-import type { PlanTemplate, StampCatalogue } from '../../../../../../contract/powerups/floor-plan/library.ts';
-import { bounds, roomType } from '../../../../../../contract/powerups/floor-plan.ts';
-import { icon } from '../../../../common/icons.ts';
-import { offersAI } from '../../../../common/utils/ai.ts';
+import { icon } from '#common/icons.ts';
+import { offersAI } from '#common/utils/ai.ts';
+import type { PlanTemplate, StampCatalogue } from '#contract/powerups/floor-plan/library.ts';
+import { bounds, roomType } from '#contract/powerups/floor-plan.ts';
 import { askingToolbar } from '../../base/converting.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 import { loadLibrary } from './stamp-library.ts';

@@ -1,4 +1,4 @@
-import { blankFrame, bounds, type FloorPlan, type Rect, settleFrame } from '../../../../../../contract/powerups/floor-plan.ts';
+import { blankFrame, bounds, type FloorPlan, type Rect, settleFrame } from '#contract/powerups/floor-plan.ts';
 import { layoutLabels, outsideBoxes, type Plate } from './drawing/labels.ts';
 import type { Look } from './drawing/look.ts';
 

@@ -1,13 +1,13 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { U } from '../../../../../../contract/powerups/floor-plan.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { mergeProperty } from '../../../model/sharing/merge.ts';
-import { nextFrame } from '../../../testing/canvas-at-hand.ts';
-import { openPlan } from '../../../testing/open-plan.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
-import { handle, plus, pull } from '../../../testing/stage-pointer.ts';
+import { U } from '#contract/powerups/floor-plan.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { mergeProperty } from '#editor/model/sharing/merge.ts';
+import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
+import { openPlan } from '#editor/testing/open-plan.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
+import { handle, plus, pull } from '#editor/testing/stage-pointer.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 
 test('the component grows to any side while the rooms stand still on the board', async () => {

@@ -1,5 +1,6 @@
-import { fmtDims, unitOf } from '../../../../../../contract/powerups/floor-plan/units.ts';
-import type { changes } from '../../../../../../contract/powerups/floor-plan.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { fmtDims, unitOf } from '#contract/powerups/floor-plan/units.ts';
+import type { changes } from '#contract/powerups/floor-plan.ts';
 import {
   type FloorPlan,
   GRID,
@@ -13,14 +14,13 @@ import {
   snap,
   U,
   type Wall,
-} from '../../../../../../contract/powerups/floor-plan.ts';
-import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import { boxAround, uprightBox } from '../../../../stage/boxes.ts';
-import { wayFrom } from '../../../../stage/moving.ts';
-import type { Gesture, ScreenPoint } from '../../../../stage/run-gesture.ts';
-import { type Part, Snapping } from '../../../../stage/Snapping.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
-import { cursorOf, directionOf, type Side, stretch } from '../../../../stage/sides.ts';
+} from '#contract/powerups/floor-plan.ts';
+import { boxAround, uprightBox } from '#stage/boxes.ts';
+import { wayFrom } from '#stage/moving.ts';
+import type { Gesture, ScreenPoint } from '#stage/run-gesture.ts';
+import { type Part, Snapping } from '#stage/Snapping.ts';
+import type { Stage } from '#stage/Stage.ts';
+import { cursorOf, directionOf, type Side, stretch } from '#stage/sides.ts';
 import type { PlanScene } from './PlanScene.ts';
 
 /** Labels and the sizes of furniture are finer than the grid. */

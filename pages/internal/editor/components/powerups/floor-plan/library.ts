@@ -1,4 +1,4 @@
-import type { Stamp } from '../../../../../../contract/powerups/floor-plan.ts';
+import type { Stamp } from '#contract/powerups/floor-plan.ts';
 import type { LibraryItem, LibraryProvider } from '../../library/LibraryProvider.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 import { findStamps, loadLibrary, thumbOf } from './stamp-library.ts';

@@ -1,5 +1,5 @@
-import type { FloorPlan } from '../../../../../../contract/powerups/floor-plan.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import type { FloorPlan } from '#contract/powerups/floor-plan.ts';
+import type { Stage } from '#stage/Stage.ts';
 import { openStage } from '../stage/open-stage.ts';
 import { PlanScene } from './PlanScene.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';

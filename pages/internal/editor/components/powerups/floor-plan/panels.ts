@@ -1,8 +1,8 @@
 import { html } from 'lit';
-import { UNITS, unitOf } from '../../../../../../contract/powerups/floor-plan/units.ts';
-import { icon } from '../../../../common/icons.ts';
-import { dropDown, type Options, type Property, switchBox, toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
-import { choiceItems } from '../../../../common/widgets/fields/choices.ts';
+import { icon } from '#common/icons.ts';
+import { dropDown, type Options, type Property, switchBox, toggleButton, toolButton } from '#common/widgets/controls.ts';
+import { choiceItems } from '#common/widgets/fields/choices.ts';
+import { UNITS, unitOf } from '#contract/powerups/floor-plan/units.ts';
 import type { Settings } from '../../base/Settings.ts';
 import { AttachingToolbar } from '../base/AttachingToolbar.ts';
 import { menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';

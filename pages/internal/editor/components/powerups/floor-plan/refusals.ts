@@ -1,5 +1,5 @@
-import { type changes, type FloorPlan, fullOf, fullWith, MAX_ITEMS, MAX_ROOMS } from '../../../../../../contract/powerups/floor-plan.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { type changes, type FloorPlan, fullOf, fullWith, MAX_ITEMS, MAX_ROOMS } from '#contract/powerups/floor-plan.ts';
 
 /** What is added answers its id, or several. */
 export const isRefused = (answer: unknown): boolean => answer === '' || (Array.isArray(answer) && answer.length === 0);

@@ -1,4 +1,4 @@
-import type { FloorPlan } from '../../../../../../contract/powerups/floor-plan.ts';
+import type { FloorPlan } from '#contract/powerups/floor-plan.ts';
 import type { RenderCopy, RenderView } from '../../base/rendering.ts';
 
 const copy: RenderCopy = {

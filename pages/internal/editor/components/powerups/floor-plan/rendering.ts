@@ -1,4 +1,4 @@
-import type { FloorPlan } from '../../../../../../contract/powerups/floor-plan.ts';
+import type { FloorPlan } from '#contract/powerups/floor-plan.ts';
 import { raster } from '../design/files/file-maker.ts';
 import { planPicture } from './drawing/plan-svg.ts';
 import { loadArtwork } from './stamp-library.ts';

@@ -1,14 +1,6 @@
-import {
-  bounds,
-  type FloorPlan,
-  type GivenPlan,
-  GUTTER,
-  isBlank,
-  readGivenPlan,
-  snap,
-} from '../../../../../../contract/powerups/floor-plan.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { bounds, type FloorPlan, type GivenPlan, GUTTER, isBlank, readGivenPlan, snap } from '#contract/powerups/floor-plan.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { THEMES } from './drawing/look.ts';
 import type { QZ_FloorPlan_ID } from './QZ_FloorPlan_ID.ts';
 import { fetchTemplate } from './stamp-library.ts';

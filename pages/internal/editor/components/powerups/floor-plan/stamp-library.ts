@@ -1,13 +1,7 @@
-import {
-  cataloguePath,
-  type StampCatalogue,
-  stampFolder,
-  templatePath,
-  thumbPath,
-} from '../../../../../../contract/powerups/floor-plan/library.ts';
-import { type FloorPlan, registerStamps, type Stamp, stampOf } from '../../../../../../contract/powerups/floor-plan.ts';
-import { artworkURL } from '../../../../common/records/asset-addresses.ts';
-import { fetchFromService } from '../../../../common/remote.ts';
+import { artworkURL } from '#common/records/asset-addresses.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { cataloguePath, type StampCatalogue, stampFolder, templatePath, thumbPath } from '#contract/powerups/floor-plan/library.ts';
+import { type FloorPlan, registerStamps, type Stamp, stampOf } from '#contract/powerups/floor-plan.ts';
 import { loadSvg } from '../../base/svg-file.ts';
 
 /** The drawing of a stamp: its `inner` markup fills the `viewBox`. */

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { clamp } from '../../../../../../contract/clamp.ts';
-import { type Span, spanFields, spanOf, type Task } from '../../../../../../contract/powerups/gantt.ts';
+import { clamp } from '#contract/clamp.ts';
+import { type Span, spanFields, spanOf, type Task } from '#contract/powerups/gantt.ts';
 import { placeInside } from '../base/places.ts';
 import { pull } from '../base/pulling.ts';
 import { showDay } from '../planning/days.ts';

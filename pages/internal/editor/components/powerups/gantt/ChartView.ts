@@ -1,13 +1,5 @@
-import {
-  type Chart,
-  defaultGroupColor,
-  type Group,
-  listWidthOf,
-  spanOf,
-  type Task,
-  type ViewMode,
-} from '../../../../../../contract/powerups/gantt.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { type Chart, defaultGroupColor, type Group, listWidthOf, spanOf, type Task, type ViewMode } from '#contract/powerups/gantt.ts';
 import type { Size } from '../base/PowerUp.ts';
 import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
 import { Scale } from './Scale.ts';

@@ -1,6 +1,7 @@
 import './gantt.css';
-import { readDay } from '../../../../../../contract/powerups/days.ts';
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import { readDay } from '#contract/powerups/days.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import {
   type Chart,
   changes,
@@ -10,11 +11,10 @@ import {
   type Task,
   type TaskDate,
   type ViewMode,
-} from '../../../../../../contract/powerups/gantt.ts';
-import { cardOrder, deletionQuestion } from '../../../../../../contract/powerups/lists.ts';
-import { adjacent } from '../../../../../../contract/powerups/planning.ts';
-import { confirm } from '../../../../common/widgets/questions.ts';
-import { movable } from '../../../model/sharing/moving-items.ts';
+} from '#contract/powerups/gantt.ts';
+import { cardOrder, deletionQuestion } from '#contract/powerups/lists.ts';
+import { adjacent } from '#contract/powerups/planning.ts';
+import { movable } from '#editor/model/sharing/moving-items.ts';
 import { tones, withProperties } from '../../base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { hasMembers } from '../base/project.ts';

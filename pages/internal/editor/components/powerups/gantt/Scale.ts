@@ -1,8 +1,8 @@
 import { startOfMonth, startOfWeek, startOfYear } from 'date-fns';
 import { html, type TemplateResult } from 'lit';
-import { dayNumber, midnightOf } from '../../../../../../contract/powerups/days.ts';
-import type { Span, ViewMode } from '../../../../../../contract/powerups/gantt.ts';
-import { weekStartsOn } from '../../../../common/widgets/fields/calendar.ts';
+import { weekStartsOn } from '#common/widgets/fields/calendar.ts';
+import { dayNumber, midnightOf } from '#contract/powerups/days.ts';
+import type { Span, ViewMode } from '#contract/powerups/gantt.ts';
 import { showDay } from '../planning/days.ts';
 
 /** A stretch of time that the header is divided by. */

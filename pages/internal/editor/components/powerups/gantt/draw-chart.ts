@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import type { Chart, ChartSettings } from '../../../../../../contract/powerups/gantt.ts';
-import { icon } from '../../../../common/icons.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
-import { choice } from '../../../../common/widgets/fields/choices.ts';
+import { icon } from '#common/icons.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { choice } from '#common/widgets/fields/choices.ts';
+import type { Chart, ChartSettings } from '#contract/powerups/gantt.ts';
 import { pull } from '../base/pulling.ts';
 import { drawGroup } from './draw-group.ts';
 import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';

@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { icon } from '../../../../common/icons.ts';
-import { openColorPicker } from '../../../../common/widgets/fields/color-picker.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { openColorPicker } from '#common/widgets/fields/color-picker.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import { dragItem } from '../base/dragging.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
 import type { ShownGroup } from './ChartView.ts';

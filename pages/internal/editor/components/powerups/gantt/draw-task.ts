@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { readDay } from '../../../../../../contract/powerups/days.ts';
-import type { Task, TaskDate } from '../../../../../../contract/powerups/gantt.ts';
-import { findCard } from '../../../../../../contract/powerups/lists.ts';
-import { icon } from '../../../../common/icons.ts';
-import { keyName } from '../../../../common/utils/key-name.ts';
-import { openDatePicker } from '../../../../common/widgets/fields/date-picker.ts';
+import { icon } from '#common/icons.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import { openDatePicker } from '#common/widgets/fields/date-picker.ts';
+import { readDay } from '#contract/powerups/days.ts';
+import type { Task, TaskDate } from '#contract/powerups/gantt.ts';
+import { findCard } from '#contract/powerups/lists.ts';
 import { dragItem } from '../base/dragging.ts';
 import { hasMembers, projectMembers } from '../base/project.ts';
 import { showDay } from '../planning/days.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Chart } from '../../../../../../contract/powerups/gantt.ts';
+import type { Chart } from '#contract/powerups/gantt.ts';
 import { generateCSV, generateJSON } from './exports.ts';
 
 const assignees = [{ name: 'Ada Byron', email: 'ada@example.com' }, { email: 'grace@example.com' }];

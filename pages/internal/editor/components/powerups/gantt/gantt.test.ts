@@ -1,15 +1,15 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { dayNumber, storedDay } from '../../../../../../contract/powerups/days.ts';
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { type Chart, type ChartSettings, type Group, spanFields, spanOf, type Task } from '../../../../../../contract/powerups/gantt.ts';
-import { findCard } from '../../../../../../contract/powerups/lists.ts';
-import { Stage } from '../../../canvas/sheets/Stage.ts';
-import { pageSheet } from '../../../canvas/sheets/sheets.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import type { QZ_Page } from '../../../model/QZ_Page.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { dayNumber, storedDay } from '#contract/powerups/days.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { type Chart, type ChartSettings, type Group, spanFields, spanOf, type Task } from '#contract/powerups/gantt.ts';
+import { findCard } from '#contract/powerups/lists.ts';
+import { Stage } from '#editor/canvas/sheets/Stage.ts';
+import { pageSheet } from '#editor/canvas/sheets/sheets.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { showDay } from '../planning/days.ts';
 import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
 

@@ -1,5 +1,5 @@
-import { defaultGroupColor } from '../../../../../../contract/powerups/gantt.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { defaultGroupColor } from '#contract/powerups/gantt.ts';
 import type { Settings } from '../../base/Settings.ts';
 import { type Colors, colorRows, colorTools, documentColor, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';

@@ -3,10 +3,10 @@ import { Selection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import StarterKit from '@tiptap/starter-kit';
 import { html, type TemplateResult } from 'lit';
-import type { IconName } from '../../../../common/icons.ts';
-import { mergeWords } from '../../../../common/utils/merge-words.ts';
-import { sanitise } from '../../../../common/utils/sanitise.ts';
-import { toggleButton } from '../../../../common/widgets/controls.ts';
+import type { IconName } from '#common/icons.ts';
+import { mergeWords } from '#common/utils/merge-words.ts';
+import { sanitise } from '#common/utils/sanitise.ts';
+import { toggleButton } from '#common/widgets/controls.ts';
 
 /** The formatted text of a cell while somebody writes it. */
 export class CellText {

@@ -2,7 +2,14 @@ import './journey-panel.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
 import { repeat } from 'lit/directives/repeat.js';
-import type { FieldsOf } from '../../../../../../contract/powerups/document.ts';
+import { icon } from '#common/icons.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import { choice, colorBox, dropDown, type Property, textField, toolButton } from '#common/widgets/controls.ts';
+import { edits, settled } from '#common/widgets/fields/edit.ts';
+import { sortable } from '#common/widgets/lists/sortable.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { FieldsOf } from '#contract/powerups/document.ts';
 import {
   type Cell,
   changes,
@@ -14,15 +21,8 @@ import {
   newSectionColor,
   type Section,
   type SectionKind,
-} from '../../../../../../contract/powerups/journey.ts';
-import { firstGraph, firstLevels } from '../../../../../../contract/powerups/journey-steps.ts';
-import { icon } from '../../../../common/icons.ts';
-import { addressNow } from '../../../../common/media/picture-address.ts';
-import { choice, colorBox, dropDown, type Property, textField, toolButton } from '../../../../common/widgets/controls.ts';
-import { edits, settled } from '../../../../common/widgets/fields/edit.ts';
-import { sortable } from '../../../../common/widgets/lists/sortable.ts';
-import { notice } from '../../../../common/widgets/notice.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
+} from '#contract/powerups/journey.ts';
+import { firstGraph, firstLevels } from '#contract/powerups/journey-steps.ts';
 import { BesidePanel } from '../base/BesidePanel.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
 import type { CellText } from './CellText.ts';

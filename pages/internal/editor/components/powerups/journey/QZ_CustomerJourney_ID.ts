@@ -1,5 +1,6 @@
 import './journey.css';
-import { assetPath } from '../../../../../../contract/artwork.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import { assetPath } from '#contract/artwork.ts';
 import {
   asStored,
   changes,
@@ -9,9 +10,8 @@ import {
   journeyForm,
   newJourney,
   readJourney,
-} from '../../../../../../contract/powerups/journey.ts';
-import { confirm } from '../../../../common/widgets/questions.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+} from '#contract/powerups/journey.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { border, corners, fill, shadow, withProperties } from '../../base/kind.ts';
 import { loadedSvg, loadSvg, type SvgFile } from '../../base/svg-file.ts';

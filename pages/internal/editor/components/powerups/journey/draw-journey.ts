@@ -1,6 +1,10 @@
 import { html, nothing, svg, type TemplateResult } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { repeat } from 'lit/directives/repeat.js';
+import { icon } from '#common/icons.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import { markup } from '#common/templates.ts';
+import { colorOr, getContrastColor } from '#common/utils/colours.ts';
 import {
   type Cell,
   contentOf,
@@ -12,11 +16,7 @@ import {
   newStageColor,
   type Section,
   type Stage,
-} from '../../../../../../contract/powerups/journey.ts';
-import { icon } from '../../../../common/icons.ts';
-import { addressNow } from '../../../../common/media/picture-address.ts';
-import { markup } from '../../../../common/templates.ts';
-import { colorOr, getContrastColor } from '../../../../common/utils/colours.ts';
+} from '#contract/powerups/journey.ts';
 import { border, corners, fill, look, shadow } from '../../base/kind.ts';
 import { recolour } from '../../base/recolouring.ts';
 import { faceSize, graphEdge, graphPath, graphPoints, levelHeight } from './graph-line.ts';

@@ -1,4 +1,4 @@
-import { levelOf, type Section, type Stage } from '../../../../../../contract/powerups/journey.ts';
+import { levelOf, type Section, type Stage } from '#contract/powerups/journey.ts';
 
 /** The side of a face, the room of a level, and the room above the first one, in pixels. */
 const faces = { small: 20, medium: 28, large: 40 } as const;

@@ -1,4 +1,4 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import {
@@ -12,14 +12,14 @@ import {
   levelOf,
   newJourney,
   type Section,
-} from '../../../../../../contract/powerups/journey.ts';
-import { firstLevels } from '../../../../../../contract/powerups/journey-steps.ts';
-import { Stage } from '../../../canvas/sheets/Stage.ts';
-import { pageSheet } from '../../../canvas/sheets/sheets.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import type { QZ_Page } from '../../../model/QZ_Page.ts';
-import { mergeProperty } from '../../../model/sharing/merge.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+} from '#contract/powerups/journey.ts';
+import { firstLevels } from '#contract/powerups/journey-steps.ts';
+import { Stage } from '#editor/canvas/sheets/Stage.ts';
+import { pageSheet } from '#editor/canvas/sheets/sheets.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import { mergeProperty } from '#editor/model/sharing/merge.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { drawCurve } from './graph-line.ts';
 import type { QZ_CustomerJourney_ID } from './QZ_CustomerJourney_ID.ts';
 

@@ -1,5 +1,5 @@
-import type { Journey } from '../../../../../../contract/powerups/journey.ts';
-import { assetURL } from '../../../../common/records/asset-addresses.ts';
+import { assetURL } from '#common/records/asset-addresses.ts';
+import type { Journey } from '#contract/powerups/journey.ts';
 import { libraryFiles } from '../base/pictures.ts';
 
 /** The files of the project's library among the pictures. */

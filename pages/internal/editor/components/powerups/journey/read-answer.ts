@@ -1,4 +1,4 @@
-import { firstLook, type Journey, readJourney } from '../../../../../../contract/powerups/journey.ts';
+import { firstLook, type Journey, readJourney } from '#contract/powerups/journey.ts';
 
 /** A map that the AI or an agent has written, with the look of a new one where it has none. Nothing for what is no map. */
 export function readAnswer(given: unknown): Journey | undefined {

@@ -1,5 +1,5 @@
-import type { Journey } from '../../../../../../contract/powerups/journey.ts';
-import { journeyOf, type Step } from '../../../../../../contract/powerups/journey-steps.ts';
+import type { Journey } from '#contract/powerups/journey.ts';
+import { journeyOf, type Step } from '#contract/powerups/journey-steps.ts';
 import type { TemplateName } from './template-names.ts';
 
 /** Icons with their labels. */

@@ -1,5 +1,6 @@
 import './kanban.css';
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import {
   type Board,
   boardWidth,
@@ -11,11 +12,10 @@ import {
   type KanbanTheme,
   readBoard,
   themeColors,
-} from '../../../../../../contract/powerups/kanban.ts';
-import { deletionQuestion } from '../../../../../../contract/powerups/lists.ts';
-import { adjacent, type CoverType } from '../../../../../../contract/powerups/planning.ts';
-import { alert, confirm } from '../../../../common/widgets/questions.ts';
-import { movable } from '../../../model/sharing/moving-items.ts';
+} from '#contract/powerups/kanban.ts';
+import { deletionQuestion } from '#contract/powerups/lists.ts';
+import { adjacent, type CoverType } from '#contract/powerups/planning.ts';
+import { movable } from '#editor/model/sharing/moving-items.ts';
 import { withProperties } from '../../base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { downloadText } from '../base/PowerUpToolbar.ts';

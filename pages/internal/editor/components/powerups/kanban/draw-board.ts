@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { type Board, type Column, defaultAccent, firstFontColor, themeColors } from '../../../../../../contract/powerups/kanban.ts';
-import { icon } from '../../../../common/icons.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { type Board, type Column, defaultAccent, firstFontColor, themeColors } from '#contract/powerups/kanban.ts';
 import { dragItem } from '../base/dragging.ts';
 import { drawCard } from './draw-card.ts';
 import type { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
-import { type Card, findCard } from '../../../../../../contract/powerups/kanban.ts';
+import { type Card, findCard } from '#contract/powerups/kanban.ts';
 import { dragItem } from '../base/dragging.ts';
 import { projectFolders } from '../base/project.ts';
 import { autoLinkUrls } from '../links.ts';

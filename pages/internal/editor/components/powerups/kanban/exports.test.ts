@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import type { Board } from '../../../../../../contract/powerups/kanban.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import type { Board } from '#contract/powerups/kanban.ts';
 import { exportFormats } from './exports.ts';
 import { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';
 

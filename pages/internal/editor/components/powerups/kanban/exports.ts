@@ -1,4 +1,4 @@
-import { type Board, type Card, type Column, cardOrder } from '../../../../../../contract/powerups/kanban.ts';
+import { type Board, type Card, type Column, cardOrder } from '#contract/powerups/kanban.ts';
 import { writeCSV } from '../csv.ts';
 import { formatDay } from '../planning/days.ts';
 import { labelColors } from '../planning/item-pickers.ts';

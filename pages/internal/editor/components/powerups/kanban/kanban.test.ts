@@ -1,13 +1,13 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import ownFont from '@fontsource/pacifico/files/pacifico-latin-400-normal.woff2?url';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { type Board, type Card, findCard } from '../../../../../../contract/powerups/kanban.ts';
-import { addCustomFamily } from '../../../../common/fonts/local-fonts.ts';
-import { focusedElement } from '../../../../common/utils/focus.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { addCustomFamily } from '#common/fonts/local-fonts.ts';
+import { focusedElement } from '#common/utils/focus.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { type Board, type Card, findCard } from '#contract/powerups/kanban.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';
 
 const sample = (): Board => ({

@@ -1,5 +1,5 @@
-import { defaultAccent, themeColors } from '../../../../../../contract/powerups/kanban.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { defaultAccent, themeColors } from '#contract/powerups/kanban.ts';
 import { choice, toggleButton } from '../../base/kind.ts';
 import type { Settings } from '../../base/Settings.ts';
 import { type Colors, colorRows, colorTools, documentColor, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';

@@ -1,7 +1,7 @@
-import type { KnowledgeGraph, KnowledgeTopic } from '../../../../../../contract/powerups/knowledge-graph.ts';
-import { fontFamilyOf, quotedFamily } from '../../../../common/fonts/local-fonts.ts';
-import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import { middleOf } from '../../../../stage/boxes.ts';
+import { fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import type { KnowledgeGraph, KnowledgeTopic } from '#contract/powerups/knowledge-graph.ts';
+import { middleOf } from '#stage/boxes.ts';
 
 import { drawingBox, edgeLabelWidth, type LabelLayout, labelLayout, placeChips, placeGraph, radius, reachOf } from './place-graph.ts';
 import type { QZ_KnowledgeGraph_ID } from './QZ_KnowledgeGraph_ID.ts';

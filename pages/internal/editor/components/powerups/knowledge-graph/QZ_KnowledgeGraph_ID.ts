@@ -1,5 +1,7 @@
 import './knowledge-graph.css';
-import { isRecord } from '../../../../../../contract/plain-data.ts';
+import { defaultFont } from '#common/fonts/local-fonts.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import {
   changes,
   type GraphSeed,
@@ -8,11 +10,9 @@ import {
   type KnowledgeGraph,
   mergedGraph,
   readGraph,
-} from '../../../../../../contract/powerups/knowledge-graph.ts';
-import { looseLinks } from '../../../../../../contract/powerups/links.ts';
-import { defaultFont } from '../../../../common/fonts/local-fonts.ts';
-import { keyName } from '../../../../common/utils/key-name.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+} from '#contract/powerups/knowledge-graph.ts';
+import { looseLinks } from '#contract/powerups/links.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { closeToolbarOf, convertPrompt, modifyPrompt, readGenerated } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
 import { holdStill } from '../base/hold-still.ts';

@@ -1,4 +1,4 @@
-import { quotedFamily } from '../../../../common/fonts/local-fonts.ts';
+import { quotedFamily } from '#common/fonts/local-fonts.ts';
 
 export interface Wrapped {
   readonly lines: readonly string[];

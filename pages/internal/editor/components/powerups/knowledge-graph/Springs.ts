@@ -1,4 +1,4 @@
-import type { Point } from '../../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
 
 interface Spring extends Point {
   dx: number;

@@ -1,10 +1,10 @@
 import { html, nothing, svg, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import type { KnowledgeGraph, KnowledgeTopic, Relationship } from '../../../../../../contract/powerups/knowledge-graph.ts';
-import { fontFamilyOf } from '../../../../common/fonts/local-fonts.ts';
-import { comesFrom } from '../../../../common/utils/focus.ts';
-import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import { toolButton } from '../../../../common/widgets/fields/choices.ts';
+import { fontFamilyOf } from '#common/fonts/local-fonts.ts';
+import { comesFrom } from '#common/utils/focus.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { toolButton } from '#common/widgets/fields/choices.ts';
+import type { KnowledgeGraph, KnowledgeTopic, Relationship } from '#contract/powerups/knowledge-graph.ts';
 import { pull } from '../base/pulling.ts';
 import type { Placed } from './GraphLayout.ts';
 import { EDGE_LABEL_HEIGHT, edgeLabel, type LabelLayout, radius } from './place-graph.ts';

@@ -1,9 +1,9 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { graphForm } from '../../../../../../contract/powerups/knowledge-graph.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { graphForm } from '#contract/powerups/knowledge-graph.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_KnowledgeGraph_ID } from './QZ_KnowledgeGraph_ID.ts';
 
 /** Written as "Bees Honey-makes-Bees": topics, and relationships between them. */

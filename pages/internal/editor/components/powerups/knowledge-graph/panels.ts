@@ -1,4 +1,4 @@
-import { dropDown } from '../../../../common/widgets/controls.ts';
+import { dropDown } from '#common/widgets/controls.ts';
 import { menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import { graphThemes, type QZ_KnowledgeGraph_ID } from './QZ_KnowledgeGraph_ID.ts';
 

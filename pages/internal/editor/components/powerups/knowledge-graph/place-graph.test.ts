@@ -1,7 +1,7 @@
 import { Box, circle, point } from '@flatten-js/core';
 import { expect, test } from 'vitest';
-import type { KnowledgeTopic, Relationship } from '../../../../../../contract/powerups/knowledge-graph.ts';
-import { randomNumbers } from '../../../testing/random-edits.ts';
+import type { KnowledgeTopic, Relationship } from '#contract/powerups/knowledge-graph.ts';
+import { randomNumbers } from '#editor/testing/random-edits.ts';
 import {
   buildAdjacency,
   edgeLabelWidth,

@@ -1,6 +1,6 @@
-import type { KnowledgeTopic, Relationship } from '../../../../../../contract/powerups/knowledge-graph.ts';
-import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import { boxAround } from '../../../../stage/boxes.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import type { KnowledgeTopic, Relationship } from '#contract/powerups/knowledge-graph.ts';
+import { boxAround } from '#stage/boxes.ts';
 import type { Ruler } from './Ruler.ts';
 
 /** Kept free between topics. */

@@ -1,5 +1,5 @@
-import type { LngLat } from '../../../../../../contract/maps.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { LngLat } from '#contract/maps.ts';
 import { aim, createMap, dress, type MapLibre, type MapLook, placeOn } from './engine.ts';
 import type { MapFrame } from './frames.ts';
 import { mapSource } from './service.ts';

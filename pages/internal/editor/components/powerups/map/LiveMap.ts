@@ -1,6 +1,6 @@
-import type { LngLat, MapSource } from '../../../../../../contract/maps.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
-import type { ScreenPoint } from '../../../../stage/run-gesture.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { LngLat, MapSource } from '#contract/maps.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 import type { Size } from '../base/PowerUp.ts';
 import type { MapPicture } from './Artist.ts';
 import type { Camera } from './anchored.ts';

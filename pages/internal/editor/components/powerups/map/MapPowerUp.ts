@@ -1,11 +1,11 @@
 import '@infolektuell/noto-color-emoji/index.css';
 import './map.css';
 import { html, nothing } from 'lit';
-import { clamp } from '../../../../../../contract/clamp.ts';
-import type { LngLat } from '../../../../../../contract/maps.ts';
-import { isRecord } from '../../../../../../contract/plain-data.ts';
-import { type Changes, type DocumentForm, plainJSON } from '../../../../../../contract/powerups/document.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { LngLat } from '#contract/maps.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { type Changes, type DocumentForm, plainJSON } from '#contract/powerups/document.ts';
 import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
 import { placeInside } from '../base/places.ts';

@@ -1,8 +1,8 @@
 import { noChange } from 'lit';
 import { Directive, directive, type ElementPart } from 'lit/directive.js';
-import { clamp } from '../../../../../../contract/clamp.ts';
-import type { LngLat } from '../../../../../../contract/maps.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { LngLat } from '#contract/maps.ts';
 
 /** Whatever shows a part of the world: a live map, or the picture of one. */
 export interface Camera {

@@ -10,9 +10,9 @@ import {
   setWorkerUrl,
 } from 'maplibre-gl';
 import workerUrl from 'maplibre-gl/dist/maplibre-gl-worker.mjs?worker&url';
-import type { LngLat, MapSource, RegionFeature } from '../../../../../../contract/maps.ts';
-import { defaultFill } from '../../../../../../contract/powerups/region-colors.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { LngLat, MapSource, RegionFeature } from '#contract/maps.ts';
+import { defaultFill } from '#contract/powerups/region-colors.ts';
 import type { MapFrame } from './frames.ts';
 import { loadTile } from './service.ts';
 import { isDark } from './styles.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { LngLat, RegionFeature } from '../../../../../../contract/maps.ts';
+import type { LngLat, RegionFeature } from '#contract/maps.ts';
 import { frameOfMarkers, frameOfRegions, qzZoomForType, world } from './frames.ts';
 
 const at = (...points: LngLat[]) => points.map((coordinates) => ({ coordinates }));

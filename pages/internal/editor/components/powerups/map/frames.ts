@@ -1,4 +1,4 @@
-import type { LngLat, Outline, RegionFeature } from '../../../../../../contract/maps.ts';
+import type { LngLat, Outline, RegionFeature } from '#contract/maps.ts';
 
 export type Bounds = readonly [west: number, south: number, east: number, north: number];
 

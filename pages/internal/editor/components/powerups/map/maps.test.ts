@@ -1,9 +1,9 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { AskedRegion, FoundPlace } from '../../../../../../contract/maps.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import type { AskedRegion, FoundPlace } from '#contract/maps.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_Maps_ID } from './markers/QZ_Maps_ID.ts';
 import type { QZ_MapRegions_ID } from './regions/QZ_MapRegions_ID.ts';
 

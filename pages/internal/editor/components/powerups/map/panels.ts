@@ -1,5 +1,5 @@
-import { choiceItems, type Options } from '../../../../common/widgets/fields/choices.ts';
-import type { QZ_Component } from '../../../model/QZ_Component.ts';
+import { choiceItems, type Options } from '#common/widgets/fields/choices.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { choice, dropDown, numberBox, type Property, slider, switchBox, toggleButton } from '../../base/kind.ts';
 import type { Settings } from '../../base/Settings.ts';
 import { menuTool } from '../base/PowerUpToolbar.ts';

@@ -1,4 +1,4 @@
-import { openColorPicker } from '../../../../common/widgets/fields/color-picker.ts';
+import { openColorPicker } from '#common/widgets/fields/color-picker.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
 
 interface Recoloured {

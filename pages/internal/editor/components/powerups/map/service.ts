@@ -1,3 +1,5 @@
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { fetchFromService } from '#common/remote.ts';
 import {
   type AskedRegion,
   type FoundPlace,
@@ -7,9 +9,7 @@ import {
   placesPath,
   regionsPath,
   tilesPath,
-} from '../../../../../../contract/maps.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { fetchFromService } from '../../../../common/remote.ts';
+} from '#contract/maps.ts';
 import { boardId, MapToken } from './MapToken.ts';
 
 /** Where maps get the world from. */

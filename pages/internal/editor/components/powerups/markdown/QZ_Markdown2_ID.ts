@@ -1,10 +1,10 @@
 import { html } from 'lit';
-import { type DocumentForm, plainText, type TextDocument } from '../../../../../../contract/powerups/document.ts';
-import { changes, mediaLine, readMarkdown } from '../../../../../../contract/powerups/markdown.ts';
-import { lastingAddress } from '../../../../common/media/picture-address.ts';
-import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import { sanitisedNodes } from '../../../../common/utils/sanitise.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
+import { lastingAddress } from '#common/media/picture-address.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import { sanitisedNodes } from '#common/utils/sanitise.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { type DocumentForm, plainText, type TextDocument } from '#contract/powerups/document.ts';
+import { changes, mediaLine, readMarkdown } from '#contract/powerups/markdown.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { border, corners, fill, look, shadow, withProperties } from '../../base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';

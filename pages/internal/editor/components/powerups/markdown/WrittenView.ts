@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core';
 import type { Node, NodeType, Slice } from '@tiptap/pm/model';
 import type { Transaction } from '@tiptap/pm/state';
 import type { EditorProps } from '@tiptap/pm/view';
-import { askText } from '../../../../common/widgets/questions.ts';
+import { askText } from '#common/widgets/questions.ts';
 import type { PeerCaret } from '../writing/PeerCarets.ts';
 import type { Offer } from '../writing/SlashMenu.ts';
 import { TreeView } from '../writing/TreeView.ts';

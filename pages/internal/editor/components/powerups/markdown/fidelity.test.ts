@@ -1,7 +1,7 @@
 import { TextSelection } from '@tiptap/pm/state';
 import { expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
-import { randomNumbers } from '../../../testing/random-edits.ts';
+import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { WrittenView } from './WrittenView.ts';
 
 /** What an independent program makes of it. */

@@ -1,7 +1,7 @@
 import { html } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
-import { sanitise } from '../../../../common/utils/sanitise.ts';
-import { openDialog } from '../../../../common/widgets/dialog.ts';
+import { sanitise } from '#common/utils/sanitise.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
 import { markdownToHTML } from './to-html.ts';
 
 const samples = [

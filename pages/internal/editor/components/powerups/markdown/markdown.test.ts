@@ -1,9 +1,9 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
-import { randomNumbers } from '../../../testing/random-edits.ts';
+import { mergePlainWords } from '#common/utils/merge-words.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
+import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { convertMarkdownToPlainText } from './plain-text.ts';
 import type { QZ_Markdown2_ID } from './QZ_Markdown2_ID.ts';
 

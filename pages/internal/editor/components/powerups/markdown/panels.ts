@@ -1,7 +1,7 @@
 import type { ChainedCommands } from '@tiptap/core';
 import { html } from 'lit';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { toggleButton, toolButton } from '#common/widgets/controls.ts';
 import type { Settings } from '../../base/Settings.ts';
 import type { AnyPart } from '../../base/SettingsPart.ts';
 import { QZ_FontSettings2 } from '../../settingparts/QZ_FontSettings2.ts';

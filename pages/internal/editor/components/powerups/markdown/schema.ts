@@ -1,7 +1,7 @@
 import { type Extensions, InputRule, Node } from '@tiptap/core';
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
 import StarterKit from '@tiptap/starter-kit';
-import { addressNow } from '../../../../common/media/picture-address.ts';
+import { addressNow } from '#common/media/picture-address.ts';
 
 const address = { default: '', parseHTML: (element: HTMLElement) => element.dataset.address ?? element.getAttribute('src') };
 

@@ -1,6 +1,6 @@
 import { Marked, type Token, type Tokens } from 'marked';
-import { addressNow } from '../../../../common/media/picture-address.ts';
-import { htmlEncode } from '../../../../common/utils/escaping.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
 
 interface Media extends Tokens.Generic {
   readonly type: 'media';

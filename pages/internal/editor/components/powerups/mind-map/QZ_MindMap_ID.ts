@@ -1,5 +1,8 @@
 import './mind-map.css';
-import { isRecord } from '../../../../../../contract/plain-data.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import {
   asStored,
   changes,
@@ -13,14 +16,11 @@ import {
   sides,
   sidesOf,
   type Topic,
-} from '../../../../../../contract/powerups/mind-map.ts';
-import { type DropZone, findParentNode, nodesOf } from '../../../../../../contract/powerups/tree.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
-import { keyName } from '../../../../common/utils/key-name.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { middleOf } from '../../../../stage/boxes.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
-import { movable } from '../../../model/sharing/moving-items.ts';
+} from '#contract/powerups/mind-map.ts';
+import { type DropZone, findParentNode, nodesOf } from '#contract/powerups/tree.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { movable } from '#editor/model/sharing/moving-items.ts';
+import { middleOf } from '#stage/boxes.ts';
 import { closeToolbarOf, convertPrompt, modifyPrompt, readGenerated } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
 import { holdStill } from '../base/hold-still.ts';

@@ -1,20 +1,12 @@
 import { html, nothing, svg, type TemplateResult } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { repeat } from 'lit/directives/repeat.js';
-import {
-  type Arrow,
-  colorsOf,
-  type MindMap,
-  type Summary,
-  sides,
-  sidesOf,
-  type Topic,
-} from '../../../../../../contract/powerups/mind-map.ts';
-import { icon } from '../../../../common/icons.ts';
-import { addressNow } from '../../../../common/media/picture-address.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
-import { comesFrom } from '../../../../common/utils/focus.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { comesFrom } from '#common/utils/focus.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { type Arrow, colorsOf, type MindMap, type Summary, sides, sidesOf, type Topic } from '#contract/powerups/mind-map.ts';
 import { look } from '../../base/properties.ts';
 import type { Size } from '../base/PowerUp.ts';
 import { dragBranch } from '../tree/drag-branch.ts';

@@ -1,10 +1,10 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { changes, mapForm, readMap, type TopicSeed } from '../../../../../../contract/powerups/mind-map.ts';
-import { findNodeById } from '../../../../../../contract/powerups/tree.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { changes, mapForm, readMap, type TopicSeed } from '#contract/powerups/mind-map.ts';
+import { findNodeById } from '#contract/powerups/tree.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { getImageDimensions } from './pick-picture.ts';
 import type { QZ_MindMap_ID } from './QZ_MindMap_ID.ts';
 

@@ -1,5 +1,5 @@
-import type { IconName } from '../../../../common/icons.ts';
-import { dropDown, type Property } from '../../../../common/widgets/controls.ts';
+import type { IconName } from '#common/icons.ts';
+import { dropDown, type Property } from '#common/widgets/controls.ts';
 import type { Settings } from '../../base/Settings.ts';
 import { documentProperty, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import type { Direction } from './place-map.ts';

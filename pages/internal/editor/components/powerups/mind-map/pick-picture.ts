@@ -1,5 +1,5 @@
-import { assetPath } from '../../../../../../contract/artwork.ts';
-import { addressNow, lastingAddress, loadPicture } from '../../../../common/media/picture-address.ts';
+import { addressNow, lastingAddress, loadPicture } from '#common/media/picture-address.ts';
+import { assetPath } from '#contract/artwork.ts';
 import type { QZ_MindMap_ID } from './QZ_MindMap_ID.ts';
 
 const [longestSide, iconSize] = [100, 40];

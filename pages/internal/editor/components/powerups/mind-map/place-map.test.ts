@@ -1,8 +1,8 @@
 import { Box } from '@flatten-js/core';
 import { expect, test } from 'vitest';
-import { changes, readMap, sidesOf, type TopicSeed } from '../../../../../../contract/powerups/mind-map.ts';
-import { nodesOf } from '../../../../../../contract/powerups/tree.ts';
-import { randomNumbers } from '../../../testing/random-edits.ts';
+import { changes, readMap, sidesOf, type TopicSeed } from '#contract/powerups/mind-map.ts';
+import { nodesOf } from '#contract/powerups/tree.ts';
+import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { type Direction, placeMap } from './place-map.ts';
 
 const topic = (id: string, ...children: TopicSeed[]): TopicSeed => ({ id, topic: id, children });

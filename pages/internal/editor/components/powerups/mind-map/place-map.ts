@@ -1,8 +1,8 @@
 import { compactBox, type HierarchyNode } from '@antv/hierarchy';
-import { type Arrow, type Side, type Summary, sides } from '../../../../../../contract/powerups/mind-map.ts';
-import { type Branch, nodesOf } from '../../../../../../contract/powerups/tree.ts';
-import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import { boxAround } from '../../../../stage/boxes.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { type Arrow, type Side, type Summary, sides } from '#contract/powerups/mind-map.ts';
+import { type Branch, nodesOf } from '#contract/powerups/tree.ts';
+import { boxAround } from '#stage/boxes.ts';
 
 /** Which way the main branches grow; "center" is to both sides. */
 export type Direction = 'right' | 'left' | 'top' | 'center';

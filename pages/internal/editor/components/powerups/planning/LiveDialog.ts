@@ -1,10 +1,10 @@
 import './item-dialog.css';
 import { html, type TemplateResult } from 'lit';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { keyName } from '../../../../common/utils/key-name.ts';
-import { type Dialog, type DialogOptions, openDialog } from '../../../../common/widgets/dialog.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { type Drawn, type Follower, followers } from '../../../model/render-queue.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import { type Dialog, type DialogOptions, openDialog } from '#common/widgets/dialog.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { type Drawn, type Follower, followers } from '#editor/model/render-queue.ts';
 
 /** A dialog on one item of a power-up. It is drawn again whenever the document changes, and ends when the item is gone. */
 export abstract class LiveDialog implements Follower {

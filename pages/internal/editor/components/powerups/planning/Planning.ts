@@ -1,9 +1,9 @@
-import { isRecord } from '../../../../../../contract/plain-data.ts';
-import { type Changes, encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { type CoverType, neighbours, type PlannedItem } from '../../../../../../contract/powerups/planning.ts';
-import { tellProblem } from '../../../../common/problems.ts';
-import { viewPictures } from '../../../../common/utils/loading.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
+import { tellProblem } from '#common/problems.ts';
+import { viewPictures } from '#common/utils/loading.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { type Changes, encodeDocument } from '#contract/powerups/document.ts';
+import { type CoverType, neighbours, type PlannedItem } from '#contract/powerups/planning.ts';
 import { aiSource } from '../../base/ai-source.ts';
 import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { PowerUp } from '../base/PowerUp.ts';

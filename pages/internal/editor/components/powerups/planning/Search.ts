@@ -1,7 +1,7 @@
 import { nothing } from 'lit';
-import { focusedElement } from '../../../../common/utils/focus.ts';
-import { keyName } from '../../../../common/utils/key-name.ts';
-import { searchField } from '../../../../common/widgets/fields/text-fields.ts';
+import { focusedElement } from '#common/utils/focus.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import { searchField } from '#common/widgets/fields/text-fields.ts';
 import type { PowerUp } from '../base/PowerUp.ts';
 
 /** What the user searches for within a board. */

@@ -1,4 +1,4 @@
-import type { Covered, Folders } from '../../../../../../contract/powerups/planning.ts';
+import type { Covered, Folders } from '#contract/powerups/planning.ts';
 
 const storePath = 'lattico/store/';
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
-import { readDay, storedDay } from '../../../../../../contract/powerups/days.ts';
-import { type Chart, changes } from '../../../../../../contract/powerups/gantt.ts';
+import { readDay, storedDay } from '#contract/powerups/days.ts';
+import { type Chart, changes } from '#contract/powerups/gantt.ts';
 import { formatDay, formatTimeAgo, showDay } from './days.ts';
 
 const liveIn = (timezoneId: string) => cdp().send('Emulation.setTimezoneOverride', { timezoneId });

@@ -1,6 +1,6 @@
 import { format, isValid, parseISO } from 'date-fns';
-import { midnightOf } from '../../../../../../contract/powerups/days.ts';
-import { ageText } from '../../../../common/records/dates.ts';
+import { ageText } from '#common/records/dates.ts';
+import { midnightOf } from '#contract/powerups/days.ts';
 
 /** A stored day or time in a pattern of date-fns; empty when it is none. A day such as 2026-03-05 is that day in every time zone. */
 export function formatDay(stored: unknown, pattern: string): string {

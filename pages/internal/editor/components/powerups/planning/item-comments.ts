@@ -1,8 +1,8 @@
 import { html, nothing } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
-import type { Comment } from '../../../../../../contract/powerups/planning.ts';
-import { icon } from '../../../../common/icons.ts';
-import { guidGenerator } from '../../../../common/utils/ids.ts';
+import { icon } from '#common/icons.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import type { Comment } from '#contract/powerups/planning.ts';
 import { projectMembers, signedInMember } from '../base/project.ts';
 import { autoLinkUrls } from '../links.ts';
 import { formatDay } from './days.ts';

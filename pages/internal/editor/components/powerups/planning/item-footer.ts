@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import type { PlannedItem } from '../../../../../../contract/powerups/planning.ts';
-import { icon } from '../../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
+import type { PlannedItem } from '#contract/powerups/planning.ts';
 import { projectMembers } from '../base/project.ts';
 import { assigneeAvatar, dueTag, priorityTag } from './item-parts.ts';
 

@@ -1,10 +1,10 @@
 import './item-parts.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import type { Assignee, Covered, Folders, Label, Member } from '../../../../../../contract/powerups/planning.ts';
-import { icon } from '../../../../common/icons.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
-import { peerColor } from '../../../../common/widgets/avatar.ts';
+import { icon } from '#common/icons.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { peerColor } from '#common/widgets/avatar.ts';
+import type { Assignee, Covered, Folders, Label, Member } from '#contract/powerups/planning.ts';
 import { coverPictures, getCoverMediaUrl } from './covers.ts';
 import { formatDay } from './days.ts';
 

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import type { Label } from '../../../../../../contract/powerups/planning.ts';
-import { icon } from '../../../../common/icons.ts';
-import type { MenuItem } from '../../../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import type { Label } from '#contract/powerups/planning.ts';
 
 /** By the names that other boards know them by. */
 export const labelColors: Readonly<Record<string, string>> = {

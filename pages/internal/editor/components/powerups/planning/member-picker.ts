@@ -1,8 +1,8 @@
 import { html, nothing, render } from 'lit';
-import type { Assignee, Member } from '../../../../../../contract/powerups/planning.ts';
-import { icon } from '../../../../common/icons.ts';
-import { searchField } from '../../../../common/widgets/fields/text-fields.ts';
-import { closePopover, openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
+import { icon } from '#common/icons.ts';
+import { searchField } from '#common/widgets/fields/text-fields.ts';
+import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
+import type { Assignee, Member } from '#contract/powerups/planning.ts';
 import { assigneeAvatar, keyOf } from './item-parts.ts';
 
 export interface Assigning {

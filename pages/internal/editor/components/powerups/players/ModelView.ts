@@ -7,7 +7,7 @@ import transcoderCode from 'three/examples/jsm/libs/basis/basis_transcoder.wasm?
 import decoderCode from 'three/examples/jsm/libs/draco/gltf/draco_decoder.wasm?url';
 import decoder from 'three/examples/jsm/libs/draco/gltf/draco_wasm_wrapper.js?url';
 import { MeshoptDecoder } from 'three/examples/jsm/libs/meshopt_decoder.module.js';
-import { crossOriginOf } from '../../../../common/media/picture-address.ts';
+import { crossOriginOf } from '#common/media/picture-address.ts';
 import { orbitOf, type ViewType } from './views.ts';
 
 /** What unpacks compressed models would come from another host, which no window runs anything of. */

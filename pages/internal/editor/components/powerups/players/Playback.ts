@@ -1,4 +1,4 @@
-import { fetchFile } from '../../../../common/media/picture-address.ts';
+import { fetchFile } from '#common/media/picture-address.ts';
 
 /** How a file plays: each is a property of the browser's own element. */
 export interface PlaybackSettings {

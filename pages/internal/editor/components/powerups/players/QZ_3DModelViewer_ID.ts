@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import { toolButton } from '../../../../common/widgets/controls.ts';
-import { busyLine } from '../../../../common/widgets/progress.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 import { withProperties } from '../../base/kind.ts';
 import { font } from '../../base/properties.ts';
 import type { ModelSettings, ModelView } from './ModelView.ts';

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { crossOriginOf } from '../../../../common/media/picture-address.ts';
+import { crossOriginOf } from '#common/media/picture-address.ts';
 import { withProperties } from '../../base/kind.ts';
 import { font } from '../../base/properties.ts';
 import type { PlayedFile } from './Player.ts';

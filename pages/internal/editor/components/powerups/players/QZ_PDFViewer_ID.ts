@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { fetchFile } from '../../../../common/media/picture-address.ts';
-import { emptyState } from '../../../../common/widgets/empty-state.ts';
-import { busyLine } from '../../../../common/widgets/progress.ts';
-import { PdfPages } from '../../../../subjects/designs/viewers/PdfPages.ts';
+import { fetchFile } from '#common/media/picture-address.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import { PdfPages } from '#subjects/designs/viewers/PdfPages.ts';
 import { withProperties } from '../../base/kind.ts';
 import { font } from '../../base/properties.ts';
 import { isWebAddress } from '../../workshop/base/ask-address.ts';

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import { isLibraryID, thumbnailAddress } from '../../../../common/media/picture-address.ts';
+import { isLibraryID, thumbnailAddress } from '#common/media/picture-address.ts';
 import { withProperties } from '../../base/kind.ts';
 import { font } from '../../base/properties.ts';
 import type { PlayedFile } from './Player.ts';

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../../../common/icons.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+import { icon } from '#common/icons.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { Playback, type PlaybackSettings } from './Playback.ts';
 import { Player } from './Player.ts';
 

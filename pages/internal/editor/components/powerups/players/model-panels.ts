@@ -1,8 +1,8 @@
-import { tellProblem } from '../../../../common/problems.ts';
-import { offersAI, requireAI } from '../../../../common/utils/ai.ts';
-import { choiceItems } from '../../../../common/widgets/fields/choices.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { tellProblem } from '#common/problems.ts';
+import { offersAI, requireAI } from '#common/utils/ai.ts';
+import { choiceItems } from '#common/widgets/fields/choices.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { aiSource } from '../../base/ai-source.ts';
 import type { Generated } from '../../base/GeneratingToolbar.ts';
 import { dropDown, type Property, switchBox, toggleButton, toolButton } from '../../base/kind.ts';

@@ -1,9 +1,9 @@
 import { html } from 'lit';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { choiceItems } from '../../../../common/widgets/fields/choices.ts';
-import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
-import { confirm } from '../../../../common/widgets/questions.ts';
-import type { QZ_Component } from '../../../model/QZ_Component.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { choiceItems } from '#common/widgets/fields/choices.ts';
+import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { Generated } from '../../base/GeneratingToolbar.ts';
 import { dropDown, type Property, slider, switchBox, toggleButton, toolButton } from '../../base/kind.ts';
 import type { Settings } from '../../base/Settings.ts';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { detectAspectRatio } from './aspect-ratio.ts';
 import type { Player } from './Player.ts';
 import type { QZ_3DModelViewer_ID } from './QZ_3DModelViewer_ID.ts';

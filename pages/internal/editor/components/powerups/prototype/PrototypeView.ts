@@ -1,10 +1,5 @@
-import {
-  type FromPrototype,
-  type PickedElement,
-  prototypeMessages,
-  type ToPrototype,
-} from '../../../../../../contract/powerups/prototype.ts';
-import { focusedElement } from '../../../../common/utils/focus.ts';
+import { focusedElement } from '#common/utils/focus.ts';
+import { type FromPrototype, type PickedElement, prototypeMessages, type ToPrototype } from '#contract/powerups/prototype.ts';
 import { Allowance, Failure, patienceForAI } from '../artifact/Allowance.ts';
 import { Budget } from '../artifact/Budget.ts';
 import { isForBoard } from '../artifact/frame-keys.ts';

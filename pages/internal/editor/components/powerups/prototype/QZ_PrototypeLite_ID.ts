@@ -1,7 +1,13 @@
 import '../artifact/artifact.css';
 import './prototype.css';
 import { html, nothing } from 'lit';
-import { encodedJSON } from '../../../../../../contract/powerups/document.ts';
+import { QZ_EmbedUtils } from '#common/media/QZ_EmbedUtils.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_Permission } from '#common/QZ_Permission.ts';
+import { offersAI, requireAI } from '#common/utils/ai.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { encodedJSON } from '#contract/powerups/document.ts';
 import {
   DEVICES,
   type DeviceType,
@@ -13,14 +19,8 @@ import {
   prototypeChanges,
   prototypePath,
   readPrototype,
-} from '../../../../../../contract/powerups/prototype.ts';
-import { QZ_EmbedUtils } from '../../../../common/media/QZ_EmbedUtils.ts';
-import { tellProblem } from '../../../../common/problems.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { QZ_Permission } from '../../../../common/QZ_Permission.ts';
-import { offersAI, requireAI } from '../../../../common/utils/ai.ts';
-import type { Box } from '../../../../common/utils/geometry.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+} from '#contract/powerups/prototype.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { aiSource } from '../../base/ai-source.ts';
 import { askingToolbar, jobs } from '../../base/converting.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';

@@ -1,8 +1,8 @@
 import { html } from 'lit';
-import type { PickedElement } from '../../../../../../contract/powerups/prototype.ts';
-import { AI_PROMPT_MAXLEN } from '../../../../common/utils/ai.ts';
-import { checkBox, textArea } from '../../../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../../../common/widgets/dialog.ts';
+import { AI_PROMPT_MAXLEN } from '#common/utils/ai.ts';
+import { checkBox, textArea } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import type { PickedElement } from '#contract/powerups/prototype.ts';
 
 /** What shall change: the element that was picked, or all of its screen; or a new screen that it opens. */
 export type Scope = 'element' | 'screen' | 'add';

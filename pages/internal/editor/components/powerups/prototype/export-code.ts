@@ -1,7 +1,7 @@
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { downloadWithNotice } from '../../../../common/utils/download.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { alert } from '#common/widgets/questions.ts';
 import type { QZ_PrototypeLite_ID } from './QZ_PrototypeLite_ID.ts';
 
 const failed = 'Could not export the prototype code.';

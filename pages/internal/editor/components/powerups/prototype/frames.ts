@@ -1,7 +1,7 @@
-import type { PrototypeRecord } from '../../../../../../contract/powerups/prototype.ts';
-import { plainWords } from '../../../../common/utils/plain-words.ts';
-import type { QZ_Component } from '../../../model/QZ_Component.ts';
-import type { QZ_Page } from '../../../model/QZ_Page.ts';
+import { plainWords } from '#common/utils/plain-words.ts';
+import type { PrototypeRecord } from '#contract/powerups/prototype.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 
 /** A frame whose content can become a screen. */
 interface Source extends QZ_Component {

@@ -1,9 +1,9 @@
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { DEVICES, deviceFromFrames } from '../../../../../../contract/powerups/prototype.ts';
-import { requireAI } from '../../../../common/utils/ai.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
-import { outerBox } from '../../../model/box-around.ts';
-import type { QZ_Component } from '../../../model/QZ_Component.ts';
+import { requireAI } from '#common/utils/ai.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { DEVICES, deviceFromFrames } from '#contract/powerups/prototype.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { outerBox } from '#editor/model/box-around.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { freeSpotBeside } from '../../sections/designs/free-spot.ts';
 import { TITLEBAR } from '../base/TitleBar.ts';
 import type { QZ_PrototypeLite_ID } from './QZ_PrototypeLite_ID.ts';

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../../../common/icons.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 import type { QZ_PrototypeLite_ID } from './QZ_PrototypeLite_ID.ts';
 
 /** Over a prototype that one can use: to play it, to pick what shall change, and to go from screen to screen, round and round. */

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { withRuntime } from '../../../../../../service/managers/prototypes/with-runtime.ts';
+import { withRuntime } from '#service/managers/prototypes/with-runtime.ts';
 
 async function open(body: string) {
   const frame = document.createElement('iframe');

@@ -1,5 +1,5 @@
 import { nothing } from 'lit';
-import type { View } from '../../../../../../contract/powerups/simulator/model.ts';
+import type { View } from '#contract/powerups/simulator/model.ts';
 import type { Many } from './charts.ts';
 import { runMany } from './many-runs.ts';
 import type { QZ_DataSimulator_ID } from './QZ_DataSimulator_ID.ts';

@@ -1,6 +1,6 @@
 import { html, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
-import { toolButton } from '../../../../common/widgets/controls.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 import { keepForControl } from './controls.ts';
 
 /** In milliseconds, for a whole run. */

@@ -1,5 +1,5 @@
-import { type Model, modelKey, normalize, type Parameter } from '../../../../../../contract/powerups/simulator/model.ts';
-import { type Compiled, compileSpec, numberOf, type Run, run } from '../../../../../../contract/powerups/simulator/runs.ts';
+import { type Model, modelKey, normalize, type Parameter } from '#contract/powerups/simulator/model.ts';
+import { type Compiled, compileSpec, numberOf, type Run, run } from '#contract/powerups/simulator/runs.ts';
 import { type Range, range } from './controls.ts';
 import type { Shown } from './values.ts';
 

@@ -1,6 +1,6 @@
 import { html, nothing, svg, type TemplateResult } from 'lit';
-import { clamp } from '../../../../../../contract/clamp.ts';
-import type { View } from '../../../../../../contract/powerups/simulator/model.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { View } from '#contract/powerups/simulator/model.ts';
 import { boundValue, formatOf, formatValue, labelOf, type Shown, valueAt } from './values.ts';
 
 // The cards that are no chart and no map. Each draws one step of a run.

@@ -21,9 +21,9 @@ import {
   type ScriptableContext,
   Tooltip,
 } from 'chart.js';
-import { clamp } from '../../../../../../contract/clamp.ts';
-import type { Model, View } from '../../../../../../contract/powerups/simulator/model.ts';
-import type { Sweep } from '../../../../../../contract/powerups/simulator/runs.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { Model, View } from '#contract/powerups/simulator/model.ts';
+import type { Sweep } from '#contract/powerups/simulator/runs.ts';
 import type { Card } from './Board.ts';
 import { formatOf, formatValue, type ListedSeries, labelOf, normalizeSeries, type Shown, valueAt } from './values.ts';
 

@@ -1,10 +1,10 @@
 import { html, nothing, svg, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
-import { clamp } from '../../../../../../contract/clamp.ts';
-import { type ControlName, controls, type Option, type Parameter } from '../../../../../../contract/powerups/simulator/model.ts';
-import { numberOf } from '../../../../../../contract/powerups/simulator/runs.ts';
-import { icon } from '../../../../common/icons.ts';
-import { keepKeys } from '../../../../common/widgets/canvas-focus.ts';
+import { icon } from '#common/icons.ts';
+import { keepKeys } from '#common/widgets/canvas-focus.ts';
+import { clamp } from '#contract/clamp.ts';
+import { type ControlName, controls, type Option, type Parameter } from '#contract/powerups/simulator/model.ts';
+import { numberOf } from '#contract/powerups/simulator/runs.ts';
 import { formatValue } from './values.ts';
 
 /** Whoever shows the controls. */

@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { viewSpan } from '../../../../../../contract/powerups/simulator/cards.ts';
-import type { View } from '../../../../../../contract/powerups/simulator/model.ts';
-import type { Simulation } from '../../../../../../contract/powerups/simulator.ts';
-import { icon } from '../../../../common/icons.ts';
-import { offersAI } from '../../../../common/utils/ai.ts';
-import { toggleButton } from '../../../../common/widgets/controls.ts';
-import { busyLine } from '../../../../common/widgets/progress.ts';
+import { icon } from '#common/icons.ts';
+import { offersAI } from '#common/utils/ai.ts';
+import { toggleButton } from '#common/widgets/controls.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import { viewSpan } from '#contract/powerups/simulator/cards.ts';
+import type { View } from '#contract/powerups/simulator/model.ts';
+import type { Simulation } from '#contract/powerups/simulator.ts';
 import { cards } from './cards.ts';
 import { drawControls } from './controls.ts';
 import { columnsOf, controlsAt, rowsOf } from './layout.ts';

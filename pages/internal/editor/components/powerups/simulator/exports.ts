@@ -1,7 +1,7 @@
 import './report.css';
 import { html, nothing, render } from 'lit';
-import { type Model, seriesOf } from '../../../../../../contract/powerups/simulator/model.ts';
-import type { Run } from '../../../../../../contract/powerups/simulator/runs.ts';
+import { type Model, seriesOf } from '#contract/powerups/simulator/model.ts';
+import type { Run } from '#contract/powerups/simulator/runs.ts';
 import { escapeCSV } from '../csv.ts';
 import { exportPDF } from '../writing/export-pdf.ts';
 import { controlText } from './controls.ts';

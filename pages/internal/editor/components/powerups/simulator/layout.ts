@@ -1,6 +1,6 @@
-import { clamp } from '../../../../../../contract/clamp.ts';
-import { defaultSize, viewSpan } from '../../../../../../contract/powerups/simulator/cards.ts';
-import type { Model, View } from '../../../../../../contract/powerups/simulator/model.ts';
+import { clamp } from '#contract/clamp.ts';
+import { defaultSize, viewSpan } from '#contract/powerups/simulator/cards.ts';
+import type { Model, View } from '#contract/powerups/simulator/model.ts';
 
 /** Of the grid of cards. */
 export const columnsOf = ({ layout }: Pick<Model, 'layout'>): number => clamp(Number.parseInt(String(layout.columns), 10) || 4, 2, 6);

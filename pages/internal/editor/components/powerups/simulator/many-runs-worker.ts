@@ -1,4 +1,4 @@
-import { compileSpec, replicates, sweep } from '../../../../../../contract/powerups/simulator/runs.ts';
+import { compileSpec, replicates, sweep } from '#contract/powerups/simulator/runs.ts';
 import type { Wanted } from './many-runs.ts';
 
 addEventListener('message', ({ data }: MessageEvent<Wanted & { readonly id: number }>) => {

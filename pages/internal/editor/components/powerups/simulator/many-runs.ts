@@ -1,5 +1,5 @@
-import type { Model, View } from '../../../../../../contract/powerups/simulator/model.ts';
-import type { Overrides } from '../../../../../../contract/powerups/simulator/runs.ts';
+import type { Model, View } from '#contract/powerups/simulator/model.ts';
+import type { Overrides } from '#contract/powerups/simulator/runs.ts';
 import type { Many } from './charts.ts';
 
 export interface Wanted {

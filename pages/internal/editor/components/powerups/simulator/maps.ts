@@ -1,11 +1,11 @@
 import '../map/map.css';
 import { html, nothing, render, svg } from 'lit';
-import { clamp } from '../../../../../../contract/clamp.ts';
-import { type LngLat, plainName, type RegionFeature } from '../../../../../../contract/maps.ts';
-import { RAMPS, type Ramp, shadesOf } from '../../../../../../contract/powerups/region-colors.ts';
-import type { View } from '../../../../../../contract/powerups/simulator/model.ts';
-import type { Run } from '../../../../../../contract/powerups/simulator/runs.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { clamp } from '#contract/clamp.ts';
+import { type LngLat, plainName, type RegionFeature } from '#contract/maps.ts';
+import { RAMPS, type Ramp, shadesOf } from '#contract/powerups/region-colors.ts';
+import type { View } from '#contract/powerups/simulator/model.ts';
+import type { Run } from '#contract/powerups/simulator/runs.ts';
 import { placeInside } from '../base/places.ts';
 import { drawMap, type MapPicture } from '../map/Artist.ts';
 import { anchored, type Camera, placeAnchors } from '../map/anchored.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { controls, normalize, viewTypes } from '../../../../../../contract/powerups/simulator/model.ts';
-import { problemOf } from '../../../../../../contract/powerups/simulator.ts';
+import { controls, normalize, viewTypes } from '#contract/powerups/simulator/model.ts';
+import { problemOf } from '#contract/powerups/simulator.ts';
 import { offers } from './models/offers.ts';
 
 test('the models that one can begin with run, and together use every control and every view', async () => {

@@ -1,6 +1,6 @@
-import { pickFiles } from '../../../../common/utils/pick-files.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
-import type { Owner } from '../../../model/PropertyStore.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { Owner } from '#editor/model/PropertyStore.ts';
 import type { Mode } from '../../base/GeneratingToolbar.ts';
 import { choice, numberBox, toggleButton } from '../../base/kind.ts';
 import type { Settings } from '../../base/Settings.ts';

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { fillRows, viewSpan } from '../../../../../../contract/powerups/simulator/cards.ts';
-import { normalize, type Parameter, viewTypes } from '../../../../../../contract/powerups/simulator/model.ts';
-import { compileSpec, run } from '../../../../../../contract/powerups/simulator/runs.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { fillRows, viewSpan } from '#contract/powerups/simulator/cards.ts';
+import { normalize, type Parameter, viewTypes } from '#contract/powerups/simulator/model.ts';
+import { compileSpec, run } from '#contract/powerups/simulator/runs.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { histogram } from './charts.ts';
 import { moved, range } from './controls.ts';
 import { buildDataContext } from './data-context.ts';

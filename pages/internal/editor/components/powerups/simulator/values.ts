@@ -1,5 +1,5 @@
-import { type Model, seriesOf, type View } from '../../../../../../contract/powerups/simulator/model.ts';
-import type { Run } from '../../../../../../contract/powerups/simulator/runs.ts';
+import { type Model, seriesOf, type View } from '#contract/powerups/simulator/model.ts';
+import type { Run } from '#contract/powerups/simulator/runs.ts';
 
 /** What the cards show: a run of the model, as far as the shown step, beside the one that is pinned. */
 export interface Shown {

@@ -1,10 +1,10 @@
-import { getCellId, type Place } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
-import { isFormula } from '../../../../../../contract/powerups/spreadsheet/formats.ts';
-import { lineNames } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
-import { isNumeric, type Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
-import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
-import { storingWhileWritten } from '../../../../common/utils/storing-while-written.ts';
-import { OneStep } from '../../../model/undo/OneStep.ts';
+import { mergePlainWords } from '#common/utils/merge-words.ts';
+import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
+import { getCellId, type Place } from '#contract/powerups/spreadsheet/cells.ts';
+import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
+import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
+import { isNumeric, type Sheet } from '#contract/powerups/spreadsheet.ts';
+import { OneStep } from '#editor/model/undo/OneStep.ts';
 import { FormulaEntry } from './formulas/FormulaEntry.ts';
 import { pressKeyWhileWriting } from './keys.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';

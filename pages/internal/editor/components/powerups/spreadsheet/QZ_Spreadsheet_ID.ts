@@ -1,9 +1,16 @@
-import { encodeDocument, type FieldsOf } from '../../../../../../contract/powerups/document.ts';
+import { encodeDocument, type FieldsOf } from '#contract/powerups/document.ts';
 import { aiSource } from '../../base/ai-source.ts';
 import './spreadsheet.css';
-import { getCellId } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
-import { formulaFunctions } from '../../../../../../contract/powerups/spreadsheet/functions.ts';
-import { type NamedSheet, nameLines, placeLines } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
+import { problemText, tellProblem } from '#common/problems.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
+import { type NamedSheet, nameLines, placeLines } from '#contract/powerups/spreadsheet/lines.ts';
 import {
   type Axis,
   type CellFormatting,
@@ -17,16 +24,9 @@ import {
   type Sheet,
   type SheetSeed,
   sheetForm,
-} from '../../../../../../contract/powerups/spreadsheet.ts';
-import { problemText, tellProblem } from '../../../../common/problems.ts';
-import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
-import { downloadWithNotice } from '../../../../common/utils/download.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { keepLostWords } from '../../../../common/widgets/lost-words.ts';
-import { notice } from '../../../../common/widgets/notice.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+} from '#contract/powerups/spreadsheet.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { closeToolbarOf, convertPrompt, modifyPrompt, readGenerated } from '../../base/GeneratingToolbar.ts';
 import { withProperties } from '../../base/kind.ts';
 import { followClipboard } from '../base/clipboard-events.ts';

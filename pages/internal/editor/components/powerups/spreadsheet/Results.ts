@@ -1,6 +1,6 @@
-import { getCellId } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
-import { type CellValue, isFormula } from '../../../../../../contract/powerups/spreadsheet/formats.ts';
-import type { Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
+import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { type CellValue, isFormula } from '#contract/powerups/spreadsheet/formats.ts';
+import type { Sheet } from '#contract/powerups/spreadsheet.ts';
 import type { CellField } from './CellField.ts';
 import type { Calculation } from './formulas/Calculation.ts';
 

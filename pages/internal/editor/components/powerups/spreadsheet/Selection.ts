@@ -1,6 +1,6 @@
-import { getCellId, getCellRange, type Place, parseCellId } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
-import { lineNames } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
-import type { Axis, Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
+import { getCellId, getCellRange, type Place, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
+import type { Axis, Sheet } from '#contract/powerups/spreadsheet.ts';
 
 type Names = ReturnType<typeof lineNames>;
 

@@ -1,6 +1,6 @@
-import type { Place } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
-import { lineNames } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
-import type { Axis, Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
+import type { Place } from '#contract/powerups/spreadsheet/cells.ts';
+import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
+import type { Axis, Sheet } from '#contract/powerups/spreadsheet.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 import { columnWidth, headWidth, isDrawnWhole, rowHeight } from './sizes.ts';
 

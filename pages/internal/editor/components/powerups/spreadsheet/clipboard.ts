@@ -1,6 +1,6 @@
-import { getCellId, type Place } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
-import type { CopiedCell, Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
-import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { getCellId, type Place } from '#contract/powerups/spreadsheet/cells.ts';
+import type { CopiedCell, Sheet } from '#contract/powerups/spreadsheet.ts';
 import { readBlock } from './delimited.ts';
 import { shownValue } from './draw-grid.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';

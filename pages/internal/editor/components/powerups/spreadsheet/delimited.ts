@@ -1,6 +1,6 @@
-import { getCellId } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
-import { isFormula } from '../../../../../../contract/powerups/spreadsheet/formats.ts';
-import { firstColumns, firstRows, type SheetSeed } from '../../../../../../contract/powerups/spreadsheet.ts';
+import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
+import { firstColumns, firstRows, type SheetSeed } from '#contract/powerups/spreadsheet.ts';
 import { parseDelimited } from '../csv.ts';
 
 const rowsIn = (text: string) => parseDelimited(text, text.includes('\t') ? '\t' : ',');

@@ -1,11 +1,11 @@
 import { colord } from 'colord';
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { getCellId, getColumnName } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
-import { displayValue } from '../../../../../../contract/powerups/spreadsheet/formats.ts';
-import { lineNames } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
-import { type Axis, type CellStyle, isBold, isNumeric, isUnderlined, type Sheet } from '../../../../../../contract/powerups/spreadsheet.ts';
-import { getContrastColor } from '../../../../common/utils/colours.ts';
+import { getContrastColor } from '#common/utils/colours.ts';
+import { getCellId, getColumnName } from '#contract/powerups/spreadsheet/cells.ts';
+import { displayValue } from '#contract/powerups/spreadsheet/formats.ts';
+import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
+import { type Axis, type CellStyle, isBold, isNumeric, isUnderlined, type Sheet } from '#contract/powerups/spreadsheet.ts';
 import { colorOf } from './formulas/references.ts';
 import { openGridMenu, pressGrid } from './pointer.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';

@@ -1,8 +1,8 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { changes } from '../../../../../../contract/powerups/spreadsheet.ts';
-import { openSheet } from '../../../testing/open-sheet.ts';
+import { changes } from '#contract/powerups/spreadsheet.ts';
+import { openSheet } from '#editor/testing/open-sheet.ts';
 
 test('a function is chosen by its first letters, a range is pointed at, and the sum follows each number', async () => {
   const { spreadsheet, cell } = await openSheet({ data: { A1: '1', A2: '2', A3: '3' } });

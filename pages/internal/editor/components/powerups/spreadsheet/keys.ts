@@ -1,5 +1,5 @@
-import type { Axis } from '../../../../../../contract/powerups/spreadsheet.ts';
-import { keyName } from '../../../../common/utils/key-name.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import type { Axis } from '#contract/powerups/spreadsheet.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
 type Keys = Readonly<Record<string, (spreadsheet: QZ_Spreadsheet_ID) => unknown>>;

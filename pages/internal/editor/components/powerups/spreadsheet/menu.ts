@@ -1,5 +1,5 @@
-import type { Axis } from '../../../../../../contract/powerups/spreadsheet.ts';
-import type { MenuItem } from '../../../../common/widgets/menu.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import type { Axis } from '#contract/powerups/spreadsheet.ts';
 import { copyCells, pasteCells } from './clipboard.ts';
 import type { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { getCellId } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
-import { lineNames } from '../../../../../../contract/powerups/spreadsheet/lines.ts';
-import { type Axis, changes, readSheet, type Sheet, sheetForm } from '../../../../../../contract/powerups/spreadsheet.ts';
-import { mergeProperty } from '../../../model/sharing/merge.ts';
-import { randomNumbers } from '../../../testing/random-edits.ts';
+import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { lineNames } from '#contract/powerups/spreadsheet/lines.ts';
+import { type Axis, changes, readSheet, type Sheet, sheetForm } from '#contract/powerups/spreadsheet.ts';
+import { mergeProperty } from '#editor/model/sharing/merge.ts';
+import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { QZ_Spreadsheet_ID } from './QZ_Spreadsheet_ID.ts';
 
 test('what one writes while another inserts, deletes and moves lines is there afterwards, unless its line is gone', () => {

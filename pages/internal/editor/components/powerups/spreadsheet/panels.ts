@@ -1,5 +1,5 @@
-import { type CellFormat, currencies, datePatterns, type FormatOptions } from '../../../../../../contract/powerups/spreadsheet/formats.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { type CellFormat, currencies, datePatterns, type FormatOptions } from '#contract/powerups/spreadsheet/formats.ts';
 import { choice, dropDown, html, numberBox, type Property, switchBox, toggleButton, toolButton } from '../../base/kind.ts';
 import { SettingsPart } from '../../base/SettingsPart.ts';
 import { type Colors, colorRows, colorTools, documentColor, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';

@@ -1,7 +1,7 @@
-import type { Place } from '../../../../../../contract/powerups/spreadsheet/cells.ts';
-import type { Axis } from '../../../../../../contract/powerups/spreadsheet.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
-import { runGesture } from '../../../../stage/run-gesture.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import type { Place } from '#contract/powerups/spreadsheet/cells.ts';
+import type { Axis } from '#contract/powerups/spreadsheet.ts';
+import { runGesture } from '#stage/run-gesture.ts';
 import { pull } from '../base/pulling.ts';
 import type { FormulaEntry } from './formulas/FormulaEntry.ts';
 import { gridMenu } from './menu.ts';

@@ -1,11 +1,11 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 // Pictures are drawn with these beside a spreadsheet's own.
-import '../../../canvas/sheets/stage.css';
+import '#editor/canvas/sheets/stage.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { changes, type Sheet, sheetForm } from '../../../../../../contract/powerups/spreadsheet.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { openSheet } from '../../../testing/open-sheet.ts';
+import { changes, type Sheet, sheetForm } from '#contract/powerups/spreadsheet.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openSheet } from '#editor/testing/open-sheet.ts';
 
 test('a small budget is typed with Tab and Enter, and a co-editor’s new row moves what is written', async () => {
   const { spreadsheet, editor, cell, fromPeer } = await openSheet();

@@ -1,5 +1,5 @@
 import { html, render } from 'lit';
-import { BOTTOM_BAR_FADE, dockCanvasBottomBar, undockCanvasBottomBar } from '../../../../common/utils/canvas-layout.ts';
+import { BOTTOM_BAR_FADE, dockCanvasBottomBar, undockCanvasBottomBar } from '#common/utils/canvas-layout.ts';
 
 /** A double click leads from one drawing to the next: so long the bar waits for that, in milliseconds. */
 const patience = 300;

@@ -1,6 +1,6 @@
-import type { Changes } from '../../../../../../contract/powerups/document.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { Changes } from '#contract/powerups/document.ts';
+import type { Stage } from '#stage/Stage.ts';
 import { TitledPowerUp } from '../base/TitledPowerUp.ts';
 import { pointIn, visibleMiddle } from './placing.ts';
 

@@ -1,12 +1,12 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../../../common/icons.ts';
-import { keyName } from '../../../../common/utils/key-name.ts';
-import { searchField } from '../../../../common/widgets/controls.ts';
-import { Tree } from '../../../../common/widgets/lists/tree.ts';
-import type { TreeItem } from '../../../../common/widgets/lists/tree-model.ts';
-import { isMenuKey, openMenu } from '../../../../common/widgets/menu.ts';
-import { type Flag, nameOf, type Thing } from '../../../../stage/Scene.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import { icon } from '#common/icons.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import { searchField } from '#common/widgets/controls.ts';
+import { Tree } from '#common/widgets/lists/tree.ts';
+import type { TreeItem } from '#common/widgets/lists/tree-model.ts';
+import { isMenuKey, openMenu } from '#common/widgets/menu.ts';
+import { type Flag, nameOf, type Thing } from '#stage/Scene.ts';
+import type { Stage } from '#stage/Stage.ts';
 import { layerItems } from './menus.ts';
 
 interface Row extends TreeItem {

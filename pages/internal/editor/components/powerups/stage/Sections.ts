@@ -1,4 +1,4 @@
-import { panelSection, toolButton } from '../../../../common/widgets/controls.ts';
+import { panelSection, toolButton } from '#common/widgets/controls.ts';
 
 /** The id, the title and the controls of one section. */
 export type Section<Id extends string = string> = readonly [id: Id, title: string, controls: unknown];

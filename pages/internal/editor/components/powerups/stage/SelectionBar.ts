@@ -1,8 +1,8 @@
 import { html, render } from 'lit';
-import { clamp } from '../../../../../../contract/clamp.ts';
-import { closePopovers } from '../../../../common/widgets/popover.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+import { closePopovers } from '#common/widgets/popover.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import type { Stage } from '#stage/Stage.ts';
 
 /** Floats above what is selected in a drawing. The browser keeps it there while the board scrolls. */
 export class SelectionBar {

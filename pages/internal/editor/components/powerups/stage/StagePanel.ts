@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit';
-import { isTextField } from '../../../../common/utils/focus.ts';
-import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
+import { isTextField } from '#common/utils/focus.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 import { clampSpot, margin } from './placing.ts';
 
 /** In pixels; what is longer scrolls. */

@@ -1,9 +1,9 @@
 import { html, render } from 'lit';
-import { clamp } from '../../../../../../contract/clamp.ts';
-import { icon } from '../../../../common/icons.ts';
-import type { Box } from '../../../../common/utils/geometry.ts';
-import { ctrl } from '../../../../common/utils/platform.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import { icon } from '#common/icons.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { ctrl } from '#common/utils/platform.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { Stage } from '#stage/Stage.ts';
 
 const styles = [
   ['bold', 'Bold', 'B'],

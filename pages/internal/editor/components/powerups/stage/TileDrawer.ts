@@ -1,9 +1,9 @@
 import { html, nothing, render } from 'lit';
-import { searchField } from '../../../../common/widgets/controls.ts';
-import { TileGrid, type TileGroup, type TileOptions } from '../../../../common/widgets/lists/TileGrid.ts';
-import { openPopover, popoverElement } from '../../../../common/widgets/popover.ts';
-import { type Gesture, runGesture } from '../../../../stage/run-gesture.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import { searchField } from '#common/widgets/controls.ts';
+import { TileGrid, type TileGroup, type TileOptions } from '#common/widgets/lists/TileGrid.ts';
+import { openPopover, popoverElement } from '#common/widgets/popover.ts';
+import { type Gesture, runGesture } from '#stage/run-gesture.ts';
+import type { Stage } from '#stage/Stage.ts';
 import { popupBand, spotForProperties } from './placing.ts';
 
 interface Contents<Item> extends Pick<TileOptions<Item>, 'label' | 'name' | 'face' | 'take'> {

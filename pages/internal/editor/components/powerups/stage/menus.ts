@@ -1,7 +1,7 @@
-import type { Point } from '../../../../common/utils/geometry.ts';
-import { ctrl } from '../../../../common/utils/platform.ts';
-import type { MenuItem } from '../../../../common/widgets/menu.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { ctrl } from '#common/utils/platform.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import type { Stage } from '#stage/Stage.ts';
 
 interface LayerActions {
   readonly rename: () => void;

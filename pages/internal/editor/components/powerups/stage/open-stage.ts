@@ -1,8 +1,8 @@
-import { decodeDocument, encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import type { Scene } from '../../../../stage/Scene.ts';
-import { Stage } from '../../../../stage/Stage.ts';
-import { needsAssets } from '../../../model/saved/copy-document.ts';
-import { OneStep } from '../../../model/undo/OneStep.ts';
+import { decodeDocument, encodeDocument } from '#contract/powerups/document.ts';
+import { needsAssets } from '#editor/model/saved/copy-document.ts';
+import { OneStep } from '#editor/model/undo/OneStep.ts';
+import type { Scene } from '#stage/Scene.ts';
+import { Stage } from '#stage/Stage.ts';
 import type { PowerUp } from '../base/PowerUp.ts';
 import { type Filling, StageWindow } from './StageWindow.ts';
 

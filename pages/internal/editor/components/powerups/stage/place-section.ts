@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import type { Box } from '../../../../common/utils/geometry.ts';
-import { numberBox } from '../../../../common/widgets/controls.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { numberBox } from '#common/widgets/controls.ts';
+import type { Stage } from '#stage/Stage.ts';
 
 /** Where the selection lies and how large it is; a single thing also has its angle. */
 export function placeSection(stage: Stage): unknown {

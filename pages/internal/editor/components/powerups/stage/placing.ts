@@ -1,8 +1,8 @@
-import { clamp } from '../../../../../../contract/clamp.ts';
-import { getCanvasBottomLimit, getCanvasRightLimit, getLeftStackRight, getTopBarInset } from '../../../../common/utils/canvas-layout.ts';
-import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import { areOverlapping } from '../../../../common/utils/geometry.ts';
-import type { ScreenPoint } from '../../../../stage/run-gesture.ts';
+import { getCanvasBottomLimit, getCanvasRightLimit, getLeftStackRight, getTopBarInset } from '#common/utils/canvas-layout.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { areOverlapping } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { ScreenPoint } from '#stage/run-gesture.ts';
 
 /** Kept free at the edges of the canvas, in pixels. */
 export const margin = 8;

@@ -1,11 +1,11 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page as screen, userEvent } from 'vitest/browser';
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { getDockedBar } from '../../../../common/utils/canvas-layout.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
-import { roleOperations } from '../../../room/roles.ts';
-import { canvasAtHand, nextFrame } from '../../../testing/canvas-at-hand.ts';
+import { getDockedBar } from '#common/utils/canvas-layout.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { roleOperations } from '#editor/room/roles.ts';
+import { canvasAtHand, nextFrame } from '#editor/testing/canvas-at-hand.ts';
 import type { QZ_Design_ID } from '../design/QZ_Design_ID.ts';
 
 const box = (id: string, x: number, y: number, more: object = {}) => ({ id, type: 'shape', x, y, w: 100, h: 80, ...more });

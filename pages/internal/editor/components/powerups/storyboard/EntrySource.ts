@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit';
-import { neighbours, type PlannedItem } from '../../../../../../contract/powerups/planning.ts';
-import { type Entry, type EntryList, entriesOf, entryNouns } from '../../../../../../contract/powerups/storyboard.ts';
-import { icon } from '../../../../common/icons.ts';
-import { addressNow } from '../../../../common/media/picture-address.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
-import { renderSoon } from '../../../model/render-queue.ts';
+import { icon } from '#common/icons.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { neighbours, type PlannedItem } from '#contract/powerups/planning.ts';
+import { type Entry, type EntryList, entriesOf, entryNouns } from '#contract/powerups/storyboard.ts';
+import { renderSoon } from '#editor/model/render-queue.ts';
 import { ItemDialog, type ItemSource, type Shown } from '../planning/ItemDialog.ts';
 import { talkOf } from './frame-source.ts';
 import type { OpenedDialogs } from './OpenedDialogs.ts';

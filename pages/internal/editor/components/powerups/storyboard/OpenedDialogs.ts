@@ -1,10 +1,10 @@
 import './dialogs.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { adjacent, type CoverType } from '../../../../../../contract/powerups/planning.ts';
-import type { StoryboardPicture } from '../../../../../../contract/powerups/storyboard/looks.ts';
-import { type EntryList, type Frame, frameOrder } from '../../../../../../contract/powerups/storyboard.ts';
-import { icon } from '../../../../common/icons.ts';
-import { lastingAddress } from '../../../../common/media/picture-address.ts';
+import { icon } from '#common/icons.ts';
+import { lastingAddress } from '#common/media/picture-address.ts';
+import { adjacent, type CoverType } from '#contract/powerups/planning.ts';
+import type { StoryboardPicture } from '#contract/powerups/storyboard/looks.ts';
+import { type EntryList, type Frame, frameOrder } from '#contract/powerups/storyboard.ts';
 import { ItemDialog } from '../planning/ItemDialog.ts';
 import { Drawing } from './Drawing.ts';
 import type { FileKind } from './draw-fields.ts';

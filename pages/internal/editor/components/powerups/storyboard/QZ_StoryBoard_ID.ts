@@ -1,6 +1,9 @@
 import './storyboard.css';
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { mergedStoryboard, storyboardForMerging } from '../../../../../../contract/powerups/storyboard/merging.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import { viewPictures } from '#common/utils/loading.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { mergedStoryboard, storyboardForMerging } from '#contract/powerups/storyboard/merging.ts';
 import {
   type BoardSettings,
   changes,
@@ -13,13 +16,10 @@ import {
   readStoryboard,
   type Storyboard,
   withNewIds,
-} from '../../../../../../contract/powerups/storyboard.ts';
-import { addressNow } from '../../../../common/media/picture-address.ts';
-import { viewPictures } from '../../../../common/utils/loading.ts';
-import { alert, confirm } from '../../../../common/widgets/questions.ts';
-import { mayExport } from '../../../model/may-export.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { movable } from '../../../model/sharing/moving-items.ts';
+} from '#contract/powerups/storyboard.ts';
+import { mayExport } from '#editor/model/may-export.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { movable } from '#editor/model/sharing/moving-items.ts';
 import { convertPrompt } from '../../base/GeneratingToolbar.ts';
 import { tones, withProperties } from '../../base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';

@@ -1,6 +1,12 @@
 import './settings-screen.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
+import { type IconName, icon } from '#common/icons.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
+import { choice, colorBox, dropDown, switchBox, textArea, textField, toolButton } from '#common/widgets/controls.ts';
+import { alert } from '#common/widgets/questions.ts';
 import {
   artStyles,
   type Field,
@@ -8,22 +14,9 @@ import {
   fieldTypes,
   getFieldTypeLabel,
   presetFields,
-} from '../../../../../../contract/powerups/storyboard/fields.ts';
-import { formatFrameNumber, numberFormats } from '../../../../../../contract/powerups/storyboard/numbers.ts';
-import {
-  type BrandGuide,
-  type Entry,
-  type EntryList,
-  entriesOf,
-  entryNouns,
-  type Storyboard,
-} from '../../../../../../contract/powerups/storyboard.ts';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { addressNow } from '../../../../common/media/picture-address.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
-import { restShortcuts, wakeShortcuts } from '../../../../common/widgets/canvas-focus.ts';
-import { choice, colorBox, dropDown, switchBox, textArea, textField, toolButton } from '../../../../common/widgets/controls.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
+} from '#contract/powerups/storyboard/fields.ts';
+import { formatFrameNumber, numberFormats } from '#contract/powerups/storyboard/numbers.ts';
+import { type BrandGuide, type Entry, type EntryList, entriesOf, entryNouns, type Storyboard } from '#contract/powerups/storyboard.ts';
 import { dragItem } from '../base/dragging.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';

@@ -1,9 +1,9 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import type { BoardSettings } from '../../../../../../contract/powerups/storyboard.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import type { BoardSettings } from '#contract/powerups/storyboard.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { getFileNameFromUrl } from './draw-fields.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 

@@ -1,5 +1,5 @@
-import type { CoverType } from '../../../../../../contract/powerups/planning.ts';
-import type { EntryList } from '../../../../../../contract/powerups/storyboard.ts';
+import type { CoverType } from '#contract/powerups/planning.ts';
+import type { EntryList } from '#contract/powerups/storyboard.ts';
 import type { EntryOpening } from './EntrySource.ts';
 import type { OpenedDialogs } from './OpenedDialogs.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';

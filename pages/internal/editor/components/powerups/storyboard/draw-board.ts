@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import type { Storyboard } from '../../../../../../contract/powerups/storyboard.ts';
-import { icon } from '../../../../common/icons.ts';
-import { choice, toolButton } from '../../../../common/widgets/fields/choices.ts';
-import { longestSide } from '../../../model/page-size.ts';
+import { icon } from '#common/icons.ts';
+import { choice, toolButton } from '#common/widgets/fields/choices.ts';
+import type { Storyboard } from '#contract/powerups/storyboard.ts';
+import { longestSide } from '#editor/model/page-size.ts';
 import { viewerTools } from '../base/viewer-tools.ts';
 import { drawEntries } from './draw-entries.ts';
 import { drawFrames } from './draw-frames.ts';

@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
-import { type Entry, type EntryList, entriesOf, entryNouns, type Storyboard } from '../../../../../../contract/powerups/storyboard.ts';
-import { icon } from '../../../../common/icons.ts';
-import { addressNow } from '../../../../common/media/picture-address.ts';
+import { icon } from '#common/icons.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import { type Entry, type EntryList, entriesOf, entryNouns, type Storyboard } from '#contract/powerups/storyboard.ts';
 import { dragItem } from '../base/dragging.ts';
 import { parseMarkdown } from '../markdown.ts';
 import { itemFooter } from '../planning/item-footer.ts';

@@ -1,12 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { type Field, getFieldTypeLabel } from '../../../../../../contract/powerups/storyboard/fields.ts';
-import { type Frame, findFrame } from '../../../../../../contract/powerups/storyboard.ts';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { downloadStored } from '../../../../common/media/download-stored.ts';
-import { addressNow } from '../../../../common/media/picture-address.ts';
-import { checkBox, dropDown, textArea, textField, toolButton } from '../../../../common/widgets/controls.ts';
-import { dateField } from '../../../../common/widgets/fields/date-picker.ts';
-import type { Property } from '../../../../common/widgets/fields/property.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { downloadStored } from '#common/media/download-stored.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import { checkBox, dropDown, textArea, textField, toolButton } from '#common/widgets/controls.ts';
+import { dateField } from '#common/widgets/fields/date-picker.ts';
+import type { Property } from '#common/widgets/fields/property.ts';
+import { type Field, getFieldTypeLabel } from '#contract/powerups/storyboard/fields.ts';
+import { type Frame, findFrame } from '#contract/powerups/storyboard.ts';
 import { fieldMark, fieldTags } from './field-tags.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 

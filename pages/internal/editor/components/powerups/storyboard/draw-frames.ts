@@ -2,14 +2,8 @@ import { html, nothing, type TemplateResult } from 'lit';
 import { guard } from 'lit/directives/guard.js';
 import { repeat } from 'lit/directives/repeat.js';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
-import {
-  findEntry,
-  frameOrder,
-  getDefaultScene,
-  type PlacedFrame,
-  type Storyboard,
-} from '../../../../../../contract/powerups/storyboard.ts';
-import { type IconName, icon } from '../../../../common/icons.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { findEntry, frameOrder, getDefaultScene, type PlacedFrame, type Storyboard } from '#contract/powerups/storyboard.ts';
 import { dragItem } from '../base/dragging.ts';
 import { projectFolders } from '../base/project.ts';
 import { parseMarkdown } from '../markdown.ts';

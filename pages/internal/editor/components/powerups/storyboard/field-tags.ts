@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit';
-import { type Field, getFieldTypeLabel } from '../../../../../../contract/powerups/storyboard/fields.ts';
-import type { Frame } from '../../../../../../contract/powerups/storyboard.ts';
-import { icon } from '../../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
+import { type Field, getFieldTypeLabel } from '#contract/powerups/storyboard/fields.ts';
+import type { Frame } from '#contract/powerups/storyboard.ts';
 import { formatDay } from '../planning/days.ts';
 
 /** A field of the user's own as it reads on a frame. */

@@ -1,6 +1,6 @@
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { type EntryList, entriesOf, entryNouns, frameOrder, type Storyboard } from '../../../../../../contract/powerups/storyboard.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { type EntryList, entriesOf, entryNouns, frameOrder, type Storyboard } from '#contract/powerups/storyboard.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { picturesInStore } from '../base/pictures.ts';
 import { projectFolders } from '../base/project.ts';
 import { coverFiles, getCoverMediaUrl, moveCoversToStore } from '../planning/covers.ts';

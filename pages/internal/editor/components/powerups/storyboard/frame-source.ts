@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { type EntryList, entriesOf, type Frame, findEntry, findFrame } from '../../../../../../contract/powerups/storyboard.ts';
-import { icon } from '../../../../common/icons.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { type EntryList, entriesOf, type Frame, findEntry, findFrame } from '#contract/powerups/storyboard.ts';
 import { signedInMember } from '../base/project.ts';
 import type { ItemSource } from '../planning/ItemDialog.ts';
 import type { Talk } from '../planning/item-comments.ts';

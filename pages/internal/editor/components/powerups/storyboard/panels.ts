@@ -1,6 +1,6 @@
 import { html } from 'lit';
-import { styleOf, wholeCast } from '../../../../../../contract/powerups/storyboard/looks.ts';
-import { icon } from '../../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
+import { styleOf, wholeCast } from '#contract/powerups/storyboard/looks.ts';
 import { choice, toggleButton, toolButton } from '../../base/kind.ts';
 import { IllustratedToolbar, menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';

@@ -1,12 +1,5 @@
-import { isSameName } from '../../../../../../contract/powerups/storyboard/looks.ts';
-import {
-  changes,
-  type EntryList,
-  entriesOf,
-  entryNouns,
-  frameOrder,
-  type Storyboard,
-} from '../../../../../../contract/powerups/storyboard.ts';
+import { isSameName } from '#contract/powerups/storyboard/looks.ts';
+import { changes, type EntryList, entriesOf, entryNouns, frameOrder, type Storyboard } from '#contract/powerups/storyboard.ts';
 
 const lists = Object.keys(entryNouns) as EntryList[];
 

@@ -1,19 +1,12 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { decodeDocument, encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import {
-  changes,
-  entriesOf,
-  frameOrder,
-  getDefaultScene,
-  readStoryboard,
-  type Storyboard,
-} from '../../../../../../contract/powerups/storyboard.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { mergeProperty } from '../../../model/sharing/merge.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
-import { randomNumbers } from '../../../testing/random-edits.ts';
+import { decodeDocument, encodeDocument } from '#contract/powerups/document.ts';
+import { changes, entriesOf, frameOrder, getDefaultScene, readStoryboard, type Storyboard } from '#contract/powerups/storyboard.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { mergeProperty } from '#editor/model/sharing/merge.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
+import { randomNumbers } from '#editor/testing/random-edits.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 
 const sample = (ids = 'abcdef', settings: object = {}) => ({

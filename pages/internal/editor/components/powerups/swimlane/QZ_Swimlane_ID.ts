@@ -1,5 +1,6 @@
 import './swimlane.css';
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import {
   changes,
   heightsIn,
@@ -11,8 +12,7 @@ import {
   readLanes,
   setHeights,
   totalHeight,
-} from '../../../../../../contract/powerups/swimlane.ts';
-import { keyName } from '../../../../common/utils/key-name.ts';
+} from '#contract/powerups/swimlane.ts';
 import { withProperties } from '../../base/kind.ts';
 import { powerUpFont } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';

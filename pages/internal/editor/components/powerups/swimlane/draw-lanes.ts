@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { heightsIn, type Lane, type Lanes, laneSettings, newLane } from '../../../../../../contract/powerups/swimlane.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
-import { toolButton } from '../../../../common/widgets/fields/choices.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { toolButton } from '#common/widgets/fields/choices.ts';
+import { heightsIn, type Lane, type Lanes, laneSettings, newLane } from '#contract/powerups/swimlane.ts';
 import { dragItem } from '../base/dragging.ts';
 import { pull } from '../base/pulling.ts';
 import type { QZ_Swimlane_ID } from './QZ_Swimlane_ID.ts';

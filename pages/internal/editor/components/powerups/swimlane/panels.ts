@@ -1,6 +1,6 @@
-import { laneSettings, newLane } from '../../../../../../contract/powerups/swimlane.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { laneSettings, newLane } from '#contract/powerups/swimlane.ts';
 import type { Settings } from '../../base/Settings.ts';
 import { type Colors, colorRows, colorTools, documentColor, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import type { QZ_Swimlane_ID } from './QZ_Swimlane_ID.ts';

@@ -1,10 +1,10 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
-import { pullBy } from '../../../testing/pull-by.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
+import { pullBy } from '#editor/testing/pull-by.ts';
 import type { QZ_Swimlane_ID } from './QZ_Swimlane_ID.ts';
 
 async function open(heights: Record<string, number>, height: number, role?: 'Reviewer') {

@@ -1,14 +1,8 @@
 import './timeline.css';
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import { adjacent, type CoverType } from '../../../../../../contract/powerups/planning.ts';
-import {
-  changes,
-  readTimeline,
-  type Timeline,
-  type TimelineEvent,
-  type TimelineSettings,
-} from '../../../../../../contract/powerups/timeline.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { adjacent, type CoverType } from '#contract/powerups/planning.ts';
+import { changes, readTimeline, type Timeline, type TimelineEvent, type TimelineSettings } from '#contract/powerups/timeline.ts';
 import { tones, withProperties } from '../../base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';

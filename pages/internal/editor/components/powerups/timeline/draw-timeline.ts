@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { defaultAccentColor, type Timeline, type TimelineEvent } from '../../../../../../contract/powerups/timeline.ts';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { defaultAccentColor, type Timeline, type TimelineEvent } from '#contract/powerups/timeline.ts';
 import { projectFolders } from '../base/project.ts';
 import { formatLabel, sortByDate } from './event-dates.ts';
 import type { QZ_Timeline_ID } from './QZ_Timeline_ID.ts';

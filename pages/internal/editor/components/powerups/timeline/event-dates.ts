@@ -1,4 +1,4 @@
-import type { EventFields, TimelineSettings } from '../../../../../../contract/powerups/timeline.ts';
+import type { EventFields, TimelineSettings } from '#contract/powerups/timeline.ts';
 
 /** A year, a month or a day: what it does not name is 0. */
 export interface EventDate {

@@ -1,4 +1,4 @@
-import type { Timeline, TimelineEvent } from '../../../../../../contract/powerups/timeline.ts';
+import type { Timeline, TimelineEvent } from '#contract/powerups/timeline.ts';
 import { writeCSV } from '../csv.ts';
 
 /** In the stored order. */

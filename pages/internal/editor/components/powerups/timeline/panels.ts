@@ -1,6 +1,6 @@
-import { defaultAccentColor, type TimelineSettings } from '../../../../../../contract/powerups/timeline.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
-import { choiceItems } from '../../../../common/widgets/fields/choices.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { choiceItems } from '#common/widgets/fields/choices.ts';
+import { defaultAccentColor, type TimelineSettings } from '#contract/powerups/timeline.ts';
 import { choice, colorRow, toolButton } from '../../base/kind.ts';
 import type { Settings } from '../../base/Settings.ts';
 import { colorTool, documentColor, documentProperty, IllustratedToolbar, menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';

@@ -1,9 +1,9 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { encodeDocument } from '../../../../../../contract/powerups/document.ts';
-import type { Timeline, TimelineSettings } from '../../../../../../contract/powerups/timeline.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import type { Timeline, TimelineSettings } from '#contract/powerups/timeline.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { generateCSV } from './exports.ts';
 import type { QZ_Timeline_ID } from './QZ_Timeline_ID.ts';
 

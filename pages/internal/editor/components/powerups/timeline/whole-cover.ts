@@ -1,8 +1,8 @@
 import '../planning/item-parts.css';
 import { html, nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import type { Covered, Folders } from '../../../../../../contract/powerups/planning.ts';
-import { icon } from '../../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
+import type { Covered, Folders } from '#contract/powerups/planning.ts';
 import { getCoverMediaUrl, getCoverThumbnailUrl } from '../planning/covers.ts';
 
 /** A cover as a button that opens it: the picture itself, or a video's thumbnail and else its first frame. */

@@ -1,14 +1,14 @@
 import './node-panel.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { assetPath } from '../../../../../../contract/artwork.ts';
-import { findNodeById } from '../../../../../../contract/powerups/tree.ts';
-import type { Section, TreeNode } from '../../../../../../contract/powerups/tree-diagram.ts';
-import { type Flavour, nodeColors, type TextField } from '../../../../../../contract/powerups/tree-flavours.ts';
-import { icon } from '../../../../common/icons.ts';
-import { addressNow, lastingAddress } from '../../../../common/media/picture-address.ts';
-import { isTextField, targetOf } from '../../../../common/utils/focus.ts';
-import { colorButton, dropDown, switchBox, textArea, textField } from '../../../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { addressNow, lastingAddress } from '#common/media/picture-address.ts';
+import { isTextField, targetOf } from '#common/utils/focus.ts';
+import { colorButton, dropDown, switchBox, textArea, textField } from '#common/widgets/controls.ts';
+import { assetPath } from '#contract/artwork.ts';
+import { findNodeById } from '#contract/powerups/tree.ts';
+import type { Section, TreeNode } from '#contract/powerups/tree-diagram.ts';
+import { type Flavour, nodeColors, type TextField } from '#contract/powerups/tree-flavours.ts';
 import { BesidePanel } from '../base/BesidePanel.ts';
 import type { QZ_TreeDiagram_ID } from './QZ_TreeDiagram_ID.ts';
 

@@ -1,6 +1,7 @@
 import './tree-diagram.css';
-import { isRecord } from '../../../../../../contract/plain-data.ts';
-import { type DropZone, nodesOf } from '../../../../../../contract/powerups/tree.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { type DropZone, nodesOf } from '#contract/powerups/tree.ts';
 import {
   changes,
   normalizeNode,
@@ -11,12 +12,11 @@ import {
   type TreeDocument,
   type TreeNode,
   treeForm,
-} from '../../../../../../contract/powerups/tree-diagram.ts';
-import { defaultFlavour, type Flavour, flavourOf, flavours, isFlavour } from '../../../../../../contract/powerups/tree-flavours.ts';
-import { notice } from '../../../../common/widgets/notice.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { movable } from '../../../model/sharing/moving-items.ts';
+} from '#contract/powerups/tree-diagram.ts';
+import { defaultFlavour, type Flavour, flavourOf, flavours, isFlavour } from '#contract/powerups/tree-flavours.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { movable } from '#editor/model/sharing/moving-items.ts';
 import { closeToolbarOf, convertPrompt, modifyPrompt, readGenerated } from '../../base/GeneratingToolbar.ts';
 import { fill, withProperties } from '../../base/kind.ts';
 import { powerUpFont, type Size } from '../base/PowerUp.ts';

@@ -1,8 +1,8 @@
 import fastCheck from 'fast-check';
 import Papa from 'papaparse';
 import { expect, test } from 'vitest';
-import { normalizeNode, type Seed, serializeNode } from '../../../../../../contract/powerups/tree-diagram.ts';
-import { flavours } from '../../../../../../contract/powerups/tree-flavours.ts';
+import { normalizeNode, type Seed, serializeNode } from '#contract/powerups/tree-diagram.ts';
+import { flavours } from '#contract/powerups/tree-flavours.ts';
 import { parseDelimited } from '../csv.ts';
 import { buildExport } from './export/formats.ts';
 import { type ImportProblem, pruneTree } from './import/imported.ts';

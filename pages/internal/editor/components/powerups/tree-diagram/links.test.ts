@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { normalizeNode } from '../../../../../../contract/powerups/tree-diagram.ts';
-import { flavours } from '../../../../../../contract/powerups/tree-flavours.ts';
+import { normalizeNode } from '#contract/powerups/tree-diagram.ts';
+import { flavours } from '#contract/powerups/tree-flavours.ts';
 import { placeBeside } from '../base/BesidePanel.ts';
 import { dropZone } from '../tree/drag-branch.ts';
 import { nodeLink, siteOrigin } from './links.ts';

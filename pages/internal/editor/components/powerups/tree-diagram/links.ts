@@ -1,5 +1,5 @@
-import { nodesOf } from '../../../../../../contract/powerups/tree.ts';
-import type { TreeNode } from '../../../../../../contract/powerups/tree-diagram.ts';
+import { nodesOf } from '#contract/powerups/tree.ts';
+import type { TreeNode } from '#contract/powerups/tree-diagram.ts';
 
 /** A name such as example.com, also with a path behind it; the name of a file is none. */
 const bareDomain = /^((?:[a-z\d](?:[a-z\d-]*[a-z\d])?\.)+(?!(?:html?|php|aspx?|jsp|pdf)\b)[a-z]{2,}(?::\d+)?)(\/\S*)?$/i;

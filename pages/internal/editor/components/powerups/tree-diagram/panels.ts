@@ -1,8 +1,8 @@
 import { html } from 'lit';
-import { flavours, isFlavour } from '../../../../../../contract/powerups/tree-flavours.ts';
-import { icon } from '../../../../common/icons.ts';
-import { colorOr } from '../../../../common/utils/colours.ts';
-import { choice, dropDown, toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { choice, dropDown, toggleButton, toolButton } from '#common/widgets/controls.ts';
+import { flavours, isFlavour } from '#contract/powerups/tree-flavours.ts';
 import type { Settings } from '../../base/Settings.ts';
 import { type Colors, colorRows, colorTools, documentColor, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import { type QZ_TreeDiagram_ID, treeThemes } from './QZ_TreeDiagram_ID.ts';

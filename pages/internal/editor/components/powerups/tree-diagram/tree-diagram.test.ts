@@ -1,12 +1,12 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { nodesOf } from '../../../../../../contract/powerups/tree.ts';
-import { type Seed, treeForm } from '../../../../../../contract/powerups/tree-diagram.ts';
-import { ArtworkController } from '../../../features/artwork/ArtworkController.ts';
-import { windowOperations } from '../../../main/window.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { openPowerUp } from '../../../testing/open-power-up.ts';
+import { nodesOf } from '#contract/powerups/tree.ts';
+import { type Seed, treeForm } from '#contract/powerups/tree-diagram.ts';
+import { ArtworkController } from '#editor/features/artwork/ArtworkController.ts';
+import { windowOperations } from '#editor/main/window.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_TreeDiagram_ID } from './QZ_TreeDiagram_ID.ts';
 
 /** Written as "a(b c(d))"; the root comes first. */

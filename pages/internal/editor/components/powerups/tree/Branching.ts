@@ -1,8 +1,8 @@
 import './tree.css';
-import type { Changes } from '../../../../../../contract/powerups/document.ts';
-import { type Branch, type DropZone, findNodeById, findParentNode, neighbourOf } from '../../../../../../contract/powerups/tree.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
-import { keyName } from '../../../../common/utils/key-name.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import type { Changes } from '#contract/powerups/document.ts';
+import { type Branch, type DropZone, findNodeById, findParentNode, neighbourOf } from '#contract/powerups/tree.ts';
 import { PowerUp } from '../base/PowerUp.ts';
 import { Writing } from '../base/Writing.ts';
 import { revealInside } from './reveal.ts';

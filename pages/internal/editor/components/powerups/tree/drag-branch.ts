@@ -1,6 +1,6 @@
-import { type Branch, type DropZone, isBesideDropAcceptable, isDropAcceptable } from '../../../../../../contract/powerups/tree.ts';
-import { runGesture, type ScreenPoint } from '../../../../stage/run-gesture.ts';
-import { isSame } from '../../../model/values.ts';
+import { type Branch, type DropZone, isBesideDropAcceptable, isDropAcceptable } from '#contract/powerups/tree.ts';
+import { isSame } from '#editor/model/values.ts';
+import { runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
 import { carry, scrollAtEdges } from '../base/dragging.ts';
 import { boxInside, placeInside } from '../base/places.ts';
 import type { Branching, Landing } from './Branching.ts';

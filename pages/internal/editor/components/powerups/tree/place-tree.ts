@@ -1,5 +1,5 @@
-import type { Branch } from '../../../../../../contract/powerups/tree.ts';
-import type { Box } from '../../../../common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import type { Branch } from '#contract/powerups/tree.ts';
 
 /** A node that is drawn. */
 export interface Listed<Node> {

@@ -1,6 +1,6 @@
-import type { DesignDocument, DesignElement } from '../../../../../../contract/powerups/design.ts';
-import { addressNow } from '../../../../common/media/picture-address.ts';
-import { assignAttribute, morphInto } from '../../../../stage/morph.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import type { DesignDocument, DesignElement } from '#contract/powerups/design.ts';
+import { assignAttribute, morphInto } from '#stage/morph.ts';
 import { iconsReady } from '../design/drawing/icons.ts';
 import { fontLoads } from '../design/drawing/text/measure.ts';
 import { worldReady } from '../design/drawing/world.ts';

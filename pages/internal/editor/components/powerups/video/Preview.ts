@@ -1,6 +1,6 @@
-import { clamp } from '../../../../../../contract/clamp.ts';
-import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { DesignDocument } from '#contract/powerups/design.ts';
 import { MovingPicture } from './MovingPicture.ts';
 import { locate, scenes, total } from './motion/scenes.ts';
 import { followVideos } from './recordings/follow-videos.ts';

@@ -1,6 +1,6 @@
-import { clamp } from '../../../../../../contract/clamp.ts';
-import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
-import { crossOriginOf } from '../../../../common/media/picture-address.ts';
+import { crossOriginOf } from '#common/media/picture-address.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { DesignDocument } from '#contract/powerups/design.ts';
 import { mediaAddress } from './media-address.ts';
 import { audioPlan, gainAt, type SoundItem } from './motion/sound.ts';
 

@@ -1,9 +1,9 @@
 import { html, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
-import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
-import { icon } from '../../../../common/icons.ts';
-import { formatMediaTime } from '../../../../common/utils/amounts.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { formatMediaTime } from '#common/utils/amounts.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import type { DesignDocument } from '#contract/powerups/design.ts';
 import { total } from './motion/scenes.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 

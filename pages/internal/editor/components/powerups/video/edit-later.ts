@@ -1,5 +1,5 @@
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import type { OneStep } from '../../../model/undo/OneStep.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { OneStep } from '#editor/model/undo/OneStep.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 
 /**

@@ -1,4 +1,4 @@
-import type { ANIM, Camera } from '../../../../../../contract/powerups/design.ts';
+import type { ANIM, Camera } from '#contract/powerups/design.ts';
 
 // What users call the effects.
 

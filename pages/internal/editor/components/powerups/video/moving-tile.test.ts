@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cleanEl, type DesignElement } from '../../../../../../contract/powerups/design.ts';
+import { cleanEl, type DesignElement } from '#contract/powerups/design.ts';
 import { localItem } from '../design/library/builders.ts';
 import { frameOf, movingTile } from './moving-tile.ts';
 

@@ -1,5 +1,5 @@
-import { clamp } from '../../../../../../contract/clamp.ts';
-import type { DesignElement, DesignPage } from '../../../../../../contract/powerups/design.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { DesignElement, DesignPage } from '#contract/powerups/design.ts';
 import { iconsReady } from '../design/drawing/icons.ts';
 import { render } from '../design/drawing/page.ts';
 import { textWidth } from '../design/drawing/text/layout.ts';

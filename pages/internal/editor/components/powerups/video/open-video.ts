@@ -1,6 +1,6 @@
-import type { DesignDocument } from '../../../../../../contract/powerups/design.ts';
-import { keyName } from '../../../../common/utils/key-name.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import type { DesignDocument } from '#contract/powerups/design.ts';
+import type { Stage } from '#stage/Stage.ts';
 import { openDesign } from '../design/open-design.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 import { videoSections } from './sections.ts';

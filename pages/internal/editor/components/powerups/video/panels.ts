@@ -1,7 +1,7 @@
-import type { SizePreset } from '../../../../../../contract/powerups/design.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
-import type { Owner } from '../../../model/PropertyStore.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { toggleButton, toolButton } from '#common/widgets/controls.ts';
+import type { SizePreset } from '#contract/powerups/design.ts';
+import type { Owner } from '#editor/model/PropertyStore.ts';
 import { PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
 import { type Examples, examplesTool, sizeButton } from '../design/panels.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';

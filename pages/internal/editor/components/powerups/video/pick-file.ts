@@ -1,4 +1,4 @@
-import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';
 
 /** Asks for a file of the project's library, and goes on inside the video. A local file reaches none that lasts as long as the video. */

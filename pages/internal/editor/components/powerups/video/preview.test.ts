@@ -1,5 +1,5 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
-import { readVideo } from '../../../../../../contract/powerups/video.ts';
+import { readVideo } from '#contract/powerups/video.ts';
 import { CURSOR_PATH } from './motion/recordings.ts';
 import { Preview } from './Preview.ts';
 

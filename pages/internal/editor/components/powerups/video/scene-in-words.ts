@@ -1,5 +1,5 @@
-import type { DesignPage } from '../../../../../../contract/powerups/design.ts';
-import { sceneDur } from '../../../../../../contract/powerups/video.ts';
+import type { DesignPage } from '#contract/powerups/design.ts';
+import { sceneDur } from '#contract/powerups/video.ts';
 import { plainText } from '../design/drawing/text/runs.ts';
 
 /** Its number and length, what stands there, and what the narrator says. */

@@ -1,14 +1,7 @@
 import { html, nothing } from 'lit';
-import {
-  type Anim,
-  type Camera,
-  type DesignElement,
-  type DesignPage,
-  docColors,
-  type Transition,
-} from '../../../../../../contract/powerups/design.ts';
-import { hasRecording, sceneDur } from '../../../../../../contract/powerups/video.ts';
-import { colorBox, dropDown, numberBox, type Options, type Property, slider } from '../../../../common/widgets/controls.ts';
+import { colorBox, dropDown, numberBox, type Options, type Property, slider } from '#common/widgets/controls.ts';
+import { type Anim, type Camera, type DesignElement, type DesignPage, docColors, type Transition } from '#contract/powerups/design.ts';
+import { hasRecording, sceneDur } from '#contract/powerups/video.ts';
 import { Part } from '../design/properties/Part.ts';
 import { labelled, wideButton } from '../design/properties/shapes.ts';
 import type { Section } from '../stage/Sections.ts';

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { pageRoom } from '../../../../../../contract/powerups/design.ts';
-import { toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
-import type { MenuItem } from '../../../../common/widgets/menu.ts';
+import { toggleButton, toolButton } from '#common/widgets/controls.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import { pageRoom } from '#contract/powerups/design.ts';
 import { DesignTools } from '../design/tools.ts';
 import { playButton } from './panels.ts';
 import type { QZ_VideoMaker_ID } from './QZ_VideoMaker_ID.ts';

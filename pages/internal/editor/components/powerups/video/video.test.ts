@@ -1,12 +1,12 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { designForm, pageOf } from '../../../../../../contract/powerups/design.ts';
-import { changes, readVideo } from '../../../../../../contract/powerups/video.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { valueAfter, withPatch } from '../../../model/sharing/merge.ts';
-import { openPowerUp, storedPowerUp } from '../../../testing/open-power-up.ts';
-import { middleOf, plus, pull, thingAt } from '../../../testing/stage-pointer.ts';
+import { designForm, pageOf } from '#contract/powerups/design.ts';
+import { changes, readVideo } from '#contract/powerups/video.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { valueAfter, withPatch } from '#editor/model/sharing/merge.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
+import { middleOf, plus, pull, thingAt } from '#editor/testing/stage-pointer.ts';
 import { badgeScale } from './badge.ts';
 import { type QZ_VideoMaker_ID, stripWidth } from './QZ_VideoMaker_ID.ts';
 

@@ -1,21 +1,15 @@
 import './wireframe.css';
 import { html, nothing } from 'lit';
-import type { AIAnswer } from '../../../../../../contract/ai/requests.ts';
-import { encodedJSON } from '../../../../../../contract/powerups/document.ts';
-import {
-  type LookSpec,
-  type Mode,
-  readWireframe,
-  type Wireframe,
-  type WireframePage,
-} from '../../../../../../contract/powerups/wireframe.ts';
-import { defaultFont, fontFamilyOf } from '../../../../common/fonts/local-fonts.ts';
-import { lastingAddress } from '../../../../common/media/picture-address.ts';
-import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import type { QZ_Component } from '../../../model/QZ_Component.ts';
+import { defaultFont, fontFamilyOf } from '#common/fonts/local-fonts.ts';
+import { lastingAddress } from '#common/media/picture-address.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
+import { encodedJSON } from '#contract/powerups/document.ts';
+import { type LookSpec, type Mode, readWireframe, type Wireframe, type WireframePage } from '#contract/powerups/wireframe.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { askingToolbar } from '../../base/converting.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import { fill, withProperties } from '../../base/kind.ts';

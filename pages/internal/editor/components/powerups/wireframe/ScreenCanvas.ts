@@ -1,6 +1,6 @@
-import type { Size } from '../../../../../../contract/powerups/wireframe.ts';
-import { addressNow } from '../../../../common/media/picture-address.ts';
-import { assignAttribute, morph } from '../../../../stage/morph.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import type { Size } from '#contract/powerups/wireframe.ts';
+import { assignAttribute, morph } from '#stage/morph.ts';
 import type { Rect } from './document/blocks.ts';
 import { groundOf, type Screen } from './document/screen.ts';
 import { chrome } from './drawing/chrome.ts';

@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
-import type { TileGroup } from '../../../../common/widgets/lists/TileGrid.ts';
-import { snappingBeside } from '../../../../stage/moving.ts';
-import type { Gesture } from '../../../../stage/run-gesture.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import type { TileGroup } from '#common/widgets/lists/TileGrid.ts';
+import { snappingBeside } from '#stage/moving.ts';
+import type { Gesture } from '#stage/run-gesture.ts';
+import type { Stage } from '#stage/Stage.ts';
 import { TileDrawer } from '../stage/TileDrawer.ts';
 import { changes } from './document/changes.ts';
 import { type Screen, screenOf } from './document/screen.ts';

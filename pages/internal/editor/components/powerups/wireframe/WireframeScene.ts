@@ -1,8 +1,8 @@
-import type { Wireframe, WireframeNode } from '../../../../../../contract/powerups/wireframe.ts';
-import type { IconName } from '../../../../common/icons.ts';
-import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import type { Host, Scene, Thing, Turn, Words } from '../../../../stage/Scene.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import type { IconName } from '#common/icons.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import type { Wireframe, WireframeNode } from '#contract/powerups/wireframe.ts';
+import type { Host, Scene, Thing, Turn, Words } from '#stage/Scene.ts';
+import type { Stage } from '#stage/Stage.ts';
 import { blockOf, type Rect } from './document/blocks.ts';
 import { changes } from './document/changes.ts';
 import { heldWhole, isContainer, isGroup, isStack } from './document/containers.ts';

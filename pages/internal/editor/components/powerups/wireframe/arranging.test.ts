@@ -1,9 +1,9 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { assert, asyncProperty, constantFrom, integer, record } from 'fast-check';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { nextFrame } from '../../../testing/canvas-at-hand.ts';
-import { screenAtHand } from '../../../testing/stage-at-hand.ts';
-import { handle, type Place, plus, pull, thingAt } from '../../../testing/stage-pointer.ts';
+import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
+import { screenAtHand } from '#editor/testing/stage-at-hand.ts';
+import { handle, type Place, plus, pull, thingAt } from '#editor/testing/stage-pointer.ts';
 import { Cropping } from './Cropping.ts';
 import type { changes } from './document/changes.ts';
 import type { WireframeScene } from './WireframeScene.ts';

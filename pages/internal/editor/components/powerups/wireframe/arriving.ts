@@ -1,6 +1,6 @@
-import type { Size } from '../../../../../../contract/powerups/wireframe.ts';
-import { loadPicture, pictureAddress } from '../../../../common/media/picture-address.ts';
-import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
+import { loadPicture, pictureAddress } from '#common/media/picture-address.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import type { Size } from '#contract/powerups/wireframe.ts';
 
 /** A picture that nobody has given a size is so large at most. */
 const usual = 160;

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../../../common/icons.ts';
-import { offersAI } from '../../../../common/utils/ai.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { offersAI } from '#common/utils/ai.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import { templatesButton } from '../../base/library-frame.ts';
 import { deviceIcon, deviceItems, dimensions } from './devices.ts';
 import { deviceOr } from './drawing/devices.ts';

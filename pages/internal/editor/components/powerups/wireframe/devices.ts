@@ -1,5 +1,5 @@
-import type { IconName } from '../../../../common/icons.ts';
-import type { MenuAction } from '../../../../common/widgets/menu.ts';
+import type { IconName } from '#common/icons.ts';
+import type { MenuAction } from '#common/widgets/menu.ts';
 import { DEVICES, deviceOr, type SizeMode, sizeMode } from './drawing/devices.ts';
 
 /** What the device picker offers. */

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import type { Pin, WireframeNode } from '../../../../../../contract/powerups/wireframe.ts';
-import { dropDown, type Property, switchBox } from '../../../../common/widgets/controls.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import { dropDown, type Property, switchBox } from '#common/widgets/controls.ts';
+import type { Pin, WireframeNode } from '#contract/powerups/wireframe.ts';
+import type { Stage } from '#stage/Stage.ts';
 import type { changes, Following } from './document/changes.ts';
 import { isGroup, isStack } from './document/containers.ts';
 import { pinOf } from './document/pins.ts';

@@ -1,4 +1,4 @@
-import { defaultFont } from '../../../../common/fonts/local-fonts.ts';
+import { defaultFont } from '#common/fonts/local-fonts.ts';
 import { THEMES, type ThemeId } from './drawing/looks/themes.ts';
 
 export const THEME_LABELS = Object.fromEntries(Object.entries(THEMES).map(([id, { label }]) => [id, label])) as Readonly<

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { icon } from '../../../../common/icons.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import { icon } from '#common/icons.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import type { Stage } from '#stage/Stage.ts';
 import { openStage } from '../stage/open-stage.ts';
 import type { Screen } from './document/screen.ts';
 import { cropSection, pictureTools } from './pictures.ts';

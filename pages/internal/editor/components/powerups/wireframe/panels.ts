@@ -1,9 +1,9 @@
 import { html } from 'lit';
-import { icon } from '../../../../common/icons.ts';
-import { choice, colorBox, dropDown, type Property, toggleButton, toolButton } from '../../../../common/widgets/controls.ts';
-import { choiceItems } from '../../../../common/widgets/fields/choices.ts';
-import { openColorPicker } from '../../../../common/widgets/fields/color-picker.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { choice, colorBox, dropDown, type Property, toggleButton, toolButton } from '#common/widgets/controls.ts';
+import { choiceItems } from '#common/widgets/fields/choices.ts';
+import { openColorPicker } from '#common/widgets/fields/color-picker.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import type { Settings } from '../../base/Settings.ts';
 import { AttachingToolbar } from '../base/AttachingToolbar.ts';
 import { menuTool, opaqueColor, PowerUpPanel } from '../base/PowerUpToolbar.ts';

@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import { addressNow, lastingAddress, loadPicture } from '../../../../common/media/picture-address.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { numberBox, toolButton } from '../../../../common/widgets/controls.ts';
-import type { Thing } from '../../../../stage/Scene.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
-import type { Side } from '../../../../stage/sides.ts';
+import { addressNow, lastingAddress, loadPicture } from '#common/media/picture-address.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { numberBox, toolButton } from '#common/widgets/controls.ts';
+import type { Thing } from '#stage/Scene.ts';
+import type { Stage } from '#stage/Stage.ts';
+import type { Side } from '#stage/sides.ts';
 import { Cropping, uncrop } from './Cropping.ts';
 import type { changes } from './document/changes.ts';
 import { croppedIn } from './document/cropping.ts';

@@ -1,16 +1,7 @@
 import { html, nothing } from 'lit';
-import type { WireframeNode } from '../../../../../../contract/powerups/wireframe.ts';
-import {
-  choice,
-  colorBox,
-  dropDown,
-  numberBox,
-  type Property,
-  switchBox,
-  textArea,
-  textField,
-} from '../../../../common/widgets/controls.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import { choice, colorBox, dropDown, numberBox, type Property, switchBox, textArea, textField } from '#common/widgets/controls.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
+import type { Stage } from '#stage/Stage.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
 import { isLocked } from './document/blocks.ts';
 import type { Screen } from './document/screen.ts';

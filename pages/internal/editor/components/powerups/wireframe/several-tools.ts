@@ -1,9 +1,9 @@
 import { html } from 'lit';
-import { icon } from '../../../../common/icons.ts';
-import { ctrl } from '../../../../common/utils/platform.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
-import { type MenuItem, openMenu } from '../../../../common/widgets/menu.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import { icon } from '#common/icons.ts';
+import { ctrl } from '#common/utils/platform.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
+import type { Stage } from '#stage/Stage.ts';
 import type { Screen } from './document/screen.ts';
 import { stackTools } from './stack-actions.ts';
 

@@ -1,9 +1,9 @@
 import { nothing } from 'lit';
-import { toolButton } from '../../../../common/widgets/controls.ts';
-import type { MenuItem } from '../../../../common/widgets/menu.ts';
-import { notice } from '../../../../common/widgets/notice.ts';
-import { nameOf } from '../../../../stage/Scene.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { nameOf } from '#stage/Scene.ts';
+import type { Stage } from '#stage/Stage.ts';
 import type { changes } from './document/changes.ts';
 import { isContainer, isStack } from './document/containers.ts';
 import type { Screen } from './document/screen.ts';

@@ -1,7 +1,7 @@
-import type { WireframeNode } from '../../../../../../contract/powerups/wireframe.ts';
-import { placesAfter } from '../../../../common/utils/differences.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
-import type { Words } from '../../../../stage/Scene.ts';
+import { placesAfter } from '#common/utils/differences.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
+import type { Words } from '#stage/Scene.ts';
 import { gridOf } from './document/tables.ts';
 import type { Look } from './drawing/looks/themes.ts';
 import { type Part, parts, partValue } from './drawing/parts.ts';

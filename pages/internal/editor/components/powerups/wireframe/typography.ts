@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { fontField } from '../../../../common/fonts/font-field.ts';
-import { colorBox, dropDown, numberBox, type Property, switchBox } from '../../../../common/widgets/controls.ts';
-import type { Stage } from '../../../../stage/Stage.ts';
+import { fontField } from '#common/fonts/font-field.ts';
+import { colorBox, dropDown, numberBox, type Property, switchBox } from '#common/widgets/controls.ts';
+import type { Stage } from '#stage/Stage.ts';
 import { opaqueColor } from '../base/PowerUpToolbar.ts';
 import { blockOf, type Nodes } from './document/blocks.ts';
 import type { changes } from './document/changes.ts';

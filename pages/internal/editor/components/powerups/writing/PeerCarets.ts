@@ -1,5 +1,5 @@
-import { peerColor } from '../../../../common/widgets/avatar.ts';
-import type { QZ_Component } from '../../../model/QZ_Component.ts';
+import { peerColor } from '#common/widgets/avatar.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 
 /** Where a co-editor writes: the place in the source. */
 export interface PeerCaret {

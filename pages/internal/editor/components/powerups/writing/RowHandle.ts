@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import { html, render } from 'lit';
-import { icon } from '../../../../common/icons.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import { blockTypesOf } from './block-types.ts';
 import { type Rows, readSelectedRows, turnRowsInto } from './rows.ts';
 

@@ -1,11 +1,11 @@
-import { caretSigns, mergePlainWords } from '../../../../common/utils/merge-words.ts';
-import { storingWhileWritten } from '../../../../common/utils/storing-while-written.ts';
-import { isPresent } from '../../../model/PropertyStore.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import type { QZ_Component } from '../../../model/QZ_Component.ts';
-import { mergeProperty } from '../../../model/sharing/merge.ts';
-import { QZ_PropUndo } from '../../../model/undo/QZ_PropUndo.ts';
-import type { QZ_UndoDAO } from '../../../model/undo/QZ_UndoDAO.ts';
+import { caretSigns, mergePlainWords } from '#common/utils/merge-words.ts';
+import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
+import { isPresent } from '#editor/model/PropertyStore.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import { mergeProperty } from '#editor/model/sharing/merge.ts';
+import { QZ_PropUndo } from '#editor/model/undo/QZ_PropUndo.ts';
+import type { QZ_UndoDAO } from '#editor/model/undo/QZ_UndoDAO.ts';
 
 /** Where somebody writes. */
 export interface Surface {

@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import { html } from 'lit';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { OfferList } from '../../../../common/widgets/OfferList.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { OfferList } from '#common/widgets/OfferList.ts';
 import { blockTypesOf } from './block-types.ts';
 import { turnRowsInto } from './rows.ts';
 

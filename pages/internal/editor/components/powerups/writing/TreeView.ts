@@ -3,7 +3,7 @@ import type { Node } from '@tiptap/pm/model';
 import { type EditorState, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import type { Transform } from '@tiptap/pm/transform';
 import { Decoration, DecorationSet, type EditorProps, type EditorView } from '@tiptap/pm/view';
-import { caretSigns } from '../../../../common/utils/merge-words.ts';
+import { caretSigns } from '#common/utils/merge-words.ts';
 import { caretElement, type PeerCaret, peerMark } from './PeerCarets.ts';
 import { openBlockTypeMenu, RowHandle } from './RowHandle.ts';
 import { type MoreOffers, SlashMenu } from './SlashMenu.ts';

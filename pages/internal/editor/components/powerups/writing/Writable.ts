@@ -1,10 +1,10 @@
 import './written.css';
-import { type Changes, encodedJSON } from '../../../../../../contract/powerups/document.ts';
-import type { FileKind } from '../../../../common/media/media-file.ts';
-import type { QZ_Image } from '../../../../common/records/QZ_Image.ts';
-import { keyName } from '../../../../common/utils/key-name.ts';
-import { canViewPictures, viewPictures } from '../../../../common/utils/loading.ts';
-import { caretSigns } from '../../../../common/utils/merge-words.ts';
+import type { FileKind } from '#common/media/media-file.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import { canViewPictures, viewPictures } from '#common/utils/loading.ts';
+import { caretSigns } from '#common/utils/merge-words.ts';
+import { type Changes, encodedJSON } from '#contract/powerups/document.ts';
 import { openAddress } from '../../base/open-address.ts';
 import { fitSoon } from '../base/fitting.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';

@@ -1,5 +1,5 @@
 import type { Schema } from '@tiptap/pm/model';
-import type { IconName } from '../../../../common/icons.ts';
+import type { IconName } from '#common/icons.ts';
 import type { RowType } from './rows.ts';
 
 interface BlockType {

@@ -1,4 +1,4 @@
-import { differences } from '../../../../common/utils/differences.ts';
+import { differences } from '#common/utils/differences.ts';
 
 /** What makes one text of another: line by line, and within what has changed from the first letter to the last. */
 export function changesBetween(before: string, after: string): { from: number; to: number; insert: string }[] {

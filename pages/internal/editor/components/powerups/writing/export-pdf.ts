@@ -1,9 +1,9 @@
 import './pdf.css';
-import { problemText } from '../../../../common/problems.ts';
-import { isInApplication, shell } from '../../../../common/shell.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { sanitise } from '../../../../common/utils/sanitise.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
+import { problemText } from '#common/problems.ts';
+import { isInApplication, shell } from '#common/shell.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { sanitise } from '#common/utils/sanitise.ts';
+import { alert } from '#common/widgets/questions.ts';
 
 /** The margins of an A4 page, in inches. */
 const margin = 56 / 72;

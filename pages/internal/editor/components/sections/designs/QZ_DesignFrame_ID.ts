@@ -1,8 +1,8 @@
-import type { AIAnswer } from '../../../../../../contract/ai/requests.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
-import { plainWords } from '../../../../common/utils/plain-words.ts';
-import { type CompactComponent, compressIds, createIdMappings, type Layout } from '../../../model/compact-form.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { plainWords } from '#common/utils/plain-words.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
+import { type CompactComponent, compressIds, createIdMappings, type Layout } from '#editor/model/compact-form.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { withProperties } from '../../base/kind.ts';
 import {
   askForRendering,

@@ -1,8 +1,8 @@
-import { pictureAddress } from '../../../../common/media/picture-address.ts';
-import { plainWords } from '../../../../common/utils/plain-words.ts';
-import { confirm } from '../../../../common/widgets/questions.ts';
-import type { CompactComponent, Layout } from '../../../model/compact-form.ts';
-import type { QZ_Component } from '../../../model/QZ_Component.ts';
+import { pictureAddress } from '#common/media/picture-address.ts';
+import { plainWords } from '#common/utils/plain-words.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import type { CompactComponent, Layout } from '#editor/model/compact-form.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { withProperties } from '../../base/kind.ts';
 import { type PaletteConfig, prototypeAction, rememberQuietly } from '../../base/library-frame.ts';
 import { QZ_DesignFrame_ID } from './QZ_DesignFrame_ID.ts';

@@ -1,4 +1,4 @@
-import type { IconName } from '../../../../common/icons.ts';
+import type { IconName } from '#common/icons.ts';
 
 /** What the toolbar of a frame offers to put into it. */
 export interface AddedItem {

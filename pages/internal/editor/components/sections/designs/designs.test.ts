@@ -1,6 +1,6 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
-import { canvasAtHand, nextFrame } from '../../../testing/canvas-at-hand.ts';
+import { canvasAtHand, nextFrame } from '#editor/testing/canvas-at-hand.ts';
 import { dropPoint } from '../place-in-frame.ts';
 import { freeSpotBeside } from './free-spot.ts';
 import type { QZ_DesignFrame_ID } from './QZ_DesignFrame_ID.ts';

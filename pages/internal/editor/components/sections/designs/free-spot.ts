@@ -1,4 +1,4 @@
-import type { Box, Point } from '../../../../common/utils/geometry.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
 
 /** Between neighbours, in board units. */
 const gap = 80;

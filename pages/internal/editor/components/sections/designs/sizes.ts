@@ -1,4 +1,4 @@
-import type { IconName } from '../../../../common/icons.ts';
+import type { IconName } from '#common/icons.ts';
 
 export interface FrameSize {
   readonly label: string;

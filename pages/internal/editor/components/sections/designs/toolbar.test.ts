@@ -1,7 +1,7 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { control, editor, openPanels, select, toolbar } from '../../../testing/panels-at-hand.ts';
+import { control, editor, openPanels, select, toolbar } from '#editor/testing/panels-at-hand.ts';
 import type { QZ_DesignFrame_ID } from './QZ_DesignFrame_ID.ts';
 
 const press = (name: string) => toolbar.getByRole('button', { name, exact: true }).click();

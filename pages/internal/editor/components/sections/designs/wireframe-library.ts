@@ -1,9 +1,9 @@
-import { assetPath } from '../../../../../../contract/artwork.ts';
-import type { SavedComponentRecord } from '../../../../../../contract/records/SavedComponentRecord.ts';
-import { QZ_PackManager } from '../../../../common/managers.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
+import { QZ_PackManager } from '#common/managers.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { assetPath } from '#contract/artwork.ts';
+import type { SavedComponentRecord } from '#contract/records/SavedComponentRecord.ts';
 import type { QZ_ComponentItem } from '../../base/family.ts';
 import type { LibraryItem, LibraryProvider } from '../../library/LibraryProvider.ts';
 import { listArtwork, packsOf, placeArtwork } from '../artwork-items.ts';

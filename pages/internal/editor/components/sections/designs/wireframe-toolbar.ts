@@ -1,7 +1,7 @@
-import { tellProblem } from '../../../../common/problems.ts';
-import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { openDialog } from '../../../../common/widgets/dialog.ts';
+import { tellProblem } from '#common/problems.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
 import { aiSource } from '../../base/ai-source.ts';
 import { html, toolButton } from '../../base/kind.ts';
 import { skillFields } from '../../base/prompt-skill.ts';

@@ -1,4 +1,4 @@
-import { hexToRGB } from '../../../../common/utils/colours.ts';
+import { hexToRGB } from '#common/utils/colours.ts';
 import { colorRow, slider, tones } from '../../base/kind.ts';
 import type { FillStyle } from '../../base/twins.ts';
 import { QZ_DataGrid, QZ_DataGridSettings } from '../../tables/QZ_DataGrid.ts';

@@ -1,4 +1,4 @@
-import { hexToRGB } from '../../../../common/utils/colours.ts';
+import { hexToRGB } from '#common/utils/colours.ts';
 import type { Item } from '../../base/items.ts';
 import { dropDown, frame, item, itemsOf, PropertiesPanel, pixelRow, slider, tones } from '../../base/kind.ts';
 import type { FillStyle } from '../../base/twins.ts';

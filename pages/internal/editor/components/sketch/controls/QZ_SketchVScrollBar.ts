@@ -1,4 +1,4 @@
-import { hexToRGB } from '../../../../common/utils/colours.ts';
+import { hexToRGB } from '#common/utils/colours.ts';
 import { colorRow, PropertiesPanel, pixelRow, slider } from '../../base/kind.ts';
 import { percent, within } from '../../forms/field.ts';
 import { QZ_VScrollBar } from '../../forms/values/QZ_VScrollBar.ts';

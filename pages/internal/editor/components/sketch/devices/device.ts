@@ -1,4 +1,4 @@
-import { hexToRGB } from '../../../../common/utils/colours.ts';
+import { hexToRGB } from '#common/utils/colours.ts';
 import { colorRow } from '../../base/kind.ts';
 import { type Device, DeviceSettings } from '../../devices/Device.ts';
 import { shape, stretched, strokes, thicknessOf, using } from '../figures.ts';

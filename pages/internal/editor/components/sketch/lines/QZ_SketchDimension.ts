@@ -1,4 +1,4 @@
-import { hexToRGB } from '../../../../common/utils/colours.ts';
+import { hexToRGB } from '#common/utils/colours.ts';
 import { PropertiesPanel } from '../../base/kind.ts';
 import { within } from '../../forms/field.ts';
 import { QZ_Dimension } from '../../lines/QZ_Dimension.ts';

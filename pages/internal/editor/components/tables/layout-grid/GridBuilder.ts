@@ -1,6 +1,6 @@
-import { offerDownload } from '../../../../common/utils/download.ts';
-import { Tree, type TreeItem } from '../../../../common/widgets/lists/tree.ts';
-import type { Owner } from '../../../model/PropertyStore.ts';
+import { offerDownload } from '#common/utils/download.ts';
+import { Tree, type TreeItem } from '#common/widgets/lists/tree.ts';
+import type { Owner } from '#editor/model/PropertyStore.ts';
 import { dropDown, html, numberBox, PropertiesPanel, type Property, switchBox, toolButton } from '../../base/kind.ts';
 import { allBoxes, type LayoutBox, newBox } from './boxes.ts';
 import { layoutTemplateSelectionPopup } from './layout-templates.ts';

@@ -1,4 +1,4 @@
-import { readJSON } from '../../../model/sharing/merge.ts';
+import { readJSON } from '#editor/model/sharing/merge.ts';
 import { QZ_Component, withProperties } from '../../base/kind.ts';
 import { drawBoxes, type LayoutBox, mapBoxes, newBox, outerStyle, readBoxes, styleOf } from './boxes.ts';
 

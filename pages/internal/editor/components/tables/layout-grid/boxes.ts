@@ -1,6 +1,6 @@
 import './layout-grid.css';
 import { html } from 'lit';
-import { guidGenerator } from '../../../../common/utils/ids.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 
 export interface LayoutBox {
   readonly id: string;

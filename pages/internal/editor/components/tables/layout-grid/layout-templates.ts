@@ -1,6 +1,6 @@
 import { html, render } from 'lit';
-import { choice } from '../../../../common/widgets/controls.ts';
-import { openPopover } from '../../../../common/widgets/popover.ts';
+import { choice } from '#common/widgets/controls.ts';
+import { openPopover } from '#common/widgets/popover.ts';
 import { drawBoxes, type LayoutBox, newBox } from './boxes.ts';
 
 /** Each box has its share of the room, in per cent. */

@@ -1,5 +1,5 @@
-import type { Act, Votes } from '../../../../../../contract/rooms/acts.ts';
-import type { TallyRules } from '../../../../../../contract/rooms/tally.ts';
+import type { Act, Votes } from '#contract/rooms/acts.ts';
+import type { TallyRules } from '#contract/rooms/tally.ts';
 import { Voting } from './Voting.ts';
 
 /** For each option of a new list, the position that it had; nothing for one that is new. */

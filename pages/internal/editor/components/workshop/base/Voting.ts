@@ -1,16 +1,6 @@
-import type { Act, Votes } from '../../../../../../contract/rooms/acts.ts';
-import {
-  choiceOf,
-  idOf,
-  ownersOwn,
-  readTally,
-  recount,
-  type Tally,
-  type TallyRules,
-  tallyAfter,
-  votesOf,
-} from '../../../../../../contract/rooms/tally.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { Act, Votes } from '#contract/rooms/acts.ts';
+import { choiceOf, idOf, ownersOwn, readTally, recount, type Tally, type TallyRules, tallyAfter, votesOf } from '#contract/rooms/tally.ts';
 import { keepActs } from '../../base/taking-part.ts';
 import { Owned } from './Owned.ts';
 import { getCurrentUserId } from './people.ts';

@@ -1,6 +1,6 @@
 import { html } from 'lit';
-import type { EditorController } from '../../../canvas/EditorController.ts';
-import type { Owner } from '../../../model/PropertyStore.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import type { Owner } from '#editor/model/PropertyStore.ts';
 import { PropertiesPanel } from '../../base/PropertiesPanel.ts';
 
 interface Tools {

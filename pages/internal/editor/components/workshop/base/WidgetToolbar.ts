@@ -1,9 +1,9 @@
 import type { TemplateResult } from 'lit';
-import type { IconName } from '../../../../common/icons.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { toggleButton } from '../../../../common/widgets/controls.ts';
-import { confirm } from '../../../../common/widgets/questions.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import type { IconName } from '#common/icons.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { toggleButton } from '#common/widgets/controls.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { type Generated, GeneratingToolbar } from '../../base/GeneratingToolbar.ts';
 import { colorTool } from '../../powerups/base/PowerUpToolbar.ts';
 import type { Owned } from './Owned.ts';

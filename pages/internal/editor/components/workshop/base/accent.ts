@@ -1,4 +1,4 @@
-import { lightenColor, toHex } from '../../../../common/utils/colours.ts';
+import { lightenColor, toHex } from '#common/utils/colours.ts';
 
 export const defaultAccent = '#5B5BD6';
 

@@ -1,6 +1,6 @@
 import './ask-address.css';
 import { html, render } from 'lit';
-import { closePopover, openPopover } from '../../../../common/widgets/popover.ts';
+import { closePopover, openPopover } from '#common/widgets/popover.ts';
 
 interface Asked extends Record<'label' | 'value' | 'action', string> {
   /** May ask the user. What it does not accept stays in the field. */

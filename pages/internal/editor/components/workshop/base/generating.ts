@@ -1,5 +1,5 @@
-import { readObject } from '../../../../../../contract/rooms/tally.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { readObject } from '#contract/rooms/tally.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { closeToolbarOf } from '../../base/GeneratingToolbar.ts';
 import type { Widget } from './Widget.ts';
 

@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { webAddress } from '../../../../common/utils/addresses.ts';
-import { keyName } from '../../../../common/utils/key-name.ts';
-import { mergePlainWords } from '../../../../common/utils/merge-words.ts';
-import { focusCanvas, restShortcuts, wakeShortcuts } from '../../../../common/widgets/canvas-focus.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { webAddress } from '#common/utils/addresses.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import { mergePlainWords } from '#common/utils/merge-words.ts';
+import { focusCanvas, restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
 import type { Widget } from './Widget.ts';
 
 /** A small button of a row. */

@@ -1,5 +1,5 @@
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import type { RoomMember } from '../../../room/RoomState.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { RoomMember } from '#editor/room/RoomState.ts';
 
 /** Nothing while nobody is signed in. */
 export const getCurrentUserId = (): string | undefined => QZ_UserSession.getUser().username || undefined;

@@ -1,10 +1,10 @@
 import './cards.css';
 import { html, nothing } from 'lit';
-import { icon } from '../../../../common/icons.ts';
-import { downloadStored } from '../../../../common/media/download-stored.ts';
-import { pictureAddress } from '../../../../common/media/picture-address.ts';
-import { sizeText } from '../../../../common/utils/amounts.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
+import { icon } from '#common/icons.ts';
+import { downloadStored } from '#common/media/download-stored.ts';
+import { pictureAddress } from '#common/media/picture-address.ts';
+import { sizeText } from '#common/utils/amounts.ts';
+import { openMenu } from '#common/widgets/menu.ts';
 import { toolButton, withProperties } from '../../base/kind.ts';
 import { askAddress, hostOf, isWebAddress, withScheme } from '../base/ask-address.ts';
 import { openWebPage } from '../base/parts.ts';

@@ -1,7 +1,7 @@
 import './cards.css';
 import { html, nothing } from 'lit';
-import { quotedFamily } from '../../../../common/fonts/local-fonts.ts';
-import { counted } from '../../../../common/utils/amounts.ts';
+import { quotedFamily } from '#common/fonts/local-fonts.ts';
+import { counted } from '#common/utils/amounts.ts';
 import { customCSS, look, withProperties } from '../../base/kind.ts';
 import { Widget } from '../base/Widget.ts';
 import { type Extents, type FontInfo, fontExtents, getFontInfo, loadFaces } from './font-faces.ts';

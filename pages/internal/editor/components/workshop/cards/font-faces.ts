@@ -1,13 +1,6 @@
-import { clamp } from '../../../../../../contract/clamp.ts';
-import {
-  addCustomFamily,
-  type FontChoice,
-  fontFamilyOf,
-  isKnownFont,
-  quotedFamily,
-  whenSheetReady,
-} from '../../../../common/fonts/local-fonts.ts';
-import { fetchFile, pictureAddress } from '../../../../common/media/picture-address.ts';
+import { addCustomFamily, type FontChoice, fontFamilyOf, isKnownFont, quotedFamily, whenSheetReady } from '#common/fonts/local-fonts.ts';
+import { fetchFile, pictureAddress } from '#common/media/picture-address.ts';
+import { clamp } from '#contract/clamp.ts';
 import { getVariantRows } from './font-variants.ts';
 
 export interface FontInfo {

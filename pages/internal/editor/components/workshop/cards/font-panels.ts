@@ -1,7 +1,7 @@
 import { html, render } from 'lit';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { openPopover } from '../../../../common/widgets/popover.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { openPopover } from '#common/widgets/popover.ts';
+import { alert } from '#common/widgets/questions.ts';
 import { choice, dropDown, PropertiesPanel, pixelRow, switchBox, toolButton } from '../../base/kind.ts';
 import type { AnyPart } from '../../base/SettingsPart.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';

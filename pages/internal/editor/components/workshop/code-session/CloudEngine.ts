@@ -1,5 +1,5 @@
-import type { CodeEvent } from '../../../../../../contract/ai/agent-frames.ts';
-import type { CodeRequest } from '../../../../../../contract/ai/code-requests.ts';
+import type { CodeEvent } from '#contract/ai/agent-frames.ts';
+import type { CodeRequest } from '#contract/ai/code-requests.ts';
 import type { Engine } from './SharedSession.ts';
 
 /** Agents that the service runs. It is asked over the room. */

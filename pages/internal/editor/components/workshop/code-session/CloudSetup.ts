@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { Repository } from '../../../../../../contract/powerups/code-session/record.ts';
-import { icon } from '../../../../common/icons.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { fetchFromService } from '../../../../common/remote.ts';
-import { shell } from '../../../../common/shell.ts';
-import { keepKeys } from '../../../../common/widgets/canvas-focus.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { shell } from '#common/shell.ts';
+import { keepKeys } from '#common/widgets/canvas-focus.ts';
+import type { Repository } from '#contract/powerups/code-session/record.ts';
 
 type Stage = 'loading' | 'soon' | 'connect' | 'repos' | 'error';
 

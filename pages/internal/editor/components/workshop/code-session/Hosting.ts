@@ -1,4 +1,4 @@
-import type { CodeEvent } from '../../../../../../contract/ai/agent-frames.ts';
+import type { CodeEvent } from '#contract/ai/agent-frames.ts';
 import {
   type AskItem,
   type BoardItem,
@@ -7,7 +7,7 @@ import {
   type Repository,
   readBoardItem,
   type Session,
-} from '../../../../../../contract/powerups/code-session/record.ts';
+} from '#contract/powerups/code-session/record.ts';
 import type { Action, SharedSession } from './SharedSession.ts';
 
 /** So long an agent may take until it is ready, in milliseconds; in the cloud a repository is fetched first. */

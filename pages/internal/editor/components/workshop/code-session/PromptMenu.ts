@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
 import { ref } from 'lit/directives/ref.js';
-import type { AgentCommand, BoardItem } from '../../../../../../contract/powerups/code-session/record.ts';
-import type { MessageBox } from '../../../../subjects/mentions/MessageBox.ts';
+import type { AgentCommand, BoardItem } from '#contract/powerups/code-session/record.ts';
+import type { MessageBox } from '#subjects/mentions/MessageBox.ts';
 
 type Row = { readonly lead: string; readonly command: AgentCommand } | { readonly text: string; readonly item: BoardItem };
 

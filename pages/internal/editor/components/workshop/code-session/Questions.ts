@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { AskItem } from '../../../../../../contract/powerups/code-session/record.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { keepKeys } from '../../../../common/widgets/canvas-focus.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { keepKeys } from '#common/widgets/canvas-focus.ts';
+import type { AskItem } from '#contract/powerups/code-session/record.ts';
 import type { SessionContext } from './items.ts';
 import type { Action } from './SharedSession.ts';
 

@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit';
 import { guard } from 'lit/directives/guard.js';
-import type { Item, QueuedPrompt, Session } from '../../../../../../contract/powerups/code-session/record.ts';
-import { icon } from '../../../../common/icons.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
-import { confirm } from '../../../../common/widgets/questions.ts';
-import { type Card, Conversation } from '../../../../subjects/assistant/Conversation.ts';
-import { ConversationView } from '../../../../subjects/assistant/ConversationView.ts';
+import { icon } from '#common/icons.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import type { Item, QueuedPrompt, Session } from '#contract/powerups/code-session/record.ts';
+import { type Card, Conversation } from '#subjects/assistant/Conversation.ts';
+import { ConversationView } from '#subjects/assistant/ConversationView.ts';
 import { Items } from './items.ts';
 import { PromptMenu } from './PromptMenu.ts';
 import type { QZ_ClaudeCodeSession_ID } from './QZ_ClaudeCodeSession_ID.ts';

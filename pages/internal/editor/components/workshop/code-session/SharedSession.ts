@@ -5,7 +5,7 @@ import {
   type Operation,
   type OperationName,
   type Operations,
-} from '../../../../../../contract/powerups/code-session/operations.ts';
+} from '#contract/powerups/code-session/operations.ts';
 import {
   type BoardItem,
   decodeSession,
@@ -19,7 +19,7 @@ import {
   type Session,
   storedForm,
   usualColor,
-} from '../../../../../../contract/powerups/code-session/record.ts';
+} from '#contract/powerups/code-session/record.ts';
 import { Hosting } from './Hosting.ts';
 
 /** A larger message is not sent to everybody: whoever lacks it asks for all. In letters, as `CHUNK`. */

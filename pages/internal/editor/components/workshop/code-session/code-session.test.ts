@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { AskItem, Item, ResultItem } from '../../../../../../contract/powerups/code-session/record.ts';
+import type { AskItem, Item, ResultItem } from '#contract/powerups/code-session/record.ts';
 import { inputView, toolName } from './inputs.ts';
 import { permissionAnswer, resultText } from './items.ts';
 import { commandKind } from './PromptMenu.ts';

@@ -1,4 +1,4 @@
-import type { Input } from '../../../../../../contract/powerups/code-session/record.ts';
+import type { Input } from '#contract/powerups/code-session/record.ts';
 
 export interface Line {
   readonly sign: '+' | '-';

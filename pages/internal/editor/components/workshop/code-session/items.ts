@@ -1,16 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type {
-  AskItem,
-  Item,
-  PromptItem,
-  ResultItem,
-  Session,
-  TextItem,
-  ToolItem,
-} from '../../../../../../contract/powerups/code-session/record.ts';
-import { icon } from '../../../../common/icons.ts';
-import { initials } from '../../../../common/widgets/avatar.ts';
-import { AnswerText } from '../../../../subjects/assistant/AnswerText.ts';
+import { icon } from '#common/icons.ts';
+import { initials } from '#common/widgets/avatar.ts';
+import type { AskItem, Item, PromptItem, ResultItem, Session, TextItem, ToolItem } from '#contract/powerups/code-session/record.ts';
+import { AnswerText } from '#subjects/assistant/AnswerText.ts';
 import { inputView, isBoardTool, isEditTool, shortened, toolName } from './inputs.ts';
 import { Questions } from './Questions.ts';
 import type { Action } from './SharedSession.ts';

@@ -1,10 +1,10 @@
 import './lists.css';
 import { html, nothing } from 'lit';
-import type { Act } from '../../../../../../contract/rooms/acts.ts';
-import { readObject } from '../../../../../../contract/rooms/tally.ts';
-import { icon } from '../../../../common/icons.ts';
-import { lightenColor } from '../../../../common/utils/colours.ts';
-import { sortable } from '../../../../common/widgets/lists/sortable.ts';
+import { icon } from '#common/icons.ts';
+import { lightenColor } from '#common/utils/colours.ts';
+import { sortable } from '#common/widgets/lists/sortable.ts';
+import type { Act } from '#contract/rooms/acts.ts';
+import { readObject } from '#contract/rooms/tally.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toggleButton, withProperties } from '../../base/kind.ts';
 import { type Reply, takeAnswer } from '../base/generating.ts';

@@ -1,10 +1,10 @@
 import './lists.css';
 import { html, nothing } from 'lit';
-import { type Feed, type FeedItem, feedPath, mostFeedItems } from '../../../../../../contract/feed.ts';
-import { readObject } from '../../../../../../contract/rooms/tally.ts';
-import { icon } from '../../../../common/icons.ts';
-import { fetchFromService } from '../../../../common/remote.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
+import { icon } from '#common/icons.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { type Feed, type FeedItem, feedPath, mostFeedItems } from '#contract/feed.ts';
+import { readObject } from '#contract/rooms/tally.ts';
 import { numberBox, toolButton, withProperties } from '../../base/kind.ts';
 import { askAddress, hostOf, isWebAddress, withScheme } from '../base/ask-address.ts';
 import { action, addingField, openWebPage } from '../base/parts.ts';

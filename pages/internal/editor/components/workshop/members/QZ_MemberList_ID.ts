@@ -1,8 +1,8 @@
 import './members.css';
 import { html, nothing } from 'lit';
-import { icon } from '../../../../common/icons.ts';
-import { counted } from '../../../../common/utils/amounts.ts';
-import { restShortcuts, wakeShortcuts } from '../../../../common/widgets/canvas-focus.ts';
+import { icon } from '#common/icons.ts';
+import { counted } from '#common/utils/amounts.ts';
+import { restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
 import { withProperties } from '../../base/kind.ts';
 import { action } from '../base/parts.ts';
 import { Widget } from '../base/Widget.ts';

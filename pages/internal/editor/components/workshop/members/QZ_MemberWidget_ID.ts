@@ -1,6 +1,6 @@
 import './members.css';
-import { counted } from '../../../../common/utils/amounts.ts';
-import { lightenColor } from '../../../../common/utils/colours.ts';
+import { counted } from '#common/utils/amounts.ts';
+import { lightenColor } from '#common/utils/colours.ts';
 import { html, look, withProperties } from '../../base/kind.ts';
 import { face } from '../base/parts.ts';
 import { Widget } from '../base/Widget.ts';

@@ -1,4 +1,4 @@
-import type { PersonaRow } from '../../../../../../contract/personas.ts';
+import type { PersonaRow } from '#contract/personas.ts';
 
 /** In characters. */
 export const longestInstructions = 3000;

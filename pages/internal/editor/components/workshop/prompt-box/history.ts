@@ -1,4 +1,4 @@
-import { readJSON } from '../../../model/sharing/merge.ts';
+import { readJSON } from '#editor/model/sharing/merge.ts';
 
 /** Something that was made from a prompt box. */
 export interface Generation {

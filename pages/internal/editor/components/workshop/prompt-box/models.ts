@@ -1,4 +1,4 @@
-import type { OfferedModels } from '../../../../../../contract/ai/requests.ts';
+import type { OfferedModels } from '#contract/ai/requests.ts';
 import { aiSource } from '../../base/ai-source.ts';
 
 /** Where a box keeps its model for each kind of content, and the field of a request that names it. */

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
-import { renewIds } from '../../../model/saved/new-ids.ts';
-import { editor, openPanels, select, shown } from '../../../testing/panels-at-hand.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { renewIds } from '#editor/model/saved/new-ids.ts';
+import { editor, openPanels, select, shown } from '#editor/testing/panels-at-hand.ts';
 import { getTimeAgo } from './history.ts';
 import { modelPropertyFor } from './models.ts';
 import { QZ_AIPromptBox_ID } from './QZ_AIPromptBox_ID.ts';

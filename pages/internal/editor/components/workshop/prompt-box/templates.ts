@@ -1,12 +1,12 @@
 import { html } from 'lit';
-import { anything, type SkillSettings, skillCategories } from '../../../../../../contract/skills.ts';
-import { QZ_WireframeStoreManager } from '../../../../common/managers.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { dropDown, switchBox, textArea, textField } from '../../../../common/widgets/controls.ts';
-import { loadOutputTypes } from '../../../../subjects/skills/skill.ts';
-import { uploadSkillIcon } from '../../../../subjects/skills/skill-icon.ts';
-import { fieldOf, openForm } from '../../../../subjects/store/form.ts';
+import { QZ_WireframeStoreManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { dropDown, switchBox, textArea, textField } from '#common/widgets/controls.ts';
+import { anything, type SkillSettings, skillCategories } from '#contract/skills.ts';
+import { loadOutputTypes } from '#subjects/skills/skill.ts';
+import { uploadSkillIcon } from '#subjects/skills/skill-icon.ts';
+import { fieldOf, openForm } from '#subjects/store/form.ts';
 import type { QZ_AIPromptBox_ID } from './QZ_AIPromptBox_ID.ts';
 import { titleIconField } from './title-icon.ts';
 

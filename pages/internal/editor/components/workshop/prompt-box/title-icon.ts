@@ -1,8 +1,8 @@
 import type { TemplateResult } from 'lit';
-import { isPlainIcon } from '../../../../../../contract/artwork.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
-import { iconField } from '../../../../subjects/skills/icon-field.ts';
-import type { SkillHost } from '../../../../subjects/skills/SkillHost.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { isPlainIcon } from '#contract/artwork.ts';
+import { iconField } from '#subjects/skills/icon-field.ts';
+import type { SkillHost } from '#subjects/skills/SkillHost.ts';
 import { svgAddress } from '../../base/svg-file.ts';
 import type { QZ_AIPromptBox_ID } from './QZ_AIPromptBox_ID.ts';
 

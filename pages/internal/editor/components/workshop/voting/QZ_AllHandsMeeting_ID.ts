@@ -1,11 +1,11 @@
 import './voting.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { idOf, tallyRules } from '../../../../../../contract/rooms/tally.ts';
-import { icon } from '../../../../common/icons.ts';
-import { addressNow } from '../../../../common/media/picture-address.ts';
-import { counted } from '../../../../common/utils/amounts.ts';
-import { lightenColor } from '../../../../common/utils/colours.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { icon } from '#common/icons.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import { counted } from '#common/utils/amounts.ts';
+import { lightenColor } from '#common/utils/colours.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { idOf, tallyRules } from '#contract/rooms/tally.ts';
 import { look, toggleButton, toolButton, withProperties } from '../../base/kind.ts';
 import { owned } from '../base/Owned.ts';
 import { face, stateBadge } from '../base/parts.ts';

@@ -1,11 +1,11 @@
 import './voting.css';
 import { html, nothing } from 'lit';
-import { readObject, tallyRules } from '../../../../../../contract/rooms/tally.ts';
-import { icon } from '../../../../common/icons.ts';
-import { addressNow } from '../../../../common/media/picture-address.ts';
-import { counted } from '../../../../common/utils/amounts.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { sortable } from '../../../../common/widgets/lists/sortable.ts';
+import { icon } from '#common/icons.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import { counted } from '#common/utils/amounts.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { sortable } from '#common/widgets/lists/sortable.ts';
+import { readObject, tallyRules } from '#contract/rooms/tally.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toggleButton, toolButton, withProperties } from '../../base/kind.ts';
 import { Choosing } from '../base/Choosing.ts';

@@ -1,10 +1,10 @@
-import { colorOr } from '../../../../common/utils/colours.ts';
+import { colorOr } from '#common/utils/colours.ts';
 import './voting.css';
 import { html, nothing } from 'lit';
-import { readObject, tallyRules, votesOf } from '../../../../../../contract/rooms/tally.ts';
-import { icon } from '../../../../common/icons.ts';
-import { counted } from '../../../../common/utils/amounts.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { icon } from '#common/icons.ts';
+import { counted } from '#common/utils/amounts.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { readObject, tallyRules, votesOf } from '#contract/rooms/tally.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { look, withProperties } from '../../base/kind.ts';
 import { Choosing, type Origins } from '../base/Choosing.ts';

@@ -1,7 +1,7 @@
 import { html } from 'lit';
-import { lastingAddress } from '../../../../common/media/picture-address.ts';
-import { openDialog } from '../../../../common/widgets/dialog.ts';
-import { services } from '../../../model/services.ts';
+import { lastingAddress } from '#common/media/picture-address.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import { services } from '#editor/model/services.ts';
 
 export const isSvgUrl = (url: string): boolean => /\.svg($|[?#])/i.test(url);
 export const isVideoUrl = (url: string): boolean => /\.(webm|mp4|mov)($|[?#])/i.test(url);

@@ -1,8 +1,8 @@
 import { html, render } from 'lit';
-import { icon } from '../../../../common/icons.ts';
-import { edits, type Notation, settled } from '../../../../common/widgets/fields/edit.ts';
-import { sortable } from '../../../../common/widgets/lists/sortable.ts';
-import { openPopover } from '../../../../common/widgets/popover.ts';
+import { icon } from '#common/icons.ts';
+import { edits, type Notation, settled } from '#common/widgets/fields/edit.ts';
+import { sortable } from '#common/widgets/lists/sortable.ts';
+import { openPopover } from '#common/widgets/popover.ts';
 import { look, toggleButton, toolButton } from '../../base/kind.ts';
 import { WidgetToolbar } from '../base/WidgetToolbar.ts';
 import type { QZ_SpinningWheel_ID } from './QZ_SpinningWheel_ID.ts';

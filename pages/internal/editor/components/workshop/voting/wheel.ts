@@ -1,5 +1,5 @@
 import { html, svg, type TemplateResult } from 'lit';
-import { getContrastColor } from '../../../../common/utils/colours.ts';
+import { getContrastColor } from '#common/utils/colours.ts';
 
 export const darkColorPalettes: readonly (readonly string[])[] = [
   ['#5B5BD6', '#0E8A9E', '#1F8F5B', '#B9770E', '#CF4A3D', '#B43C8F', '#3B6FD4', '#6B7A22'],

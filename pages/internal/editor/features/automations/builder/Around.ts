@@ -1,8 +1,8 @@
-import type { BoardFrame, Column, KeptAutomation, SettingField, Usage } from '../../../../../../contract/automations/calls.ts';
-import type { App, Catalogue, PickedItem } from '../../../../../../contract/automations/catalogue.ts';
-import type { PlaceOptions } from '../../../../../../contract/automations/mapping.ts';
-import type { Target } from '../../../../../../contract/automations/places.ts';
-import type { automationCall } from '../../../../subjects/automations/call.ts';
+import type { BoardFrame, Column, KeptAutomation, SettingField, Usage } from '#contract/automations/calls.ts';
+import type { App, Catalogue, PickedItem } from '#contract/automations/catalogue.ts';
+import type { PlaceOptions } from '#contract/automations/mapping.ts';
+import type { Target } from '#contract/automations/places.ts';
+import type { automationCall } from '#subjects/automations/call.ts';
 import { Asked } from './Asked.ts';
 
 export interface Board {

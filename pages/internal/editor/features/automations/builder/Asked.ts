@@ -1,4 +1,4 @@
-import { problemText } from '../../../../common/problems.ts';
+import { problemText } from '#common/problems.ts';
 
 export interface Answer<Value> {
   readonly isLoading: boolean;

@@ -1,24 +1,16 @@
-import type { Column, KeptAutomation, SettingField } from '../../../../../../contract/automations/calls.ts';
-import { type App, appEventOf, appOf, type Idea, queryOf } from '../../../../../../contract/automations/catalogue.ts';
-import { setType } from '../../../../../../contract/automations/choices.ts';
-import { fitMapping, type PlaceOptions, placeKey, waitsForList } from '../../../../../../contract/automations/mapping.ts';
-import { readIdeas } from '../../../../../../contract/automations/reads.ts';
-import type { Automation, Make, SavedAutomation, Schedule } from '../../../../../../contract/automations/record.ts';
-import { fixOf } from '../../../../../../contract/automations/remarks.ts';
-import {
-  goneWatch,
-  keyOf,
-  missingWatch,
-  type Problem,
-  payload,
-  problemBeforeSaving,
-  renamedKey,
-} from '../../../../../../contract/automations/saving.ts';
-import { readApp } from '../../../../../../contract/automations/source.ts';
-import { firstTodo, type Todo, todosOf } from '../../../../../../contract/automations/todo.ts';
-import { problemText } from '../../../../common/problems.ts';
-import { inNextFrame } from '../../../../common/utils/next-frame.ts';
-import { AutomationProblem } from '../../../../subjects/automations/call.ts';
+import { problemText } from '#common/problems.ts';
+import { inNextFrame } from '#common/utils/next-frame.ts';
+import type { Column, KeptAutomation, SettingField } from '#contract/automations/calls.ts';
+import { type App, appEventOf, appOf, type Idea, queryOf } from '#contract/automations/catalogue.ts';
+import { setType } from '#contract/automations/choices.ts';
+import { fitMapping, type PlaceOptions, placeKey, waitsForList } from '#contract/automations/mapping.ts';
+import { readIdeas } from '#contract/automations/reads.ts';
+import type { Automation, Make, SavedAutomation, Schedule } from '#contract/automations/record.ts';
+import { fixOf } from '#contract/automations/remarks.ts';
+import { goneWatch, keyOf, missingWatch, type Problem, payload, problemBeforeSaving, renamedKey } from '#contract/automations/saving.ts';
+import { readApp } from '#contract/automations/source.ts';
+import { firstTodo, type Todo, todosOf } from '#contract/automations/todo.ts';
+import { AutomationProblem } from '#subjects/automations/call.ts';
 import type { Around } from './Around.ts';
 import type { Answer } from './Asked.ts';
 import { PartMenu } from './PartMenu.ts';

@@ -1,4 +1,4 @@
-import type { EditorController } from '../../../canvas/EditorController.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { Bridge } from './Around.ts';
 
 /** In milliseconds. */

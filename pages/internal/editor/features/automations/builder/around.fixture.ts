@@ -1,6 +1,6 @@
-import type { AutomationAnswers, AutomationCall, KeptAutomation } from '../../../../../../contract/automations/calls.ts';
-import { catalogue as small } from '../../../../../../contract/automations/catalogue.fixture.ts';
-import type { Catalogue, PickedItem } from '../../../../../../contract/automations/catalogue.ts';
+import type { AutomationAnswers, AutomationCall, KeptAutomation } from '#contract/automations/calls.ts';
+import { catalogue as small } from '#contract/automations/catalogue.fixture.ts';
+import type { Catalogue, PickedItem } from '#contract/automations/catalogue.ts';
 import { type Around, Lists } from './Around.ts';
 
 type Answers = { [Name in AutomationCall]?: (fields: never) => AutomationAnswers[Name] | Promise<AutomationAnswers[Name]> };

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
-import { automationOf } from '../../../../../../contract/automations/catalogue.fixture.ts';
-import { modeCan, modeOf } from '../../../../../../contract/automations/modes.ts';
-import { placeFits } from '../../../../../../contract/automations/places.ts';
-import type { Automation } from '../../../../../../contract/automations/record.ts';
-import { payload } from '../../../../../../contract/automations/saving.ts';
-import { savedAutomation } from '../../../../../../contract/automations/shape.ts';
-import type { Part } from '../../../../../../contract/automations/todo.ts';
+import { automationOf } from '#contract/automations/catalogue.fixture.ts';
+import { modeCan, modeOf } from '#contract/automations/modes.ts';
+import { placeFits } from '#contract/automations/places.ts';
+import type { Automation } from '#contract/automations/record.ts';
+import { payload } from '#contract/automations/saving.ts';
+import { savedAutomation } from '#contract/automations/shape.ts';
+import type { Part } from '#contract/automations/todo.ts';
 import { aroundOf } from './around.fixture.ts';
 import { Builder } from './Builder.ts';
 

@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { appCaps, type Cap } from '../../../../../../contract/automations/caps.ts';
-import type { App } from '../../../../../../contract/automations/catalogue.ts';
-import { icon } from '../../../../common/icons.ts';
-import { counted } from '../../../../common/utils/amounts.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
-import { appPicture } from '../../../../subjects/connected-apps/app-picture.ts';
-import { keyForm, messageLine } from '../../../../subjects/connected-apps/key-form.ts';
+import { icon } from '#common/icons.ts';
+import { counted } from '#common/utils/amounts.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { appCaps, type Cap } from '#contract/automations/caps.ts';
+import type { App } from '#contract/automations/catalogue.ts';
+import { appPicture } from '#subjects/connected-apps/app-picture.ts';
+import { keyForm, messageLine } from '#subjects/connected-apps/key-form.ts';
 import type { ConnectedApps, Tab } from '../ConnectedApps.ts';
 import type { QZ_AutomationsController as Controller } from '../QZ_AutomationsController.ts';
 import { closeButton } from './page.ts';

@@ -1,14 +1,14 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
-import { appOf, typeOf } from '../../../../../../contract/automations/catalogue.ts';
-import type { Template } from '../../../../../../contract/automations/templates.ts';
-import { whenPhrase } from '../../../../../../contract/automations/wordings.ts';
-import { icon } from '../../../../common/icons.ts';
-import { dropDown, toolButton } from '../../../../common/widgets/controls.ts';
-import { emptyState } from '../../../../common/widgets/empty-state.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
-import { confirm } from '../../../../common/widgets/questions.ts';
-import { appPicture } from '../../../../subjects/connected-apps/app-picture.ts';
+import { icon } from '#common/icons.ts';
+import { dropDown, toolButton } from '#common/widgets/controls.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import { appOf, typeOf } from '#contract/automations/catalogue.ts';
+import type { Template } from '#contract/automations/templates.ts';
+import { whenPhrase } from '#contract/automations/wordings.ts';
+import { appPicture } from '#subjects/connected-apps/app-picture.ts';
 import type { QZ_AutomationsController as Controller } from '../QZ_AutomationsController.ts';
 import { joined, moment, sourcePicture } from './texts.ts';
 

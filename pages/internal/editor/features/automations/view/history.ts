@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { HistoryFilter, KeptAutomation } from '../../../../../../contract/automations/calls.ts';
-import { type Run, triggerKinds } from '../../../../../../contract/automations/run.ts';
-import { thenPhrase } from '../../../../../../contract/automations/wordings.ts';
-import { withCapitalFirst } from '../../../../../../contract/automations/words.ts';
-import { icon } from '../../../../common/icons.ts';
-import { rows } from '../../../../common/templates.ts';
-import { choice } from '../../../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { rows } from '#common/templates.ts';
+import { choice } from '#common/widgets/controls.ts';
+import type { HistoryFilter, KeptAutomation } from '#contract/automations/calls.ts';
+import { type Run, triggerKinds } from '#contract/automations/run.ts';
+import { thenPhrase } from '#contract/automations/wordings.ts';
+import { withCapitalFirst } from '#contract/automations/words.ts';
 import type { QZ_AutomationsController as Controller } from '../QZ_AutomationsController.ts';
 import { creditsText, duration, joined, moment } from './texts.ts';
 

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../../../common/icons.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 import type { QZ_AutomationsController as Controller } from '../QZ_AutomationsController.ts';
 import { appsView } from './apps.ts';
 import { builderView } from './builder.ts';

@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import type { KeptAutomation } from '../../../../../../contract/automations/calls.ts';
-import { fixOf } from '../../../../../../contract/automations/remarks.ts';
-import type { Run } from '../../../../../../contract/automations/run.ts';
-import { durationOf, type RunView, runText, runView } from '../../../../../../contract/automations/runs.ts';
-import { icon } from '../../../../common/icons.ts';
-import { progressBar } from '../../../../common/widgets/progress.ts';
+import { icon } from '#common/icons.ts';
+import { progressBar } from '#common/widgets/progress.ts';
+import type { KeptAutomation } from '#contract/automations/calls.ts';
+import { fixOf } from '#contract/automations/remarks.ts';
+import type { Run } from '#contract/automations/run.ts';
+import { durationOf, type RunView, runText, runView } from '#contract/automations/runs.ts';
 import type { QZ_AutomationsController as Controller, ShownRun } from '../QZ_AutomationsController.ts';
 import { creditsText, duration, joined } from './texts.ts';
 

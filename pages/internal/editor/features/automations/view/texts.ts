@@ -1,12 +1,12 @@
-import type { KeptAutomation } from '../../../../../../contract/automations/calls.ts';
-import { appOf, type Catalogue } from '../../../../../../contract/automations/catalogue.ts';
-import { isUnderWay } from '../../../../../../contract/automations/run.ts';
-import { pillOf, type Tone } from '../../../../../../contract/automations/runs.ts';
-import type { Template } from '../../../../../../contract/automations/templates.ts';
-import { icon } from '../../../../common/icons.ts';
-import { logo } from '../../../../common/logo.ts';
-import { counted, formatMediaTime } from '../../../../common/utils/amounts.ts';
-import { appPicture } from '../../../../subjects/connected-apps/app-picture.ts';
+import { icon } from '#common/icons.ts';
+import { logo } from '#common/logo.ts';
+import { counted, formatMediaTime } from '#common/utils/amounts.ts';
+import type { KeptAutomation } from '#contract/automations/calls.ts';
+import { appOf, type Catalogue } from '#contract/automations/catalogue.ts';
+import { isUnderWay } from '#contract/automations/run.ts';
+import { pillOf, type Tone } from '#contract/automations/runs.ts';
+import type { Template } from '#contract/automations/templates.ts';
+import { appPicture } from '#subjects/connected-apps/app-picture.ts';
 
 export const moment = (text: string): string => new Date(text).toLocaleString([], { dateStyle: 'medium', timeStyle: 'short' });
 

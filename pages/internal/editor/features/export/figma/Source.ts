@@ -1,5 +1,5 @@
-import { clamp } from '../../../../../../contract/clamp.ts';
-import type { QZ_Component } from '../../../model/QZ_Component.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { Options } from './nodes.ts';
 import { componentFills, componentStrokes, type Paint, shadowToEffects, solidFill, type Values } from './paints.ts';
 import { fontStyleToFigma, resolveFontFamily, stripHTML, textAlignToFigma, textDecorationToFigma } from './texts.ts';

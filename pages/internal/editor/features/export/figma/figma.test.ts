@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
-import { createComponent, loadKinds } from '../../../model/saved/load-page.ts';
-import { parseMarkup } from '../../../model/saved/markup.ts';
-import { openTestEditor } from '../../../testing/openTestEditor.ts';
+import { createComponent, loadKinds } from '#editor/model/saved/load-page.ts';
+import { parseMarkup } from '#editor/model/saved/markup.ts';
+import { openTestEditor } from '#editor/testing/openTestEditor.ts';
 import { convert } from './converters.ts';
 import { FigmaFrame, FigmaLine, FigmaRectangle, FigmaText } from './nodes.ts';
 import { componentFills, componentStrokes, parseCSSBoxShadow, parseCSSColor, solidFill } from './paints.ts';

@@ -1,4 +1,4 @@
-import { shadow } from '../../../components/base/properties.ts';
+import { shadow } from '#editor/components/base/properties.ts';
 
 /** Channels go from 0 to 1. */
 export interface Colour {

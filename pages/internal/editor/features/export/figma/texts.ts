@@ -1,4 +1,4 @@
-import { type FontChoice, fontFamilyOf, isKnownFont } from '../../../../common/fonts/local-fonts.ts';
+import { type FontChoice, fontFamilyOf, isKnownFont } from '#common/fonts/local-fonts.ts';
 
 const styleNames = ['Thin', 'Extra Light', 'Light', 'Regular', 'Medium', 'Semi Bold', 'Bold', 'Extra Bold', 'Black'];
 

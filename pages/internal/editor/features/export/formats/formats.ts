@@ -1,4 +1,4 @@
-import type { IconName } from '../../../../common/icons.ts';
+import type { IconName } from '#common/icons.ts';
 import type { Job } from '../Job.ts';
 
 export interface Format {

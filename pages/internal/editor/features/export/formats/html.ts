@@ -1,5 +1,5 @@
-import type { Area } from '../../../../../../contract/main/sheets.ts';
-import { htmlEncode } from '../../../../common/utils/escaping.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import type { Area } from '#contract/main/sheets.ts';
 import type { DrawnPage, Job } from '../Job.ts';
 import { linksOf, type Target } from '../links.ts';
 

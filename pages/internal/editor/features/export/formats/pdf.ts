@@ -1,6 +1,6 @@
 import { PageSizes, PDFDocument, PDFHexString, type PDFPage, rgb } from '@cantoo/pdf-lib';
-import type { Area } from '../../../../../../contract/main/sheets.ts';
-import type { QZ_Page } from '../../../model/QZ_Page.ts';
+import type { Area } from '#contract/main/sheets.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import type { DrawnPage, Job } from '../Job.ts';
 import { getCombinedPageOrigin, linksOf, type Target } from '../links.ts';
 import { fit } from './fit.ts';

@@ -1,6 +1,6 @@
 import { zipSync } from 'fflate';
-import { sanitizeFilename } from '../../../../common/utils/file-name.ts';
-import { pictureFile } from '../../../canvas/sheets/draw-sheet.ts';
+import { sanitizeFilename } from '#common/utils/file-name.ts';
+import { pictureFile } from '#editor/canvas/sheets/draw-sheet.ts';
 import type { Job } from '../Job.ts';
 
 /** The picture of a single page, or an archive of them. */

@@ -1,12 +1,12 @@
-import { clamp } from '../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import './image-editor.css';
 import { colord } from 'colord';
 import { render } from 'lit';
-import { crossOriginOf, loadPicture, pictureAddress } from '../../../../common/media/picture-address.ts';
-import type { Box } from '../../../../common/utils/geometry.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
-import type { QZ_ImageComp } from '../../../components/pictures/QZ_ImageComp.ts';
-import { QZ_ChangeManager } from '../../../model/QZ_ChangeManager.ts';
+import { crossOriginOf, loadPicture, pictureAddress } from '#common/media/picture-address.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { QZ_ImageComp } from '#editor/components/pictures/QZ_ImageComp.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { ImageController } from '../ImageController.ts';
 import { type CropRatio, cropOf, cropRatios, drawEdited, firstSelection, pulled } from './crop-selection.ts';
 import { imageEditorView } from './image-editor-view.ts';

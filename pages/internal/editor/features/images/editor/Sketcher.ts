@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 
 type Colour = { red: number; green: number; blue: number };
 

@@ -1,4 +1,4 @@
-import { pictureTools } from '../../../../../../contract/picture-tools.ts';
+import { pictureTools } from '#contract/picture-tools.ts';
 
 export const { cropRatios, handlesOf, firstSelection, pulled, cropOf, drawEdited } = pictureTools();
 

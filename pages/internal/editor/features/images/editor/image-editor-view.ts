@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
-import type { Box } from '../../../../common/utils/geometry.ts';
-import { choice, slider, toolButton } from '../../../../common/widgets/controls.ts';
-import { notice } from '../../../../common/widgets/notice.ts';
-import { busyLine } from '../../../../common/widgets/progress.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { choice, slider, toolButton } from '#common/widgets/controls.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 import { type CropRatio, cropRatios, handlesOf } from './crop-selection.ts';
 import type { QZ_ImageEditor } from './QZ_ImageEditor.ts';
 

@@ -1,8 +1,8 @@
-import type { MediaKind, MeetingStats, Roster, SummonView } from '../../../../../../contract/rooms/signalling.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { avatarURL } from '../../../../common/records/people.ts';
-import { guidGenerator } from '../../../../common/utils/ids.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { avatarURL } from '#common/records/people.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import type { MediaKind, MeetingStats, Roster, SummonView } from '#contract/rooms/signalling.ts';
 import { OwnMedia } from './OwnMedia.ts';
 import { Signalling } from './Signalling.ts';
 import { type Consumer, Transports } from './Transports.ts';

@@ -1,4 +1,4 @@
-import { openDevices } from '../../../../common/media/devices.ts';
+import { openDevices } from '#common/media/devices.ts';
 import type { ConnectOptions, MeetingClient, MeetingOwner } from './MeetingClient.ts';
 import { type Slot, slots } from './Transports.ts';
 import { type MicProblem, micError } from './wording.ts';

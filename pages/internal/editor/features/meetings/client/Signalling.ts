@@ -1,7 +1,7 @@
 import { io, type Socket } from 'socket.io-client';
-import type { MeetingNotices, MeetingRequest, ReplyTo, RequestOf } from '../../../../../../contract/rooms/signalling.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { MeetingNotices, MeetingRequest, ReplyTo, RequestOf } from '#contract/rooms/signalling.ts';
 
 /** In milliseconds. */
 const patience = 30_000;

@@ -1,4 +1,4 @@
-import type { ConsumerParameters, JoinReply, TransportParameters } from '../../../../../../contract/rooms/signalling.ts';
+import type { ConsumerParameters, JoinReply, TransportParameters } from '#contract/rooms/signalling.ts';
 import { describeService, readConnection, readOffer, type Section } from './descriptions.ts';
 import type { Signalling } from './Signalling.ts';
 

@@ -1,4 +1,4 @@
-import type { MediaKind, RtpParameters, TransportParameters } from '../../../../../../contract/rooms/signalling.ts';
+import type { MediaKind, RtpParameters, TransportParameters } from '#contract/rooms/signalling.ts';
 
 /** One stream of a connection. The service speaks in parameters, the browser in session descriptions. */
 export interface Section {

@@ -1,4 +1,4 @@
-import type { MeetingStats } from '../../../../../../contract/rooms/signalling.ts';
+import type { MeetingStats } from '#contract/rooms/signalling.ts';
 
 export type MicProblem = 'denied' | 'insecure' | 'missing' | 'failed';
 export type Quality = 'good' | 'fair' | 'poor';

@@ -1,5 +1,5 @@
-import { formatMediaTime } from '../../../../common/utils/amounts.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { formatMediaTime } from '#common/utils/amounts.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 
 const recordMaxSeconds = 600;
 const recordWarnSeconds = 30;

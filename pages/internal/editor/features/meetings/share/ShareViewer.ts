@@ -1,11 +1,11 @@
 import { html, nothing, render } from 'lit';
-import { icon } from '../../../../common/icons.ts';
-import { downloadWithNotice } from '../../../../common/utils/download.ts';
-import type { Box } from '../../../../common/utils/geometry.ts';
-import { boxBetween } from '../../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+import { icon } from '#common/icons.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { boxBetween } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { Floating, freeRoom } from '../Floating.ts';
 import { ClipRecorder } from './ClipRecorder.ts';
 import { DropSpots, regionOf } from './clipping.ts';

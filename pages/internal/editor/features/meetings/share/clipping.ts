@@ -1,5 +1,5 @@
-import type { Box, Point } from '../../../../common/utils/geometry.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 
 type Picture = Pick<HTMLVideoElement, 'videoWidth' | 'videoHeight' | 'clientWidth' | 'clientHeight'>;
 

@@ -1,8 +1,8 @@
 import { render } from 'lit';
-import type { Peer, Roster } from '../../../../../../contract/rooms/signalling.ts';
-import { avatarURL } from '../../../../common/records/people.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { renderSoon } from '../../../model/render-queue.ts';
+import { avatarURL } from '#common/records/people.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { Peer, Roster } from '#contract/rooms/signalling.ts';
+import { renderSoon } from '#editor/model/render-queue.ts';
 import { type ConnectOptions, MeetingClient, type MeetingOwner } from '../client/MeetingClient.ts';
 import { Floating } from '../Floating.ts';
 import { ShareViewer } from '../share/ShareViewer.ts';

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 import type { MeetingClient } from '../client/MeetingClient.ts';
 import { captureMessage, type MicProblem } from '../client/wording.ts';
 import { watchSpeech } from './watching.ts';

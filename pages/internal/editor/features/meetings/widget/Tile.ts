@@ -1,4 +1,4 @@
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 
 /** One person's picture and sound. They play in elements of their own: a picture that stalls silences nobody. */
 export class Tile {

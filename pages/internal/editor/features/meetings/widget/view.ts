@@ -1,12 +1,12 @@
 import { html, nothing } from 'lit';
 import { classMap } from 'lit/directives/class-map.js';
 import { repeat } from 'lit/directives/repeat.js';
-import type { Peer } from '../../../../../../contract/rooms/signalling.ts';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { avatarURL } from '../../../../common/records/people.ts';
-import { avatar } from '../../../../common/widgets/avatar.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { avatarURL } from '#common/records/people.ts';
+import { avatar } from '#common/widgets/avatar.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import type { Peer } from '#contract/rooms/signalling.ts';
 import { noRelay } from '../client/wording.ts';
 import type { MeetingWidget } from './MeetingWidget.ts';
 

@@ -1,5 +1,5 @@
-import type { Peer } from '../../../../../../contract/rooms/signalling.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { Peer } from '#contract/rooms/signalling.ts';
 import type { Quality } from '../client/wording.ts';
 
 /** For the page's life, so that who comes back is not announced again. */

@@ -1,9 +1,9 @@
 import { html, nothing } from 'lit';
 import { ref } from 'lit/directives/ref.js';
-import { icon } from '../../../../common/icons.ts';
-import { startTyping } from '../../../../common/templates.ts';
-import { htmlEscape, htmlUnescape } from '../../../../common/utils/escaping.ts';
-import { guidGenerator } from '../../../../common/utils/ids.ts';
+import { icon } from '#common/icons.ts';
+import { startTyping } from '#common/templates.ts';
+import { htmlEscape, htmlUnescape } from '#common/utils/escaping.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 import { config } from './Layout.ts';
 import type { QZ_Node } from './QZ_Node.ts';
 import type { SitemapTree } from './SitemapTree.ts';

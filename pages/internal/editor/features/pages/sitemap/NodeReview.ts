@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import { QZ_FeedbackManager } from '../../../../common/managers.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { formatAgo } from '../../../../common/records/dates.ts';
-import { QZ_Feedback } from '../../../../common/records/QZ_Feedback.ts';
-import { dropDown } from '../../../../common/widgets/controls.ts';
-import type { QZ_Page } from '../../../model/QZ_Page.ts';
+import { QZ_FeedbackManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { formatAgo } from '#common/records/dates.ts';
+import { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
+import { dropDown } from '#common/widgets/controls.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import type { QZ_WorkflowBoardController } from '../../workflow/QZ_WorkflowBoardController.ts';
 import type { SitemapController } from './SitemapController.ts';
 

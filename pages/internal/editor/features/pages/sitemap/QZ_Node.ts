@@ -1,4 +1,4 @@
-import { OrderedList } from '../../../model/OrderedList.ts';
+import { OrderedList } from '#editor/model/OrderedList.ts';
 
 export const sitemapSize = { NODE_WIDTH: 176, NODE_HEIGHT_with_THUMB: 142, NODE_HEIGHT_without_THUMB: 36 };
 

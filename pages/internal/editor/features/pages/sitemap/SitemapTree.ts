@@ -1,8 +1,8 @@
-import { htmlEscape, htmlUnescape } from '../../../../common/utils/escaping.ts';
-import { guidGenerator } from '../../../../common/utils/ids.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { confirm } from '../../../../common/widgets/questions.ts';
-import { OrderedList } from '../../../model/OrderedList.ts';
+import { htmlEscape, htmlUnescape } from '#common/utils/escaping.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import { OrderedList } from '#editor/model/OrderedList.ts';
 import { QZ_Node } from './QZ_Node.ts';
 import { GenerateXML, parseXML } from './sitemap-xml.ts';
 

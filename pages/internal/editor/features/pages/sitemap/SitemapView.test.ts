@@ -1,6 +1,6 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
-import { openTestEditor } from '../../../testing/openTestEditor.ts';
+import { openTestEditor } from '#editor/testing/openTestEditor.ts';
 import { PageController } from '../PageController.ts';
 import { SitemapController } from './SitemapController.ts';
 

@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import type { NodeData } from '../../../../../../contract/managers/QZ_SiteMapManager.ts';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { thumbnailAddress } from '../../../../common/media/picture-address.ts';
-import { toggleButton } from '../../../../common/widgets/controls.ts';
-import { glyph } from '../../../components/base/glyph.ts';
-import { pagePicture } from '../../../window/page-picture.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { thumbnailAddress } from '#common/media/picture-address.ts';
+import { toggleButton } from '#common/widgets/controls.ts';
+import type { NodeData } from '#contract/managers/QZ_SiteMapManager.ts';
+import { glyph } from '#editor/components/base/glyph.ts';
+import { pagePicture } from '#editor/window/page-picture.ts';
 
 interface ShownNode {
   readonly data: NodeData;
@@ -16,7 +16,7 @@ interface ShownNode {
 export function nodeIcon({ data, change }: ShownNode): unknown {
   if (!change) return nothing;
   const choose = async ({ currentTarget }: Event) => {
-    const { chooseIcon } = await import('../../../components/settingparts/choose-icon.ts');
+    const { chooseIcon } = await import('#editor/components/settingparts/choose-icon.ts');
     chooseIcon(currentTarget as HTMLElement, (icon) => change({ icon }), data.icon);
   };
   return html`<div class="qz-line" id="qzIconContainer">

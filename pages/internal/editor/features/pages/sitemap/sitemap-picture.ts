@@ -1,7 +1,7 @@
 import { render } from 'lit';
-import { fetchFromService } from '../../../../common/remote.ts';
-import { htmlUnescape } from '../../../../common/utils/escaping.ts';
-import { fontGlyph, whenGlyphsShow } from '../../../components/base/glyph.ts';
+import { fetchFromService } from '#common/remote.ts';
+import { htmlUnescape } from '#common/utils/escaping.ts';
+import { fontGlyph, whenGlyphsShow } from '#editor/components/base/glyph.ts';
 import type { Layout } from './Layout.ts';
 import { type QZ_Node, sitemapSize } from './QZ_Node.ts';
 

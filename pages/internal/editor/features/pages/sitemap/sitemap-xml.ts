@@ -1,5 +1,5 @@
-import { htmlEscape, htmlUnescape, hvoEscapeXMLAttr } from '../../../../common/utils/escaping.ts';
-import type { QZ_Page } from '../../../model/QZ_Page.ts';
+import { htmlEscape, htmlUnescape, hvoEscapeXMLAttr } from '#common/utils/escaping.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { QZ_Node, sitemapSize } from './QZ_Node.ts';
 
 /** The sitemap of a project with these pages at its top. */

@@ -1,9 +1,9 @@
 import { render } from 'lit';
 import { expect, test, vi } from 'vitest';
-import { htmlUnescape } from '../../../../common/utils/escaping.ts';
-import { QZ_Page } from '../../../model/QZ_Page.ts';
-import { fakeService } from '../../../testing/fake-service.ts';
-import { pressInDialog } from '../../../testing/press.ts';
+import { htmlUnescape } from '#common/utils/escaping.ts';
+import { QZ_Page } from '#editor/model/QZ_Page.ts';
+import { fakeService } from '#editor/testing/fake-service.ts';
+import { pressInDialog } from '#editor/testing/press.ts';
 import { config, Layout } from './Layout.ts';
 import { NodePanel } from './NodePanel.ts';
 import { QZ_Node } from './QZ_Node.ts';

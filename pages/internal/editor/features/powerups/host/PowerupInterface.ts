@@ -1,4 +1,5 @@
-import { isRecord } from '../../../../../../contract/plain-data.ts';
+import { problemText } from '#common/problems.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import {
   type HostAnswer,
   type HostArgument,
@@ -6,10 +7,9 @@ import {
   type HostOperation,
   type HostOperationName,
   hostOperations,
-} from '../../../../../../contract/powerups/host.ts';
-import { roles } from '../../../../../../contract/records/ProjectRecord.ts';
-import { problemText } from '../../../../common/problems.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+} from '#contract/powerups/host.ts';
+import { roles } from '#contract/records/ProjectRecord.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { FramePlace, PowerupFrame } from '../PowerupFrame.ts';
 import { type Asking, fail } from './asking.ts';
 import { fileAnswers } from './files.ts';

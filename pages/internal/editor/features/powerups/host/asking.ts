@@ -1,7 +1,7 @@
-import type { HostResult } from '../../../../../../contract/powerups/host.ts';
-import type { QZ_Powerup } from '../../../../common/records/catalogue.ts';
-import type { QZ_Project } from '../../../../common/records/QZ_Project.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+import type { QZ_Powerup } from '#common/records/catalogue.ts';
+import type { QZ_Project } from '#common/records/QZ_Project.ts';
+import type { HostResult } from '#contract/powerups/host.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { PowerupFrame } from '../PowerupFrame.ts';
 
 /** Who asks, and about what. */

@@ -1,8 +1,8 @@
-import { isPathWithin } from '../../../../../../contract/powerups/paths.ts';
-import { QZ_PowerupManager } from '../../../../common/managers.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { uploadFile } from '../../../../common/remote.ts';
+import { QZ_PowerupManager } from '#common/managers.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { uploadFile } from '#common/remote.ts';
+import { isPathWithin } from '#contract/powerups/paths.ts';
 import { type Asking, fail, succeed, textIn } from './asking.ts';
 
 const folderOf = ({ project: { id, company }, powerup }: Asking) => `app/lattico/company/${company}/projects/${id}/powerup/${powerup.id}`;

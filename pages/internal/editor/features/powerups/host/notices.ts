@@ -1,10 +1,10 @@
-import { getLogMessage } from '../../../../../../contract/notices/log-messages.ts';
-import type { ProjectRecord } from '../../../../../../contract/records/ProjectRecord.ts';
-import { QZ_PowerupManager, QZ_ProjectManager } from '../../../../common/managers.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { QZ_Project } from '../../../../common/records/QZ_Project.ts';
-import { guidGenerator } from '../../../../common/utils/ids.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
+import { QZ_PowerupManager, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { getLogMessage } from '#contract/notices/log-messages.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
 import { type Asking, fail, succeed, textIn } from './asking.ts';
 
 const longestNotice = 500;

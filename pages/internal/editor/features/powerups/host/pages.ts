@@ -1,8 +1,8 @@
-import type { EditorController } from '../../../canvas/EditorController.ts';
-import { getCompText } from '../../../components/base/layers.ts';
-import { isGroup } from '../../../model/PropertyStore.ts';
-import type { QZ_Component } from '../../../model/QZ_Component.ts';
-import { QZ_PagePool } from '../../../model/QZ_PagePool.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { getCompText } from '#editor/components/base/layers.ts';
+import { isGroup } from '#editor/model/PropertyStore.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
 import { type Asking, fail, succeed, textIn } from './asking.ts';
 import { linkIdOf, ownText, startPreview } from './preview.ts';
 

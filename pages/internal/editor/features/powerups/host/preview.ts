@@ -1,7 +1,7 @@
-import { htmlEncode } from '../../../../common/utils/escaping.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
-import { getRefactoredText } from '../../../components/base/layers.ts';
-import type { QZ_Component } from '../../../model/QZ_Component.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { getRefactoredText } from '#editor/components/base/layers.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 
 const kind = 'powerup-pagepreview';
 

@@ -1,6 +1,6 @@
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import type { QZ_Powerup } from '../../../../common/records/catalogue.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Powerup } from '#common/records/catalogue.ts';
 import { type Asking, fail, succeed, textIn } from './asking.ts';
 
 /** The user, the project, and the other pages of the same power-up. */

@@ -1,7 +1,7 @@
-import type { PowerupScope } from '../../../../../../contract/managers/QZ_PowerupManager.ts';
-import { QZ_PowerupManager } from '../../../../common/managers.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { compress } from '../../../../common/utils/compressed.ts';
+import { QZ_PowerupManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { compress } from '#common/utils/compressed.ts';
+import type { PowerupScope } from '#contract/managers/QZ_PowerupManager.ts';
 import { type Asking, fail } from './asking.ts';
 
 const noOptions = {

@@ -1,8 +1,8 @@
-import { QZ_PackManager, QZ_PowerupManager } from '../../../../common/managers.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
-import { QZ_PagePool } from '../../../model/QZ_PagePool.ts';
+import { QZ_PackManager, QZ_PowerupManager } from '#common/managers.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
 import { type Asking, fail, succeed, textIn } from './asking.ts';
 
 /** Revisions, exports, comments and mails, and blocks of packs. */

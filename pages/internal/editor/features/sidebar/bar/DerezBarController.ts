@@ -1,15 +1,15 @@
 import './bar.css';
-import { QZ_DerezManager, QZ_ProjectManager } from '../../../../common/managers.ts';
-import { tellProblem } from '../../../../common/problems.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { shell } from '../../../../common/shell.ts';
-import { leaveNotice, notice, showLeftNotice } from '../../../../common/widgets/notice.ts';
-import { alert, confirm } from '../../../../common/widgets/questions.ts';
-import { isEditorPage } from '../../../../subjects/editor-pages.ts';
-import { openFileWindow } from '../../../../subjects/files/file-windows.ts';
-import type { NamedSpace } from '../../../../subjects/notices/LogController.ts';
-import { type NewProject, type ProjectEntry, QZ_WorkspaceDesktop } from '../../../../subjects/workspaces/QZ_WorkspaceDesktop.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+import { QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { shell } from '#common/shell.ts';
+import { leaveNotice, notice, showLeftNotice } from '#common/widgets/notice.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { isEditorPage } from '#subjects/editor-pages.ts';
+import { openFileWindow } from '#subjects/files/file-windows.ts';
+import type { NamedSpace } from '#subjects/notices/LogController.ts';
+import { type NewProject, type ProjectEntry, QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import { cameFrom, writeHandoff } from '../handoff.ts';
 import type { OutsideEntry } from './open-outside.ts';
 
@@ -171,7 +171,7 @@ export class DerezBarController {
   /** The other windows close first, each after its own question. */
   async logout(): Promise<void> {
     await this.leaveFor(async () => {
-      const { closeOtherWindows, mayLoseDrafts } = await import('../../../../subjects/account/signing-out.ts');
+      const { closeOtherWindows, mayLoseDrafts } = await import('#subjects/account/signing-out.ts');
       if (!(await closeOtherWindows()) || !(await mayLoseDrafts())) return '';
       await shell.forgetLogin();
       return 'launch.html';

@@ -1,6 +1,6 @@
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { shell } from '../../../../common/shell.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { shell } from '#common/shell.ts';
+import { alert } from '#common/widgets/questions.ts';
 import type { DerezBarController } from './DerezBarController.ts';
 
 /** Lays the dashboard's account settings over the window. Resolves when they have closed, with the user as changed there. */

@@ -1,8 +1,8 @@
-import { QZ_DerezManager } from '../../../../common/managers.ts';
-import { tellProblem } from '../../../../common/problems.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { notice } from '../../../../common/widgets/notice.ts';
-import { moveItem } from '../../../../subjects/workspaces/items.ts';
+import { QZ_DerezManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { moveItem } from '#subjects/workspaces/items.ts';
 import { isListed, slimProject } from '../records.ts';
 import { rowIcon } from '../view/project-icons.ts';
 import type { DerezBarController } from './DerezBarController.ts';

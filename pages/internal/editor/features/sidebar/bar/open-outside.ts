@@ -1,11 +1,11 @@
-import { QZ_ProjectManager } from '../../../../common/managers.ts';
-import { tellProblem } from '../../../../common/problems.ts';
-import { QZ_Project } from '../../../../common/records/QZ_Project.ts';
-import { shell } from '../../../../common/shell.ts';
-import { notice } from '../../../../common/widgets/notice.ts';
-import { mintKey } from '../../../../subjects/account/window-key.ts';
-import { isDesignItem, openDesignItem } from '../../../../subjects/designs/open-item.ts';
-import type { ProjectEntry } from '../../../../subjects/workspaces/QZ_WorkspaceDesktop.ts';
+import { QZ_ProjectManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { shell } from '#common/shell.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { mintKey } from '#subjects/account/window-key.ts';
+import { isDesignItem, openDesignItem } from '#subjects/designs/open-item.ts';
+import type { ProjectEntry } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 
 export type OutsideEntry = ProjectEntry & Partial<Pick<QZ_Project, 'title'>>;
 

@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { focusByArrow } from '../../../../common/widgets/lists/arrow-keys.ts';
-import { closePopover, openPopover } from '../../../../common/widgets/popover.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { focusByArrow } from '#common/widgets/lists/arrow-keys.ts';
+import { closePopover, openPopover } from '#common/widgets/popover.ts';
 
 export interface Choice {
   label: string;

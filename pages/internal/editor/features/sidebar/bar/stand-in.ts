@@ -1,6 +1,6 @@
-import { readStored, writeStored } from '../../../../common/utils/storage.ts';
-import { openLaunchFile } from '../../../../subjects/files/file-windows.ts';
-import { type UpdateNews, UpdateWatcher } from '../../../../subjects/updates/updates.ts';
+import { readStored, writeStored } from '#common/utils/storage.ts';
+import { openLaunchFile } from '#subjects/files/file-windows.ts';
+import { type UpdateNews, UpdateWatcher } from '#subjects/updates/updates.ts';
 import type { DerezBarController } from './DerezBarController.ts';
 
 const newsKey = 'qzWSUpdates';

@@ -1,5 +1,5 @@
-import type { WhatsNewEntry } from '../../../../../../contract/records/LandingRecord.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+import type { WhatsNewEntry } from '#contract/records/LandingRecord.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 
 type Action = NonNullable<WhatsNewEntry['action']>;
 

@@ -1,10 +1,10 @@
 import './whats-new.css';
 import { html, nothing } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import type { WhatsNewEntry, WhatsNewRecord } from '../../../../../../contract/records/LandingRecord.ts';
-import { icon } from '../../../../common/icons.ts';
-import { focusCanvas } from '../../../../common/widgets/canvas-focus.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+import { icon } from '#common/icons.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import type { WhatsNewEntry, WhatsNewRecord } from '#contract/records/LandingRecord.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import { QZ_ShowMe } from './QZ_ShowMe.ts';
 
 /** New features, one at a time, in a corner of the canvas. */

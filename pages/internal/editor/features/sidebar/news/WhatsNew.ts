@@ -1,12 +1,12 @@
 import { nothing } from 'lit';
-import type { WhatsNewRecord } from '../../../../../../contract/records/LandingRecord.ts';
-import { QZ_DerezManager } from '../../../../common/managers.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { inNextFrame } from '../../../../common/utils/next-frame.ts';
-import { readStored, writeStored } from '../../../../common/utils/storage.ts';
-import { isDialogOpen } from '../../../../common/widgets/dialog.ts';
-import { notice } from '../../../../common/widgets/notice.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+import { QZ_DerezManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { inNextFrame } from '#common/utils/next-frame.ts';
+import { readStored, writeStored } from '#common/utils/storage.ts';
+import { isDialogOpen } from '#common/widgets/dialog.ts';
+import { notice } from '#common/widgets/notice.ts';
+import type { WhatsNewRecord } from '#contract/records/LandingRecord.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { QZ_WhatsNewCard } from './QZ_WhatsNewCard.ts';
 
 /** The window asks the service once, for all its boards. */

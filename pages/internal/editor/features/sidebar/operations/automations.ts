@@ -1,11 +1,11 @@
-import type { Target } from '../../../../../../contract/automations/places.ts';
-import type { Run } from '../../../../../../contract/automations/run.ts';
-import type { Notice } from '../../../../../../contract/notices/channel.ts';
-import { notice } from '../../../../common/widgets/notice.ts';
-import { automationCall } from '../../../../subjects/automations/call.ts';
-import { desktopNotice } from '../../../../subjects/notices/desktop-notice.ts';
-import type { NoticeChannel } from '../../../../subjects/notices/NoticeChannel.ts';
-import type { AutomationLink } from '../../../window/automation-links.ts';
+import { notice } from '#common/widgets/notice.ts';
+import type { Target } from '#contract/automations/places.ts';
+import type { Run } from '#contract/automations/run.ts';
+import type { Notice } from '#contract/notices/channel.ts';
+import type { AutomationLink } from '#editor/window/automation-links.ts';
+import { automationCall } from '#subjects/automations/call.ts';
+import { desktopNotice } from '#subjects/notices/desktop-notice.ts';
+import type { NoticeChannel } from '#subjects/notices/NoticeChannel.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 
 interface Listed {

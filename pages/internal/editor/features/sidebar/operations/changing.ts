@@ -1,9 +1,9 @@
-import { QZ_DerezManager } from '../../../../common/managers.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { alert, confirm } from '../../../../common/widgets/questions.ts';
-import { attempt } from '../../../../subjects/workspaces/attempt.ts';
-import { moveItem, renameItem, saveOrder, setItemIcon, setLocked, trashItem } from '../../../../subjects/workspaces/items.ts';
-import { eraseItem, eraseSpace, restoreItem, restoreSpace } from '../../../../subjects/workspaces/trash.ts';
+import { QZ_DerezManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
+import { attempt } from '#subjects/workspaces/attempt.ts';
+import { moveItem, renameItem, saveOrder, setItemIcon, setLocked, trashItem } from '#subjects/workspaces/items.ts';
+import { eraseItem, eraseSpace, restoreItem, restoreSpace } from '#subjects/workspaces/trash.ts';
 import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { asProject, asSpace, type SlimProject } from '../records.ts';

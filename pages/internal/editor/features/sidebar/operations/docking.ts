@@ -1,6 +1,6 @@
-import { focusCanvas } from '../../../../common/widgets/canvas-focus.ts';
-import { closePopovers } from '../../../../common/widgets/popover.ts';
-import { QZ_WorkspaceSidebar } from '../../../window/QZ_WorkspaceSidebar.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { closePopovers } from '#common/widgets/popover.ts';
+import { QZ_WorkspaceSidebar } from '#editor/window/QZ_WorkspaceSidebar.ts';
 import { storeHidden } from '../hidden.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 

@@ -1,9 +1,9 @@
-import type { Notice } from '../../../../../../contract/notices/channel.ts';
-import type { ProjectRecord } from '../../../../../../contract/records/ProjectRecord.ts';
-import { QZ_DerezManager, QZ_ProjectManager } from '../../../../common/managers.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
-import { fetchTrash } from '../../../../subjects/workspaces/trash.ts';
+import { QZ_DerezManager, QZ_ProjectManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { alert } from '#common/widgets/questions.ts';
+import type { Notice } from '#contract/notices/channel.ts';
+import type { ProjectRecord } from '#contract/records/ProjectRecord.ts';
+import { fetchTrash } from '#subjects/workspaces/trash.ts';
 import { ALWAYS_LOADED } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { isListed, slimProject, slimSpace } from '../records.ts';

@@ -1,4 +1,4 @@
-import type { Home } from '../../../window/QZ_WorkspaceSidebar.ts';
+import type { Home } from '#editor/window/QZ_WorkspaceSidebar.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 
 /** Which groups are unfolded, and which row is in sight. */

@@ -1,8 +1,8 @@
-import { QZ_DerezManager } from '../../../../common/managers.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { notice } from '../../../../common/widgets/notice.ts';
-import { QZ_WorkspaceDesktop } from '../../../../subjects/workspaces/QZ_WorkspaceDesktop.ts';
-import { parseAutomationLink } from '../../../window/automation-links.ts';
+import { QZ_DerezManager } from '#common/managers.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { parseAutomationLink } from '#editor/window/automation-links.ts';
+import { QZ_WorkspaceDesktop } from '#subjects/workspaces/QZ_WorkspaceDesktop.ts';
 import type { Target } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import type { SlimProject } from '../records.ts';

@@ -1,18 +1,18 @@
-import { QZ_DerezManager } from '../../../../common/managers.ts';
-import { tellProblem } from '../../../../common/problems.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { QZ_Atelion } from '../../../../common/records/QZ_Atelion.ts';
-import { QZ_Project } from '../../../../common/records/QZ_Project.ts';
-import { copyToClipBoard4 } from '../../../../common/utils/clipboard.ts';
-import { notice } from '../../../../common/widgets/notice.ts';
-import { openSharing } from '../../../../subjects/sharing/open.ts';
-import type { SettingsView } from '../../../../subjects/space-settings/QZ_SpaceSettingsHost.ts';
-import { renameSpace } from '../../../../subjects/workspaces/spaces.ts';
+import { QZ_DerezManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Atelion } from '#common/records/QZ_Atelion.ts';
+import { QZ_Project } from '#common/records/QZ_Project.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { openSharing } from '#subjects/sharing/open.ts';
+import type { SettingsView } from '#subjects/space-settings/QZ_SpaceSettingsHost.ts';
+import { renameSpace } from '#subjects/workspaces/spaces.ts';
 import type { QZ_WorkspaceSidebarController } from '../QZ_WorkspaceSidebarController.ts';
 import { asProject, asSpace, type SlimProject, type SlimSpace } from '../records.ts';
 
-const settings = async () => (await import('../../../../subjects/space-settings/QZ_SpaceSettingsHost.ts')).QZ_SpaceSettingsHost;
+const settings = async () => (await import('#subjects/space-settings/QZ_SpaceSettingsHost.ts')).QZ_SpaceSettingsHost;
 
 /** What the user does to workspaces, and the dialogs that they share with boards. */
 export const spaceOperations = {
@@ -72,7 +72,7 @@ export const spaceOperations = {
   },
 
   async importProjectFile(gid: string, { id }: SlimSpace): Promise<void> {
-    const { importProject } = await import('../../../../subjects/workspaces/import/import-project.ts');
+    const { importProject } = await import('#subjects/workspaces/import/import-project.ts');
     const project = await importProject(['wire', 'board'], id, (kind) => {
       this.importing = kind ? gid : '';
       if (kind) this.setExpanded(gid, true);
@@ -82,7 +82,7 @@ export const spaceOperations = {
   },
 
   async uploadDesignFiles(gid: string, { id }: SlimSpace): Promise<void> {
-    const { chooseFiles, uploadDesignFiles } = await import('../../../../subjects/designs/uploads.ts');
+    const { chooseFiles, uploadDesignFiles } = await import('#subjects/designs/uploads.ts');
     const files = await chooseFiles();
     if (files.length > 0) this.setExpanded(gid, true);
     await uploadDesignFiles(files, id);

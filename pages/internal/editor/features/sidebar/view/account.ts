@@ -1,15 +1,15 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { keyed } from 'lit/directives/keyed.js';
-import { icon } from '../../../../common/icons.ts';
-import { QZ_Global } from '../../../../common/QZ_Global.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { shared, shell } from '../../../../common/shell.ts';
-import { chooseTheme, currentTheme } from '../../../../common/theme.ts';
-import { avatar } from '../../../../common/widgets/avatar.ts';
-import { openMenu } from '../../../../common/widgets/menu.ts';
-import { type AICredits, readCredits, resetDay } from '../../../../subjects/account/ai-credits.ts';
-import { alertButton } from '../../../../subjects/notices/alert-panel.ts';
-import { knownLayout } from '../../../../subjects/workspaces/layout.ts';
+import { icon } from '#common/icons.ts';
+import { QZ_Global } from '#common/QZ_Global.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { shared, shell } from '#common/shell.ts';
+import { chooseTheme, currentTheme } from '#common/theme.ts';
+import { avatar } from '#common/widgets/avatar.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { type AICredits, readCredits, resetDay } from '#subjects/account/ai-credits.ts';
+import { alertButton } from '#subjects/notices/alert-panel.ts';
+import { knownLayout } from '#subjects/workspaces/layout.ts';
 import { openAccountFrame } from '../bar/account-frame.ts';
 import type { QZ_WorkspaceSidebarController as Sidebar } from '../QZ_WorkspaceSidebarController.ts';
 
@@ -38,7 +38,7 @@ function openAccountMenu(sidebar: Sidebar, button: HTMLElement): void {
   const isDark = currentTheme() === 'dark';
   const hasWebsite = Boolean(shared.service.hosts?.website);
   const visit = (path: string) => () => shell.openInSystemBrowser(QZ_Global.websiteURL() + path);
-  const openSupport = async () => (await import('../../../../subjects/account/contact-support.ts')).openContactForm('Message sent');
+  const openSupport = async () => (await import('#subjects/account/contact-support.ts')).openContactForm('Message sent');
   const openSettings = async () => {
     await openAccountFrame(bar);
     photoTime = Date.now();

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { icon } from '../../../../common/icons.ts';
-import { rows } from '../../../../common/templates.ts';
+import { icon } from '#common/icons.ts';
+import { rows } from '#common/templates.ts';
 import type { QZ_WorkspaceSidebarController as Sidebar } from '../QZ_WorkspaceSidebarController.ts';
 import { note, rowButton } from './group.ts';
 

@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
-import { longestTitle } from '../../../../../../contract/records/ProjectRecord.ts';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { rows, startTyping } from '../../../../common/templates.ts';
-import { leaveControl } from '../../../../common/widgets/canvas-focus.ts';
-import { sortable } from '../../../../common/widgets/lists/sortable.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { rows, startTyping } from '#common/templates.ts';
+import { leaveControl } from '#common/widgets/canvas-focus.ts';
+import { sortable } from '#common/widgets/lists/sortable.ts';
+import { longestTitle } from '#contract/records/ProjectRecord.ts';
 import { ALWAYS_LOADED, type GroupView } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController as Sidebar } from '../QZ_WorkspaceSidebarController.ts';
 import type { SlimProject } from '../records.ts';

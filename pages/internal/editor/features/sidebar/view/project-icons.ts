@@ -1,5 +1,5 @@
-import type { IconName } from '../../../../common/icons.ts';
-import { iconOf } from '../../../../subjects/project-icon.ts';
+import type { IconName } from '#common/icons.ts';
+import { iconOf } from '#subjects/project-icon.ts';
 import type { SlimProject } from '../records.ts';
 
 /** What a project can be given, by the id that is stored. Its label is the id in words. */

@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { type IconName, icon } from '../../../../common/icons.ts';
-import { rows } from '../../../../common/templates.ts';
-import { keepKeys } from '../../../../common/widgets/canvas-focus.ts';
-import { searchField } from '../../../../common/widgets/fields/text-fields.ts';
-import { iconOf } from '../../../../subjects/project-icon.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { rows } from '#common/templates.ts';
+import { keepKeys } from '#common/widgets/canvas-focus.ts';
+import { searchField } from '#common/widgets/fields/text-fields.ts';
+import { iconOf } from '#subjects/project-icon.ts';
 import { type GroupView, matching } from '../Listing.ts';
 import type { QZ_WorkspaceSidebarController as Sidebar } from '../QZ_WorkspaceSidebarController.ts';
 import type { TrashItem } from '../SidebarState.ts';

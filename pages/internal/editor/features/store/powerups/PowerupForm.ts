@@ -1,14 +1,14 @@
 import { html, nothing } from 'lit';
-import type { PowerupFields } from '../../../../../../contract/managers/QZ_PowerupManager.ts';
-import { powerupCategories } from '../../../../../../contract/records/PowerupRecord.ts';
-import { QZ_PowerupManager } from '../../../../common/managers.ts';
-import { problemText } from '../../../../common/problems.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import type { QZ_Powerup } from '../../../../common/records/catalogue.ts';
-import { uploadFile } from '../../../../common/remote.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import { dropDown, switchBox, textArea, textField } from '../../../../common/widgets/controls.ts';
-import { fieldOf } from '../../../../subjects/store/form.ts';
+import { QZ_PowerupManager } from '#common/managers.ts';
+import { problemText } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import type { QZ_Powerup } from '#common/records/catalogue.ts';
+import { uploadFile } from '#common/remote.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { dropDown, switchBox, textArea, textField } from '#common/widgets/controls.ts';
+import type { PowerupFields } from '#contract/managers/QZ_PowerupManager.ts';
+import { powerupCategories } from '#contract/records/PowerupRecord.ts';
+import { fieldOf } from '#subjects/store/form.ts';
 
 const modes = { all: 'In every view', editor: 'While editing', review: 'Outside the editor' };
 

@@ -1,11 +1,11 @@
 import './powerups.css';
 import { html, nothing } from 'lit';
-import { powerupCategories } from '../../../../../../contract/records/PowerupRecord.ts';
-import { icon } from '../../../../common/icons.ts';
-import type { QZ_Powerup } from '../../../../common/records/catalogue.ts';
-import { card } from '../../../../common/widgets/card.ts';
-import { emptyState } from '../../../../common/widgets/empty-state.ts';
-import { busyLine } from '../../../../common/widgets/progress.ts';
+import { icon } from '#common/icons.ts';
+import type { QZ_Powerup } from '#common/records/catalogue.ts';
+import { card } from '#common/widgets/card.ts';
+import { emptyState } from '#common/widgets/empty-state.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import { powerupCategories } from '#contract/records/PowerupRecord.ts';
 import type { PowerupStoreController } from './PowerupStoreController.ts';
 
 type State = 'loading' | 'failed' | 'ready';

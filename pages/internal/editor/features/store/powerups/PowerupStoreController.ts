@@ -1,9 +1,9 @@
-import { QZ_PowerupManager } from '../../../../common/managers.ts';
-import { tellProblem } from '../../../../common/problems.ts';
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { QZ_Powerup, QZ_PowerupScreenshot } from '../../../../common/records/catalogue.ts';
-import { display_ActionIndicator } from '../../../../common/utils/notices.ts';
-import type { EditorController } from '../../../canvas/EditorController.ts';
+import { QZ_PowerupManager } from '#common/managers.ts';
+import { tellProblem } from '#common/problems.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { QZ_Powerup, QZ_PowerupScreenshot } from '#common/records/catalogue.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 
 /** How many the first view of the store shows. */
 const latest = 10;

@@ -1,7 +1,7 @@
-import type { Doing, PilotAction } from '../../../../../../contract/ai/autopilot.ts';
-import { focusedElement, isTextField } from '../../../../common/utils/focus.ts';
-import type { Point } from '../../../../common/utils/geometry.ts';
-import type { BoardController } from '../../../canvas/BoardController.ts';
+import { focusedElement, isTextField } from '#common/utils/focus.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { Doing, PilotAction } from '#contract/ai/autopilot.ts';
+import type { BoardController } from '#mindcove/canvas/BoardController.ts';
 import { clean, label } from '../perception/naming.ts';
 import type { Perception } from '../perception/Perception.ts';
 import { isIgnored, liesIn, parentOf, topmostAt } from '../perception/telling.ts';

@@ -1,9 +1,9 @@
-import { isTextField } from '../../../../common/utils/focus.ts';
-import { shownNotice } from '../../../../common/widgets/notice.ts';
-import type { QZ_Component } from '../../../../editor/model/QZ_Component.ts';
-import type { QZ_Page } from '../../../../editor/model/QZ_Page.ts';
-import { QZ_MetaUndo } from '../../../../editor/model/undo/QZ_MetaUndo.ts';
-import type { QZ_UndoDAO } from '../../../../editor/model/undo/QZ_UndoDAO.ts';
+import { isTextField } from '#common/utils/focus.ts';
+import { shownNotice } from '#common/widgets/notice.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import { QZ_MetaUndo } from '#editor/model/undo/QZ_MetaUndo.ts';
+import type { QZ_UndoDAO } from '#editor/model/undo/QZ_UndoDAO.ts';
 import { clean, label } from '../perception/naming.ts';
 import { isIgnored } from '../perception/telling.ts';
 import { sleep } from './sleep.ts';

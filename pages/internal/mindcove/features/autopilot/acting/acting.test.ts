@@ -1,6 +1,6 @@
-import '../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
-import { openTestBoard, storedNote } from '../../../testing/openTestBoard.ts';
+import { openTestBoard, storedNote } from '#mindcove/testing/openTestBoard.ts';
 import { Perception } from '../perception/Perception.ts';
 import { SecondCursor } from '../SecondCursor.ts';
 import { Actuator } from './Actuator.ts';

@@ -1,4 +1,4 @@
-import { isTextField } from '../../../../common/utils/focus.ts';
+import { isTextField } from '#common/utils/focus.ts';
 import type { Combination } from './keys.ts';
 
 /** What a browser itself does after a real key, which it does not do after ours. */

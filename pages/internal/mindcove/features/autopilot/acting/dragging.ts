@@ -1,4 +1,4 @@
-import type { Point } from '../../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { closest } from '../perception/telling.ts';
 import type { SecondCursor } from '../SecondCursor.ts';
 import { hitAt, mouse } from './events.ts';

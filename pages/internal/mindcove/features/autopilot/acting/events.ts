@@ -1,4 +1,4 @@
-import type { Point } from '../../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
 import { topmostAt } from '../perception/telling.ts';
 import type { Modifiers } from './keys.ts';
 

@@ -1,4 +1,4 @@
-import { IsMacPlatform } from '../../../../common/utils/platform.ts';
+import { IsMacPlatform } from '#common/utils/platform.ts';
 
 /** A key with what is held beside it, as events tell of them. */
 export interface Combination {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestBoard, storedNote } from '../../../testing/openTestBoard.ts';
+import { openTestBoard, storedNote } from '#mindcove/testing/openTestBoard.ts';
 import { label } from './naming.ts';
 import { collapseNested, dedupe } from './nesting.ts';
 import { Perception } from './Perception.ts';

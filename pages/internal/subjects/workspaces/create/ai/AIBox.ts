@@ -1,8 +1,8 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { pickFiles } from '../../../../common/utils/pick-files.ts';
-import { toolButton } from '../../../../common/widgets/controls.ts';
-import { attachmentChip } from '../../../assistant/Attachment.ts';
-import { MessageBox } from '../../../mentions/MessageBox.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { attachmentChip } from '#subjects/assistant/Attachment.ts';
+import { MessageBox } from '#subjects/mentions/MessageBox.ts';
 import { type ConvertKind, experienceConvertKinds, type StartFile, validateExperienceFile } from './convert-kinds.ts';
 import type { StartWish } from './keep-start.ts';
 

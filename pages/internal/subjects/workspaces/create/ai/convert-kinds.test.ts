@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { closeDialogs } from '../../../../common/widgets/dialog.ts';
+import { closeDialogs } from '#common/widgets/dialog.ts';
 import { type ConvertKind, validateExperienceFile } from './convert-kinds.ts';
 
 /** Nobody has to make a file of 50 MB. */

@@ -1,8 +1,8 @@
-import { QZ_UserSession } from '../../../../common/QZ_UserSession.ts';
-import { alert } from '../../../../common/widgets/questions.ts';
-import { mintKey } from '../../../account/window-key.ts';
-import { readDocument } from '../../../assistant/read-document.ts';
-import { uploadPicture } from '../../../assistant/upload-picture.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { mintKey } from '#subjects/account/window-key.ts';
+import { readDocument } from '#subjects/assistant/read-document.ts';
+import { uploadPicture } from '#subjects/assistant/upload-picture.ts';
 import type { StartFile } from './convert-kinds.ts';
 
 /** What Veka is to make of a new project. */

@@ -1,6 +1,6 @@
 import { html } from 'lit';
-import { pickFiles } from '../../../../common/utils/pick-files.ts';
-import { openDialog } from '../../../../common/widgets/dialog.ts';
+import { pickFiles } from '#common/utils/pick-files.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
 import { blankBoard, blankWireframe, type Start } from '../starts.ts';
 import { experienceConvertKinds, validateExperienceFile } from './convert-kinds.ts';
 

@@ -1,5 +1,5 @@
-import type { AIStart } from '../../../../../../contract/ai/start.ts';
-import type { IconName } from '../../../../common/icons.ts';
+import type { IconName } from '#common/icons.ts';
+import type { AIStart } from '#contract/ai/start.ts';
 
 export type SetupKind = 'claudecode' | 'connectors';
 

@@ -1,16 +1,16 @@
+import { isLibraryID } from '#common/media/picture-address.ts';
 import {
   type BoardAnswers,
   type BoardArguments,
   type BoardItem,
   type BoardOperation,
   boardRights,
-} from '../../../../../../../contract/powerups/artifact/board-calls.ts';
-import { isLibraryID } from '../../../../../common/media/picture-address.ts';
-import type { EditorController } from '../../../../canvas/EditorController.ts';
-import { isGroup } from '../../../../model/PropertyStore.ts';
-import type { QZ_Component } from '../../../../model/QZ_Component.ts';
-import { kindTitleOf, writtenText } from '../../../base/layers.ts';
-import { getCurrentUserId } from '../../../workshop/base/people.ts';
+} from '#contract/powerups/artifact/board-calls.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { kindTitleOf, writtenText } from '#editor/components/base/layers.ts';
+import { getCurrentUserId } from '#editor/components/workshop/base/people.ts';
+import { isGroup } from '#editor/model/PropertyStore.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { Budget } from '../Budget.ts';
 import { BoardEvents } from './BoardEvents.ts';
 import type { BoardOwner } from './BoardOwner.ts';

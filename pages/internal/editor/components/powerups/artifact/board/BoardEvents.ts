@@ -1,6 +1,6 @@
-import type { BoardItem } from '../../../../../../../contract/powerups/artifact/board-calls.ts';
-import type { QZ_Component } from '../../../../model/QZ_Component.ts';
-import { isSame } from '../../../../model/values.ts';
+import type { BoardItem } from '#contract/powerups/artifact/board-calls.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import { isSame } from '#editor/model/values.ts';
 import { MAX_ITEMS, type QZ_ArtifactBoard } from './ArtifactBoard.ts';
 import { typeOf } from './kinds.ts';
 

@@ -1,6 +1,6 @@
-import type { Box } from '../../../../../common/utils/geometry.ts';
-import type { EditorController } from '../../../../canvas/EditorController.ts';
-import type { QZ_Page } from '../../../../model/QZ_Page.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import type { ArtifactView } from '../ArtifactView.ts';
 
 /** Whose application asks: the tile, or whatever else shows one over the board. */

@@ -1,8 +1,8 @@
-import type { Grant } from '../../../../../../../contract/powerups/artifact/board-calls.ts';
-import { grantKey, grantsOf, QZ_ARTIFACT_GRANTS, readGrants } from '../../../../../../../contract/powerups/artifact/grants.ts';
-import { plainWords } from '../../../../../common/utils/plain-words.ts';
-import { confirm } from '../../../../../common/widgets/questions.ts';
-import { getCurrentUserId } from '../../../workshop/base/people.ts';
+import { plainWords } from '#common/utils/plain-words.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import type { Grant } from '#contract/powerups/artifact/board-calls.ts';
+import { grantKey, grantsOf, QZ_ARTIFACT_GRANTS, readGrants } from '#contract/powerups/artifact/grants.ts';
+import { getCurrentUserId } from '#editor/components/workshop/base/people.ts';
 import type { QZ_ArtifactBoard } from './ArtifactBoard.ts';
 
 /** The question that stands open in this window, whichever application asks. */

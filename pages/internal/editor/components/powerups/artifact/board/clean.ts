@@ -1,4 +1,4 @@
-import { isLibraryID } from '../../../../../common/media/picture-address.ts';
+import { isLibraryID } from '#common/media/picture-address.ts';
 
 /** What an application says is a text: without control characters, and no longer than that. Empty when nothing is left. */
 export function cleanText(value: unknown, longest: number): string {

@@ -1,10 +1,10 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import type { Film } from '../../../../../../../contract/main/filming.ts';
-import { isRecord } from '../../../../../../../contract/plain-data.ts';
-import { isInApplication, shell } from '../../../../../common/shell.ts';
-import { endNotice, notice } from '../../../../../common/widgets/notice.ts';
-import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
-import { writtenText } from '../../../base/layers.ts';
+import { isInApplication, shell } from '#common/shell.ts';
+import { endNotice, notice } from '#common/widgets/notice.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { Film } from '#contract/main/filming.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { writtenText } from '#editor/components/base/layers.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { EventTrack } from '../../video/motion/recordings.ts';
 import type { QZ_VideoMaker_ID } from '../../video/QZ_VideoMaker_ID.ts';
 import { readRecording } from '../../video/recordings/recording-of.ts';

@@ -1,6 +1,6 @@
-import { things } from '../../../../../../../contract/ai/things.ts';
-import type { QZ_Component } from '../../../../model/QZ_Component.ts';
-import { kindTitleOf } from '../../../base/layers.ts';
+import { things } from '#contract/ai/things.ts';
+import { kindTitleOf } from '#editor/components/base/layers.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 
 /** What applications call the kinds that they meet most. */
 const ownNames: Readonly<Record<string, string>> = {

@@ -1,5 +1,5 @@
-import { isRecord } from '../../../../../../../contract/plain-data.ts';
-import type { LinkedItem } from '../../../../../../../contract/powerups/artifact/board-calls.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import type { LinkedItem } from '#contract/powerups/artifact/board-calls.ts';
 import type { Operation } from './ArtifactBoard.ts';
 import { typeOf } from './kinds.ts';
 

@@ -1,4 +1,4 @@
-import { loadPicture, pictureAddress } from '../../../../../common/media/picture-address.ts';
+import { loadPicture, pictureAddress } from '#common/media/picture-address.ts';
 
 export interface Size {
   readonly width: number;

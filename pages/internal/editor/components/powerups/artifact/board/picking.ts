@@ -1,5 +1,5 @@
 import { html } from 'lit';
-import { plainWords } from '../../../../../common/utils/plain-words.ts';
+import { plainWords } from '#common/utils/plain-words.ts';
 import { MAX_ITEMS, type Operation } from './ArtifactBoard.ts';
 import { kindMatch, kindPhrase } from './kinds.ts';
 import { Refused } from './Refused.ts';

@@ -1,8 +1,8 @@
-import type { BoardAnswers } from '../../../../../../../contract/powerups/artifact/board-calls.ts';
-import { loadPicture } from '../../../../../common/media/picture-address.ts';
-import { QZ_Permission } from '../../../../../common/QZ_Permission.ts';
-import type { QZ_Component } from '../../../../model/QZ_Component.ts';
-import { kindTitleOf, writtenText } from '../../../base/layers.ts';
+import { loadPicture } from '#common/media/picture-address.ts';
+import { QZ_Permission } from '#common/QZ_Permission.ts';
+import type { BoardAnswers } from '#contract/powerups/artifact/board-calls.ts';
+import { kindTitleOf, writtenText } from '#editor/components/base/layers.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { Operation, QZ_ArtifactBoard } from './ArtifactBoard.ts';
 import { cleanText, referenceTo } from './clean.ts';
 import type { Size } from './natural-size.ts';

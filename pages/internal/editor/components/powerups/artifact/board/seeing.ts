@@ -1,4 +1,4 @@
-import type { QZ_Component } from '../../../../model/QZ_Component.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { MAX_ITEMS, type Operation } from './ArtifactBoard.ts';
 import { kindMatch } from './kinds.ts';
 import { Refused } from './Refused.ts';

@@ -1,8 +1,8 @@
-import type { ItemComment } from '../../../../../../../contract/powerups/artifact/board-calls.ts';
-import { QZ_Permission } from '../../../../../common/QZ_Permission.ts';
-import type { Box, Point } from '../../../../../common/utils/geometry.ts';
-import type { QZ_Component } from '../../../../model/QZ_Component.ts';
-import type { ThreadPin } from '../../../pins/ThreadPin.ts';
+import { QZ_Permission } from '#common/QZ_Permission.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import type { ItemComment } from '#contract/powerups/artifact/board-calls.ts';
+import type { ThreadPin } from '#editor/components/pins/ThreadPin.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { Operation, QZ_ArtifactBoard } from './ArtifactBoard.ts';
 import { cleanText } from './clean.ts';
 import { Refused } from './Refused.ts';

@@ -1,4 +1,4 @@
-import type { ElementOf } from '../../../../../../../contract/powerups/design.ts';
+import type { ElementOf } from '#contract/powerups/design.ts';
 import { type Markup, none, path, tag } from './markup.ts';
 
 export type Cap = NonNullable<ElementOf<'line'>['cap1']>;

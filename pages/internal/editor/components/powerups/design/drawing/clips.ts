@@ -1,4 +1,4 @@
-import { clipLayout, type ElementOf } from '../../../../../../../contract/powerups/design.ts';
+import { clipLayout, type ElementOf } from '#contract/powerups/design.ts';
 import { type Drawing, idOf, pictureOf } from './drawing.ts';
 import { type Attributes, join, type Markup, none, path, tag } from './markup.ts';
 import { painted } from './paint.ts';

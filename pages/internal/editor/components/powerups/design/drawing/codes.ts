@@ -1,4 +1,4 @@
-import { type ElementOf, encodeQr } from '../../../../../../../contract/powerups/design.ts';
+import { type ElementOf, encodeQr } from '#contract/powerups/design.ts';
 import { join, type Markup, path, tag } from './markup.ts';
 
 type Code = ElementOf<'qr'>;

@@ -8,8 +8,8 @@ import {
   type ElementOf,
   encodeQr,
   TYPES,
-} from '../../../../../../../contract/powerups/design.ts';
-import { morphInto } from '../../../../../stage/morph.ts';
+} from '#contract/powerups/design.ts';
+import { morphInto } from '#stage/morph.ts';
 import { chartSvg } from './charts/chart.ts';
 import { colPath } from './charts/parts.ts';
 import { qrSvg } from './codes.ts';

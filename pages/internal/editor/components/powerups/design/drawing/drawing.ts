@@ -1,5 +1,5 @@
-import type { DesignElement, ElementOf } from '../../../../../../../contract/powerups/design.ts';
-import { addressNow } from '../../../../../common/media/picture-address.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import type { DesignElement, ElementOf } from '#contract/powerups/design.ts';
 import type { Markup } from './markup.ts';
 
 /** What the drawing of one page collects, and what it is told. */

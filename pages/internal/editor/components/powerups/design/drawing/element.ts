@@ -1,4 +1,4 @@
-import type { DesignElement, ElementOf, Shadow } from '../../../../../../../contract/powerups/design.ts';
+import type { DesignElement, ElementOf, Shadow } from '#contract/powerups/design.ts';
 import { chartSvg } from './charts/chart.ts';
 import { clipSvg } from './clips.ts';
 import { qrSvg, withModules } from './codes.ts';

@@ -1,5 +1,5 @@
-import { rounded } from '../../../../../../../contract/powerups/design/fields.ts';
-import { type ElementOf, guid, type Rect } from '../../../../../../../contract/powerups/design.ts';
+import { rounded } from '#contract/powerups/design/fields.ts';
+import { type ElementOf, guid, type Rect } from '#contract/powerups/design.ts';
 
 /** A layout of pictures, whose cells are shares of its area. */
 export interface Grid {

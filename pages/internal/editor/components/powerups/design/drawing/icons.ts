@@ -1,4 +1,4 @@
-import type { ElementOf } from '../../../../../../../contract/powerups/design.ts';
+import type { ElementOf } from '#contract/powerups/design.ts';
 import { LoadedOnce } from './LoadedOnce.ts';
 import { join, type Markup, none, tag } from './markup.ts';
 import { shapeMarkup } from './outlines.ts';

@@ -16,7 +16,7 @@ import {
 import pixelmatch from 'pixelmatch';
 import { beforeAll, expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
-import { cleanPage, type DesignPage } from '../../../../../../../contract/powerups/design.ts';
+import { cleanPage, type DesignPage } from '#contract/powerups/design.ts';
 import { loadIcons } from './icons.ts';
 import { render } from './page.ts';
 import { SHAPE_KEYS } from './shapes.ts';

@@ -1,5 +1,5 @@
-import { bendOf, headLength, waveHeight } from '../../../../../../../contract/powerups/design/lines.ts';
-import type { ElementOf } from '../../../../../../../contract/powerups/design.ts';
+import { bendOf, headLength, waveHeight } from '#contract/powerups/design/lines.ts';
+import type { ElementOf } from '#contract/powerups/design.ts';
 import { capSvg, shortening } from './caps.ts';
 import { join, type Markup, path, tag } from './markup.ts';
 import type { Place } from './paths.ts';

@@ -1,6 +1,6 @@
-import { rounded } from '../../../../../../../contract/powerups/design/fields.ts';
-import type { ElementOf } from '../../../../../../../contract/powerups/design.ts';
-import { FX_FILTERS } from '../../../pictures/looks.ts';
+import { rounded } from '#contract/powerups/design/fields.ts';
+import type { ElementOf } from '#contract/powerups/design.ts';
+import { FX_FILTERS } from '#editor/components/pictures/looks.ts';
 import { join, type Markup, none, tag } from './markup.ts';
 
 type Filter = NonNullable<ElementOf<'image'>['filter']>;

@@ -1,5 +1,5 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import { type ElementOf, mixHex } from '../../../../../../../contract/powerups/design.ts';
+import { clamp } from '#contract/clamp.ts';
+import { type ElementOf, mixHex } from '#contract/powerups/design.ts';
 import { type Drawing, idOf } from './drawing.ts';
 import { join, type Markup, path, tag } from './markup.ts';
 import { type Bounds, countries, countryAt, loadWorld, type Point, union, worldReady } from './world.ts';

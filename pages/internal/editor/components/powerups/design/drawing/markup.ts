@@ -1,5 +1,5 @@
-import { rounded } from '../../../../../../../contract/powerups/design/fields.ts';
-import { hvoEscapeXMLAttr, hvoEscapeXMLText } from '../../../../../common/utils/escaping.ts';
+import { hvoEscapeXMLAttr, hvoEscapeXMLText } from '#common/utils/escaping.ts';
+import { rounded } from '#contract/powerups/design/fields.ts';
 
 /** Finished markup of a drawing. Only the functions here make it, so that a document cannot bring its own into it. */
 export type Markup = string & { readonly isMarkup: unique symbol };

@@ -1,4 +1,4 @@
-import type { DesignElement, Rect, Shadow } from '../../../../../../../contract/powerups/design.ts';
+import type { DesignElement, Rect, Shadow } from '#contract/powerups/design.ts';
 import { type Attributes, type Markup, tag } from './markup.ts';
 import { SHAPES } from './shapes.ts';
 

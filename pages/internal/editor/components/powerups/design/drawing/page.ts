@@ -1,4 +1,4 @@
-import { type DesignElement, type DesignPage, routeConnectors } from '../../../../../../../contract/powerups/design.ts';
+import { type DesignElement, type DesignPage, routeConnectors } from '#contract/powerups/design.ts';
 import { type Drawing, newDrawing, pictureOf } from './drawing.ts';
 import { elSvg } from './element.ts';
 import { join, type Markup, none, tag, words } from './markup.ts';

@@ -1,5 +1,5 @@
-import type { Gradient, Pattern } from '../../../../../../../contract/powerups/design/colors.ts';
-import type { Fill, Rect } from '../../../../../../../contract/powerups/design.ts';
+import type { Gradient, Pattern } from '#contract/powerups/design/colors.ts';
+import type { Fill, Rect } from '#contract/powerups/design.ts';
 import { type Attributes, join, type Markup, none, path, tag } from './markup.ts';
 
 /** The value of a `fill` or `stroke`. A gradient is defined under the id, to run over the box. */

@@ -1,4 +1,4 @@
-import { type ElementOf, imageRect, type Rect } from '../../../../../../../contract/powerups/design.ts';
+import { type ElementOf, imageRect, type Rect } from '#contract/powerups/design.ts';
 import { type Drawing, idOf, pictureOf } from './drawing.ts';
 import { denseEdges, imageFe, softness } from './looks.ts';
 import { join, type Markup, none, path, tag } from './markup.ts';

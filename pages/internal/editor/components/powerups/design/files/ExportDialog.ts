@@ -1,11 +1,11 @@
 import './files.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import type { DesignPage } from '../../../../../../../contract/powerups/design.ts';
-import { problemText } from '../../../../../common/problems.ts';
-import { downloadWithNotice } from '../../../../../common/utils/download.ts';
-import { choice, switchBox } from '../../../../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../../../../common/widgets/dialog.ts';
-import { busyLine } from '../../../../../common/widgets/progress.ts';
+import { problemText } from '#common/problems.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import { choice, switchBox } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import type { DesignPage } from '#contract/powerups/design.ts';
 import { sizeText } from '../formats.ts';
 import { fileBase, makePdf, makeSvg, outSize, raster } from './file-maker.ts';
 

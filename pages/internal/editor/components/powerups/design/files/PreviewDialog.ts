@@ -1,11 +1,11 @@
 import './files.css';
 import { html, render, type TemplateResult } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import type { DesignPage, SizePreset } from '../../../../../../../contract/powerups/design.ts';
-import { icon } from '../../../../../common/icons.ts';
-import { avatar } from '../../../../../common/widgets/avatar.ts';
-import { openDialog } from '../../../../../common/widgets/dialog.ts';
+import { icon } from '#common/icons.ts';
+import { avatar } from '#common/widgets/avatar.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { DesignPage, SizePreset } from '#contract/powerups/design.ts';
 import { render as renderPage } from '../drawing/page.ts';
 
 /** How wide posts are shown, in pixels. */

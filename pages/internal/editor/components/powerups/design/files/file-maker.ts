@@ -1,5 +1,5 @@
-import { possibleScale } from '../../../../../../../contract/main/sheets.ts';
-import type { DesignPage } from '../../../../../../../contract/powerups/design.ts';
+import { possibleScale } from '#contract/main/sheets.ts';
+import type { DesignPage } from '#contract/powerups/design.ts';
 import { fetchPictures, type Picture } from '../../base/fetch-pictures.ts';
 import { getIcons } from '../drawing/icons.ts';
 import { render } from '../drawing/page.ts';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { cleanPage, designForm } from '../../../../../../../contract/powerups/design.ts';
-import { openPowerUp, storedPowerUp } from '../../../../testing/open-power-up.ts';
+import { cleanPage, designForm } from '#contract/powerups/design.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_Design_ID } from '../QZ_Design_ID.ts';
 import { fileName, makeSvg, outSize, raster } from './file-maker.ts';
 import { previewHeight, scaleInto } from './PreviewDialog.ts';

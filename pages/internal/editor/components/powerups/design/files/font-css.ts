@@ -1,7 +1,7 @@
-import type { DesignPage } from '../../../../../../../contract/powerups/design.ts';
-import { faceFiles } from '../../../../../common/fonts/local-fonts.ts';
-import { dataAddress } from '../../../../../common/media/data-file.ts';
-import { fetchFile } from '../../../../../common/media/picture-address.ts';
+import { faceFiles } from '#common/fonts/local-fonts.ts';
+import { dataAddress } from '#common/media/data-file.ts';
+import { fetchFile } from '#common/media/picture-address.ts';
+import type { DesignPage } from '#contract/powerups/design.ts';
 import { fontSpecs, namesOf, whenFonts } from '../drawing/text/fonts.ts';
 import { type Sample, whenPainted } from './painted-fonts.ts';
 

@@ -1,6 +1,6 @@
-import { QZ_Permission } from '../../../../../common/QZ_Permission.ts';
-import { QZ_UserSession } from '../../../../../common/QZ_UserSession.ts';
-import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
+import { QZ_Permission } from '#common/QZ_Permission.ts';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { Design } from '../Design.ts';
 import type { QZ_Design_ID } from '../QZ_Design_ID.ts';
 import { ExportDialog } from './ExportDialog.ts';

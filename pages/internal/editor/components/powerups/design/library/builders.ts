@@ -1,4 +1,4 @@
-import { type DesignPage, type ElementOf, type ElementType, guid } from '../../../../../../../contract/powerups/design.ts';
+import { type DesignPage, type ElementOf, type ElementType, guid } from '#contract/powerups/design.ts';
 import { textHeight, textWidth } from '../drawing/text/layout.ts';
 
 export type FieldsOf<Type extends ElementType> = Partial<Omit<ElementOf<Type>, 'type'>>;

@@ -1,4 +1,4 @@
-import type { IconName } from '../../../../../common/icons.ts';
+import type { IconName } from '#common/icons.ts';
 import { badges, seals } from './badges.ts';
 import { bubbles } from './bubbles.ts';
 import type { Piece } from './builders.ts';

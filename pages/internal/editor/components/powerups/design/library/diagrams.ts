@@ -1,4 +1,4 @@
-import { guid } from '../../../../../../../contract/powerups/design.ts';
+import { guid } from '#contract/powerups/design.ts';
 import { accent, centred, type Draft, disc, link, localItem, type Piece, pill, rule, T, tile, vline } from './builders.ts';
 
 const mindMap = localItem('info-mindmap', 'Mind map', (s) => {

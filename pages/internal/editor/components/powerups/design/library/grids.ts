@@ -1,4 +1,4 @@
-import type { Rect } from '../../../../../../../contract/powerups/design.ts';
+import type { Rect } from '#contract/powerups/design.ts';
 import { type Grid, gridEls } from '../drawing/grids.ts';
 import type { Piece } from './builders.ts';
 

@@ -1,12 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import {
-  cleanEl,
-  contrast,
-  type DesignElement,
-  type DesignPage,
-  type ElementOf,
-  inkOn,
-} from '../../../../../../../contract/powerups/design.ts';
+import { cleanEl, contrast, type DesignElement, type DesignPage, type ElementOf, inkOn } from '#contract/powerups/design.ts';
 import { getIcons } from '../drawing/icons.ts';
 import { render } from '../drawing/page.ts';
 import { fontSpecs, whenFonts } from '../drawing/text/fonts.ts';

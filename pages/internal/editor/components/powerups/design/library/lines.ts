@@ -1,4 +1,4 @@
-import { guid } from '../../../../../../../contract/powerups/design.ts';
+import { guid } from '#contract/powerups/design.ts';
 import { anchoredItem, centred, type Draft, type Piece, T, tile } from './builders.ts';
 
 const lineItem = (key: string, label: string, more: Partial<Extract<Draft, { type: 'line' }>> = {}): Piece =>

@@ -1,4 +1,5 @@
-import { rounded } from '../../../../../../../contract/powerups/design/fields.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { rounded } from '#contract/powerups/design/fields.ts';
 import {
   cleanEl,
   type DesignElement,
@@ -7,9 +8,8 @@ import {
   mixHex,
   routeConnectors,
   textColorFor,
-} from '../../../../../../../contract/powerups/design.ts';
-import type { Box, Point } from '../../../../../common/utils/geometry.ts';
-import { boxAround, middleOf, uprightBox } from '../../../../../stage/boxes.ts';
+} from '#contract/powerups/design.ts';
+import { boxAround, middleOf, uprightBox } from '#stage/boxes.ts';
 import { render } from '../drawing/page.ts';
 import { fitTextHeights, textHeight, textWidth } from '../drawing/text/layout.ts';
 import { backdropOf, leastContrast, neededContrast } from '../themes/reading.ts';

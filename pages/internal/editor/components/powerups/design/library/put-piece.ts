@@ -1,7 +1,7 @@
-import { pageRoom, type SizePreset } from '../../../../../../../contract/powerups/design.ts';
-import type { Point } from '../../../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
-import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { pageRoom, type SizePreset } from '#contract/powerups/design.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { Design } from '../Design.ts';
 import { fontSpecs, whenFonts } from '../drawing/text/fonts.ts';
 import type { Piece, Size } from './builders.ts';

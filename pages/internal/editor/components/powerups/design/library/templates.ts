@@ -1,4 +1,4 @@
-import type { Fill } from '../../../../../../../contract/powerups/design.ts';
+import type { Fill } from '#contract/powerups/design.ts';
 import { accent, centred, type Draft, disc, heightOf, type Piece, pageItem, rule, shape, slot, T, tile, toRight } from './builders.ts';
 
 const blend = (angle: number, ...colors: readonly string[]): Fill => ({

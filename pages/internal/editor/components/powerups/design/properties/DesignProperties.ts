@@ -1,15 +1,9 @@
 import { html, nothing } from 'lit';
-import {
-  type changes,
-  type DesignElement,
-  type DesignPage,
-  docColors,
-  type ElementType,
-} from '../../../../../../../contract/powerups/design.ts';
-import { icon } from '../../../../../common/icons.ts';
-import { toolButton } from '../../../../../common/widgets/controls.ts';
-import { commonColors } from '../../../../../common/widgets/fields/color-picker.ts';
-import { busyLine } from '../../../../../common/widgets/progress.ts';
+import { icon } from '#common/icons.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { commonColors } from '#common/widgets/fields/color-picker.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import { type changes, type DesignElement, type DesignPage, docColors, type ElementType } from '#contract/powerups/design.ts';
 import { placeFields } from '../../stage/place-section.ts';
 import { type Section, Sections } from '../../stage/Sections.ts';
 import type { Design } from '../Design.ts';

@@ -1,7 +1,7 @@
-import { type changes, type DesignDocument, type DesignElement, pageOf } from '../../../../../../../contract/powerups/design.ts';
-import type { Property } from '../../../../../common/widgets/controls.ts';
-import { keepLostWords } from '../../../../../common/widgets/lost-words.ts';
-import type { Stage } from '../../../../../stage/Stage.ts';
+import type { Property } from '#common/widgets/controls.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
+import { type changes, type DesignDocument, type DesignElement, pageOf } from '#contract/powerups/design.ts';
+import type { Stage } from '#stage/Stage.ts';
 
 type Fields = Readonly<Record<string, unknown>>;
 

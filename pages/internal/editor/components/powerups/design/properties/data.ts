@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import { contrast, type ElementOf, type Fill } from '../../../../../../../contract/powerups/design.ts';
-import { choice, colorBox, dropDown, numberBox, switchBox, textArea, textField } from '../../../../../common/widgets/controls.ts';
+import { choice, colorBox, dropDown, numberBox, switchBox, textArea, textField } from '#common/widgets/controls.ts';
+import { contrast, type ElementOf, type Fill } from '#contract/powerups/design.ts';
 import { parseDelimited } from '../../csv.ts';
 import type { Section } from '../../stage/Sections.ts';
 import { chartSingle } from '../drawing/charts/chart.ts';

@@ -1,13 +1,6 @@
 import { nothing } from 'lit';
-import {
-  type DesignElement,
-  type DesignPage,
-  type ElementOf,
-  fillColor,
-  hex6,
-  type Shadow,
-} from '../../../../../../../contract/powerups/design.ts';
-import { colorBox, dropDown, numberBox, slider, switchBox } from '../../../../../common/widgets/controls.ts';
+import { colorBox, dropDown, numberBox, slider, switchBox } from '#common/widgets/controls.ts';
+import { type DesignElement, type DesignPage, type ElementOf, fillColor, hex6, type Shadow } from '#contract/powerups/design.ts';
 import type { Section } from '../../stage/Sections.ts';
 import type { Part } from './Part.ts';
 import { labelled } from './shapes.ts';

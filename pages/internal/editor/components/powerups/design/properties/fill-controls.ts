@@ -1,6 +1,6 @@
 import { html } from 'lit';
-import { type Fill, fillColors, mixHex, PATTERNS } from '../../../../../../../contract/powerups/design.ts';
-import { colorBox, dropDown, gradientBox, numberBox, type Property } from '../../../../../common/widgets/controls.ts';
+import { colorBox, dropDown, gradientBox, numberBox, type Property } from '#common/widgets/controls.ts';
+import { type Fill, fillColors, mixHex, PATTERNS } from '#contract/powerups/design.ts';
 
 type Kind = 'none' | 'plain' | 'linear' | 'radial' | keyof typeof PATTERNS;
 

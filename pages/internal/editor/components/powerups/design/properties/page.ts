@@ -1,7 +1,7 @@
 import { nothing } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { castId, type changes, type DesignPage, type Fill } from '../../../../../../../contract/powerups/design.ts';
-import { slider, textArea, textField } from '../../../../../common/widgets/controls.ts';
+import { slider, textArea, textField } from '#common/widgets/controls.ts';
+import { castId, type changes, type DesignPage, type Fill } from '#contract/powerups/design.ts';
 import type { Section } from '../../stage/Sections.ts';
 import type { Design } from '../Design.ts';
 import { fillControls } from './fill-controls.ts';

@@ -1,6 +1,6 @@
 import { html, nothing } from 'lit';
-import type { ElementOf } from '../../../../../../../contract/powerups/design.ts';
-import { dropDown, numberBox, slider, switchBox } from '../../../../../common/widgets/controls.ts';
+import { dropDown, numberBox, slider, switchBox } from '#common/widgets/controls.ts';
+import type { ElementOf } from '#contract/powerups/design.ts';
 import type { Section } from '../../stage/Sections.ts';
 import { SHAPES } from '../drawing/shapes.ts';
 import type { Part } from './Part.ts';

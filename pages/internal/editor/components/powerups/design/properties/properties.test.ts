@@ -1,9 +1,9 @@
-import '../../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { cleanEl, type DesignElement, designForm, type ElementOf } from '../../../../../../../contract/powerups/design.ts';
-import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
-import { openPowerUp, storedPowerUp } from '../../../../testing/open-power-up.ts';
+import { cleanEl, type DesignElement, designForm, type ElementOf } from '#contract/powerups/design.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_Design_ID } from '../QZ_Design_ID.ts';
 import { readRows, writeRows } from './data.ts';
 import { shadowPreset } from './effects.ts';

@@ -1,7 +1,7 @@
 import { html, nothing } from 'lit';
-import { type ElementOf, type Fill, LINE_STYLES } from '../../../../../../../contract/powerups/design.ts';
-import { type IconName, icon } from '../../../../../common/icons.ts';
-import { choice, colorBox, dropDown, numberBox, slider } from '../../../../../common/widgets/controls.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { choice, colorBox, dropDown, numberBox, slider } from '#common/widgets/controls.ts';
+import { type ElementOf, type Fill, LINE_STYLES } from '#contract/powerups/design.ts';
 import type { Section } from '../../stage/Sections.ts';
 import { SHAPES } from '../drawing/shapes.ts';
 import { fillControls } from './fill-controls.ts';

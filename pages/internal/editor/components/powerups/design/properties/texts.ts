@@ -1,7 +1,7 @@
 import { html } from 'lit';
-import { type ElementOf, type Fill, FONT_NAME } from '../../../../../../../contract/powerups/design.ts';
-import { fontField } from '../../../../../common/fonts/font-field.ts';
-import { choice, dropDown, numberBox, slider, toggleButton } from '../../../../../common/widgets/controls.ts';
+import { fontField } from '#common/fonts/font-field.ts';
+import { choice, dropDown, numberBox, slider, toggleButton } from '#common/widgets/controls.ts';
+import { type ElementOf, type Fill, FONT_NAME } from '#contract/powerups/design.ts';
 import type { Section } from '../../stage/Sections.ts';
 import type { Labelled } from '../drawing/text/fonts.ts';
 import { fillControls } from './fill-controls.ts';

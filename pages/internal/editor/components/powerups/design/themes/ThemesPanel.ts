@@ -1,7 +1,7 @@
 import { html } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
-import { type changes, type DesignElement, type ElementFields, hex6 } from '../../../../../../../contract/powerups/design.ts';
-import { focusByArrow } from '../../../../../common/widgets/lists/arrow-keys.ts';
+import { focusByArrow } from '#common/widgets/lists/arrow-keys.ts';
+import { type changes, type DesignElement, type ElementFields, hex6 } from '#contract/powerups/design.ts';
 import type { Sections } from '../../stage/Sections.ts';
 import type { OwnPanel } from '../../stage/StageWindow.ts';
 import type { Design } from '../Design.ts';

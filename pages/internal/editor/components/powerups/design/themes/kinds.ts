@@ -1,14 +1,5 @@
-import {
-  contrast,
-  type DesignElement,
-  type ElementOf,
-  type Fill,
-  fillColors,
-  hex6,
-  inkOn,
-  mixHex,
-} from '../../../../../../../contract/powerups/design.ts';
-import { isWithin } from '../../../../../stage/boxes.ts';
+import { contrast, type DesignElement, type ElementOf, type Fill, fillColors, hex6, inkOn, mixHex } from '#contract/powerups/design.ts';
+import { isWithin } from '#stage/boxes.ts';
 import { colorsOf } from '../drawing/charts/parts.ts';
 import { PALETTES, type Palette, paint, roleOf } from './palettes.ts';
 import { backdropOf } from './reading.ts';

@@ -1,4 +1,4 @@
-import { hex6, mixHex } from '../../../../../../../contract/powerups/design.ts';
+import { hex6, mixHex } from '#contract/powerups/design.ts';
 
 /** Colours that go together. Whatever recolours a design takes them from here. */
 export interface Palette {

@@ -1,12 +1,4 @@
-import {
-  contrast,
-  type DesignElement,
-  type Fill,
-  fillColor,
-  fillColors,
-  hex6,
-  mixHex,
-} from '../../../../../../../contract/powerups/design.ts';
+import { contrast, type DesignElement, type Fill, fillColor, fillColors, hex6, mixHex } from '#contract/powerups/design.ts';
 
 // What letters and icons stand on, and in which colours they can be read there.
 

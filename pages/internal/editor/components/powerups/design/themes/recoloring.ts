@@ -1,4 +1,4 @@
-import type { ColorRoles } from '../../../../../../../contract/brand-kits.ts';
+import type { ColorRoles } from '#contract/brand-kits.ts';
 import {
   covers,
   type DesignElement,
@@ -8,7 +8,7 @@ import {
   fillColors,
   luminanceOf,
   mixHex,
-} from '../../../../../../../contract/powerups/design.ts';
+} from '#contract/powerups/design.ts';
 import { chartColors } from './kinds.ts';
 import { hsl, PALETTES, type Palette, paint, type Role, roleOf } from './palettes.ts';
 import { backdropOf, isSeeThrough, leastContrast, neededContrast } from './reading.ts';

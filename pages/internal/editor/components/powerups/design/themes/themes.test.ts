@@ -1,6 +1,6 @@
 import { array, assert, constantFrom, integer, property, record } from 'fast-check';
 import { expect, test } from 'vitest';
-import { changes, cleanDoc, cleanEl, type DesignElement, pageOf } from '../../../../../../../contract/powerups/design.ts';
+import { changes, cleanDoc, cleanEl, type DesignElement, pageOf } from '#contract/powerups/design.ts';
 import { kinds, sectionsFor } from './kinds.ts';
 import { PALETTES, paint, roleOf } from './palettes.ts';
 import { backdropOf } from './reading.ts';

@@ -1,5 +1,5 @@
-import type { DesignElement, DesignPage, Fill } from '../../../../../../../contract/powerups/design.ts';
-import { graphemes } from '../../../../../common/utils/graphemes.ts';
+import { graphemes } from '#common/utils/graphemes.ts';
+import type { DesignElement, DesignPage, Fill } from '#contract/powerups/design.ts';
 import { render } from '../drawing/page.ts';
 import { textHeight, textWidth } from '../drawing/text/layout.ts';
 import { isText, type Theme } from './toolkit.ts';

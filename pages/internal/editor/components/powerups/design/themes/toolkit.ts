@@ -1,5 +1,5 @@
-import { cleanEl, type DesignElement, type ElementOf, type Shadow } from '../../../../../../../contract/powerups/design.ts';
-import { isWithin } from '../../../../../stage/boxes.ts';
+import { cleanEl, type DesignElement, type ElementOf, type Shadow } from '#contract/powerups/design.ts';
+import { isWithin } from '#stage/boxes.ts';
 import { textHeight } from '../drawing/text/layout.ts';
 
 type Text = ElementOf<'text'>;

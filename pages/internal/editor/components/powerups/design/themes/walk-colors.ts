@@ -1,4 +1,4 @@
-import { hex6, isColor } from '../../../../../../../contract/powerups/design.ts';
+import { hex6, isColor } from '#contract/powerups/design.ts';
 import { coverOf } from './reading.ts';
 
 /** Words, names and addresses, which may look like colours. */

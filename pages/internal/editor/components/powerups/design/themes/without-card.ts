@@ -1,4 +1,4 @@
-import type { DesignElement, DesignPage } from '../../../../../../../contract/powerups/design.ts';
+import type { DesignElement, DesignPage } from '#contract/powerups/design.ts';
 import { walkColors } from './walk-colors.ts';
 
 /** A page before its last card, and in the colours of that. */

@@ -11,7 +11,7 @@ import {
   roomType,
   stampOf,
   U,
-} from '../../../../../../../contract/powerups/floor-plan.ts';
+} from '#contract/powerups/floor-plan.ts';
 import { join, type Markup, none, tag, words } from '../../design/drawing/markup.ts';
 import type { Artwork } from '../stamp-library.ts';
 import type { Plate } from './labels.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { OPENINGS } from '../../../../../../../contract/powerups/floor-plan/library.ts';
-import { itemBox, readFloorPlan, U } from '../../../../../../../contract/powerups/floor-plan.ts';
+import { OPENINGS } from '#contract/powerups/floor-plan/library.ts';
+import { itemBox, readFloorPlan, U } from '#contract/powerups/floor-plan.ts';
 import { PlanCanvas } from '../PlanCanvas.ts';
 import { drawPlan } from './draw-plan.ts';
 import { insideSpot, layoutLabels, leaderFor, outsideSpot } from './labels.ts';

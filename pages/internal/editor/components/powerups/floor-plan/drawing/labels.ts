@@ -1,15 +1,6 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import { fmtDims, unitOf } from '../../../../../../../contract/powerups/floor-plan/units.ts';
-import {
-  type FloorPlan,
-  itemBox,
-  labelBox,
-  middleOf,
-  type Place,
-  type Rect,
-  type Room,
-  U,
-} from '../../../../../../../contract/powerups/floor-plan.ts';
+import { clamp } from '#contract/clamp.ts';
+import { fmtDims, unitOf } from '#contract/powerups/floor-plan/units.ts';
+import { type FloorPlan, itemBox, labelBox, middleOf, type Place, type Rect, type Room, U } from '#contract/powerups/floor-plan.ts';
 import { fontSizeOf, type Look, themeOf } from './look.ts';
 
 /** Where the name of a room stands: a plate about `x` and `y`, in grid units. */

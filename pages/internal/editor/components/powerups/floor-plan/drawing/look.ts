@@ -1,4 +1,4 @@
-import { type RoomType, U } from '../../../../../../../contract/powerups/floor-plan.ts';
+import { type RoomType, U } from '#contract/powerups/floor-plan.ts';
 
 /** The colours of a theme. Stamps take theirs from it too. */
 export interface Theme {

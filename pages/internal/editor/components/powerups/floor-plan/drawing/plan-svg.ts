@@ -1,4 +1,4 @@
-import { type FloorPlan, U } from '../../../../../../../contract/powerups/floor-plan.ts';
+import { type FloorPlan, U } from '#contract/powerups/floor-plan.ts';
 import { none, tag, words } from '../../design/drawing/markup.ts';
 import { extentOf } from '../extent.ts';
 import type { Artwork } from '../stamp-library.ts';

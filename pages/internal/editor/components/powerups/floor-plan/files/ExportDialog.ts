@@ -1,9 +1,9 @@
 import './export-dialog.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { isCopied } from '../../../../../common/utils/clipboard.ts';
-import { downloadWithNotice } from '../../../../../common/utils/download.ts';
-import { type Dialog, openDialog } from '../../../../../common/widgets/dialog.ts';
-import { busyLine } from '../../../../../common/widgets/progress.ts';
+import { isCopied } from '#common/utils/clipboard.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 import { type FormatCard, formatCards } from '../../base/format-cards.ts';
 import type { QZ_FloorPlan_ID } from '../QZ_FloorPlan_ID.ts';
 import { countsLine, makeOutput, type Output } from './formats.ts';

@@ -1,6 +1,6 @@
-import type { GivenPlan } from '../../../../../../../contract/powerups/floor-plan.ts';
-import { isBlank } from '../../../../../../../contract/powerups/floor-plan.ts';
-import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { GivenPlan } from '#contract/powerups/floor-plan.ts';
+import { isBlank } from '#contract/powerups/floor-plan.ts';
 import { DocumentImport, type Found, type ImportWords } from '../../base/DocumentImport.ts';
 import { ImportProblem } from '../../base/import-problem.ts';
 import { planPicture } from '../drawing/plan-svg.ts';

@@ -1,12 +1,12 @@
-import '../../../../../../styles/index.css';
+import '#styles/index.css';
 import pixelmatch from 'pixelmatch';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { commands, page } from 'vitest/browser';
-import { stampFolder } from '../../../../../../../contract/powerups/floor-plan/library.ts';
-import { U } from '../../../../../../../contract/powerups/floor-plan.ts';
-import { catalogue, readStampFile } from '../../../../../../../service/managers/stamps/library.ts';
-import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
-import { openPlan } from '../../../../testing/open-plan.ts';
+import { stampFolder } from '#contract/powerups/floor-plan/library.ts';
+import { U } from '#contract/powerups/floor-plan.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openPlan } from '#editor/testing/open-plan.ts';
+import { catalogue, readStampFile } from '#service/managers/stamps/library.ts';
 import { THEMES } from '../drawing/look.ts';
 import { snapshotScale } from '../rendering.ts';
 import { QZ_FloorPlanExportController } from './ExportDialog.ts';

@@ -1,4 +1,4 @@
-import { type FloorPlan, storedFloorPlan } from '../../../../../../../contract/powerups/floor-plan.ts';
+import { type FloorPlan, storedFloorPlan } from '#contract/powerups/floor-plan.ts';
 import { planPicture } from '../drawing/plan-svg.ts';
 import type { QZ_FloorPlan_ID } from '../QZ_FloorPlan_ID.ts';
 import { loadArtwork } from '../stamp-library.ts';

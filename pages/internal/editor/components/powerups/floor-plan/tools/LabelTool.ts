@@ -1,6 +1,6 @@
-import { type changes, middleOf, type Place } from '../../../../../../../contract/powerups/floor-plan.ts';
-import type { Point } from '../../../../../common/utils/geometry.ts';
-import type { Press } from '../../../../../stage/Scene.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { type changes, middleOf, type Place } from '#contract/powerups/floor-plan.ts';
+import type { Press } from '#stage/Scene.ts';
 import { PlanTool, placeOf } from './PlanTool.ts';
 
 /** Puts a text anywhere, which is written at once. */

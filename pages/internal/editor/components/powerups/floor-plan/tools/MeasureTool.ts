@@ -1,9 +1,9 @@
 import { type SVGTemplateResult, svg } from 'lit';
-import { fmtLen, type Unit } from '../../../../../../../contract/powerups/floor-plan/units.ts';
-import { type Place, U } from '../../../../../../../contract/powerups/floor-plan.ts';
-import type { Point } from '../../../../../common/utils/geometry.ts';
-import type { Gesture } from '../../../../../stage/run-gesture.ts';
-import type { Press } from '../../../../../stage/Scene.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { fmtLen, type Unit } from '#contract/powerups/floor-plan/units.ts';
+import { type Place, U } from '#contract/powerups/floor-plan.ts';
+import type { Gesture } from '#stage/run-gesture.ts';
+import type { Press } from '#stage/Scene.ts';
 import { cornerAt, type PlanStage, PlanTool } from './PlanTool.ts';
 
 /** Tells how far it is from one place to another. Nobody else sees it, and it is gone with the tool. */

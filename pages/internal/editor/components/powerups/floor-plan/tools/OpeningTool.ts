@@ -1,15 +1,7 @@
 import { type SVGTemplateResult, svg } from 'lit';
-import {
-  type changes,
-  isOpening,
-  nearestWall,
-  openingOnWall,
-  type Place,
-  type Stamp,
-  U,
-} from '../../../../../../../contract/powerups/floor-plan.ts';
-import type { Point } from '../../../../../common/utils/geometry.ts';
-import type { Press } from '../../../../../stage/Scene.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { type changes, isOpening, nearestWall, openingOnWall, type Place, type Stamp, U } from '#contract/powerups/floor-plan.ts';
+import type { Press } from '#stage/Scene.ts';
 import { type PlanStage, PlanTool, placeOf } from './PlanTool.ts';
 
 /** How thick the bar is that shows where it would lie, in grid units. */

@@ -1,9 +1,9 @@
 import { type SVGTemplateResult, svg } from 'lit';
-import { type FloorPlan, magnet, type Place, snap, U } from '../../../../../../../contract/powerups/floor-plan.ts';
-import type { Point } from '../../../../../common/utils/geometry.ts';
-import type { Gesture } from '../../../../../stage/run-gesture.ts';
-import type { Mode, Press } from '../../../../../stage/Scene.ts';
-import type { Stage } from '../../../../../stage/Stage.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { type FloorPlan, magnet, type Place, snap, U } from '#contract/powerups/floor-plan.ts';
+import type { Gesture } from '#stage/run-gesture.ts';
+import type { Mode, Press } from '#stage/Scene.ts';
+import type { Stage } from '#stage/Stage.ts';
 
 export type PlanStage = Stage<FloorPlan>;
 

@@ -1,9 +1,9 @@
 import { type SVGTemplateResult, svg } from 'lit';
-import { fmtDims, type Unit } from '../../../../../../../contract/powerups/floor-plan/units.ts';
-import { around, type changes, MIN_ROOM, type Place, type Rect, U } from '../../../../../../../contract/powerups/floor-plan.ts';
-import type { Point } from '../../../../../common/utils/geometry.ts';
-import type { Gesture } from '../../../../../stage/run-gesture.ts';
-import type { Press } from '../../../../../stage/Scene.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { fmtDims, type Unit } from '#contract/powerups/floor-plan/units.ts';
+import { around, type changes, MIN_ROOM, type Place, type Rect, U } from '#contract/powerups/floor-plan.ts';
+import type { Gesture } from '#stage/run-gesture.ts';
+import type { Press } from '#stage/Scene.ts';
 import { cornerAt, type PlanStage, PlanTool } from './PlanTool.ts';
 
 /** In grid units: what the keys draw. */

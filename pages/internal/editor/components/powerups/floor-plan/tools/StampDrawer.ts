@@ -1,9 +1,9 @@
 import { html } from 'lit';
-import type { StampCatalogue } from '../../../../../../../contract/powerups/floor-plan/library.ts';
-import { fmtDims, unitOf } from '../../../../../../../contract/powerups/floor-plan/units.ts';
-import { type FloorPlan, type Stamp, U } from '../../../../../../../contract/powerups/floor-plan.ts';
-import type { TileGroup } from '../../../../../common/widgets/lists/TileGrid.ts';
-import type { Gesture } from '../../../../../stage/run-gesture.ts';
+import type { TileGroup } from '#common/widgets/lists/TileGrid.ts';
+import type { StampCatalogue } from '#contract/powerups/floor-plan/library.ts';
+import { fmtDims, unitOf } from '#contract/powerups/floor-plan/units.ts';
+import { type FloorPlan, type Stamp, U } from '#contract/powerups/floor-plan.ts';
+import type { Gesture } from '#stage/run-gesture.ts';
 import { TileDrawer } from '../../stage/TileDrawer.ts';
 import type { QZ_FloorPlan_ID } from '../QZ_FloorPlan_ID.ts';
 import { findStamps, recentStamps, thumbOf } from '../stamp-library.ts';

@@ -1,5 +1,8 @@
 import { html, nothing } from 'lit';
-import { fmtDims, unitOf } from '../../../../../../../contract/powerups/floor-plan/units.ts';
+import { ctrl } from '#common/utils/platform.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { fmtDims, unitOf } from '#contract/powerups/floor-plan/units.ts';
 import {
   type changes,
   type Item,
@@ -10,10 +13,7 @@ import {
   type Room,
   roomType,
   stampOf,
-} from '../../../../../../../contract/powerups/floor-plan.ts';
-import { ctrl } from '../../../../../common/utils/platform.ts';
-import { toolButton } from '../../../../../common/widgets/controls.ts';
-import { openMenu } from '../../../../../common/widgets/menu.ts';
+} from '#contract/powerups/floor-plan.ts';
 import type { QZ_FloorPlan_ID } from '../QZ_FloorPlan_ID.ts';
 import type { PlanStage } from './PlanTool.ts';
 import { tellOfSeveral } from './several-tip.ts';

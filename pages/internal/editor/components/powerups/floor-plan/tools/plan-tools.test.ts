@@ -1,11 +1,11 @@
-import '../../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { OPENINGS } from '../../../../../../../contract/powerups/floor-plan/library.ts';
-import { MAX_ROOMS, type Stamp, U } from '../../../../../../../contract/powerups/floor-plan.ts';
-import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
-import { nextFrame } from '../../../../testing/canvas-at-hand.ts';
-import { flat, openPlan } from '../../../../testing/open-plan.ts';
+import { OPENINGS } from '#contract/powerups/floor-plan/library.ts';
+import { MAX_ROOMS, type Stamp, U } from '#contract/powerups/floor-plan.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { nextFrame } from '#editor/testing/canvas-at-hand.ts';
+import { flat, openPlan } from '#editor/testing/open-plan.ts';
 import { openStampDrawer } from './StampDrawer.ts';
 
 const bar = () =>

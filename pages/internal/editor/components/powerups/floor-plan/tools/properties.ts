@@ -1,16 +1,7 @@
 import { html, nothing } from 'lit';
-import { fmtArea, fromUnit, inUnit, type Unit, unitOf } from '../../../../../../../contract/powerups/floor-plan/units.ts';
-import {
-  isOpening,
-  type Label,
-  MIN_ROOM,
-  ROOM_TYPES,
-  type Room,
-  roomType,
-  stampOf,
-  U,
-} from '../../../../../../../contract/powerups/floor-plan.ts';
-import { colorBox, dropDown, numberBox, textArea, textField } from '../../../../../common/widgets/controls.ts';
+import { colorBox, dropDown, numberBox, textArea, textField } from '#common/widgets/controls.ts';
+import { fmtArea, fromUnit, inUnit, type Unit, unitOf } from '#contract/powerups/floor-plan/units.ts';
+import { isOpening, type Label, MIN_ROOM, ROOM_TYPES, type Room, roomType, stampOf, U } from '#contract/powerups/floor-plan.ts';
 import { themeOf } from '../drawing/look.ts';
 import type { QZ_FloorPlan_ID } from '../QZ_FloorPlan_ID.ts';
 import type { PlanStage } from './PlanTool.ts';

@@ -1,4 +1,4 @@
-import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 
 const key = 'qzFloorPlanTipMulti';
 const tip = 'Tip: Shift+click or Shift+drag to select several items and move them together';

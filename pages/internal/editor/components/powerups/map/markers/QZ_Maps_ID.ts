@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import { plainName } from '../../../../../../../contract/maps.ts';
-import { isRecord } from '../../../../../../../contract/plain-data.ts';
-import { changes, faceOf, type Marker, type MarkerMap, nameOf, readMarkerMap } from '../../../../../../../contract/powerups/marker-map.ts';
-import { icon } from '../../../../../common/icons.ts';
-import { toolButton } from '../../../../../common/widgets/controls.ts';
-import { withProperties } from '../../../base/kind.ts';
+import { icon } from '#common/icons.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { plainName } from '#contract/maps.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { changes, faceOf, type Marker, type MarkerMap, nameOf, readMarkerMap } from '#contract/powerups/marker-map.ts';
+import { withProperties } from '#editor/components/base/kind.ts';
 import { powerUpFont } from '../../base/PowerUp.ts';
 import { Search } from '../../planning/Search.ts';
 import { anchored, type Camera } from '../anchored.ts';

@@ -1,9 +1,9 @@
 import { html } from 'lit';
-import { icon } from '../../../../../common/icons.ts';
-import { toolButton } from '../../../../../common/widgets/controls.ts';
-import { confirm } from '../../../../../common/widgets/questions.ts';
-import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
-import type { Settings } from '../../../base/Settings.ts';
+import { icon } from '#common/icons.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { confirm } from '#common/widgets/questions.ts';
+import type { Settings } from '#editor/components/base/Settings.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { PowerUpPanel, PowerUpToolbar } from '../../base/PowerUpToolbar.ts';
 import { displayRows, displayTools } from '../panels.ts';
 import { openMarkerForm } from './marker-form.ts';

@@ -1,7 +1,8 @@
 import './regions.css';
 import { html, nothing } from 'lit';
-import type { LngLat, RegionFeature } from '../../../../../../../contract/maps.ts';
-import { defaultFill } from '../../../../../../../contract/powerups/region-colors.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import type { LngLat, RegionFeature } from '#contract/maps.ts';
+import { defaultFill } from '#contract/powerups/region-colors.ts';
 import {
   changes,
   entryOf,
@@ -17,9 +18,8 @@ import {
   readRegionMap,
   regionColors,
   withRegionIds,
-} from '../../../../../../../contract/powerups/region-map.ts';
-import { toolButton } from '../../../../../common/widgets/controls.ts';
-import { withProperties } from '../../../base/kind.ts';
+} from '#contract/powerups/region-map.ts';
+import { withProperties } from '#editor/components/base/kind.ts';
 import { powerUpFont } from '../../base/PowerUp.ts';
 import { Search } from '../../planning/Search.ts';
 import type { Camera } from '../anchored.ts';

@@ -1,6 +1,6 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { defaultFill, shadesOf } from '../../../../../../../contract/powerups/region-colors.ts';
-import type { LegendEntry, RegionMap } from '../../../../../../../contract/powerups/region-map.ts';
+import { defaultFill, shadesOf } from '#contract/powerups/region-colors.ts';
+import type { LegendEntry, RegionMap } from '#contract/powerups/region-map.ts';
 import type { QZ_MapRegions_ID } from './QZ_MapRegions_ID.ts';
 
 const mostEntries = 10;

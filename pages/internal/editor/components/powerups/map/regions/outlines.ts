@@ -1,5 +1,5 @@
-import { mostRegions, type RegionFeature } from '../../../../../../../contract/maps.ts';
-import { keyOf, type NewRegion } from '../../../../../../../contract/powerups/region-map.ts';
+import { mostRegions, type RegionFeature } from '#contract/maps.ts';
+import { keyOf, type NewRegion } from '#contract/powerups/region-map.ts';
 import { lookUpRegions } from '../service.ts';
 
 type Asked = Pick<NewRegion, 'name' | 'iso' | 'level'>;

@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { ref } from 'lit/directives/ref.js';
-import type { LngLat } from '../../../../../../../contract/maps.ts';
-import { entryOf, type Region } from '../../../../../../../contract/powerups/region-map.ts';
-import { icon } from '../../../../../common/icons.ts';
-import { toolButton } from '../../../../../common/widgets/controls.ts';
+import { icon } from '#common/icons.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import type { LngLat } from '#contract/maps.ts';
+import { entryOf, type Region } from '#contract/powerups/region-map.ts';
 import { anchored, type Camera } from '../anchored.ts';
 import type { QZ_MapRegions_ID } from './QZ_MapRegions_ID.ts';
 

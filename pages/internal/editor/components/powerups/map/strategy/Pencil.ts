@@ -1,15 +1,8 @@
-import type { LngLat } from '../../../../../../../contract/maps.ts';
-import {
-  distanceKm,
-  firstColor,
-  type LineStyle,
-  type NewShape,
-  type ShapeType,
-  simplifyLine,
-} from '../../../../../../../contract/powerups/strategy-shapes.ts';
-import type { Point } from '../../../../../common/utils/geometry.ts';
-import { distance } from '../../../../../common/utils/points.ts';
-import { type Gesture, runGesture } from '../../../../../stage/run-gesture.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { distance } from '#common/utils/points.ts';
+import type { LngLat } from '#contract/maps.ts';
+import { distanceKm, firstColor, type LineStyle, type NewShape, type ShapeType, simplifyLine } from '#contract/powerups/strategy-shapes.ts';
+import { type Gesture, runGesture } from '#stage/run-gesture.ts';
 import type { LiveMap } from '../LiveMap.ts';
 import { type Draft, hitLayer } from './layers.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';

@@ -1,8 +1,9 @@
 import './strategy.css';
 import { html, nothing } from 'lit';
-import type { LngLat } from '../../../../../../../contract/maps.ts';
-import { isRecord } from '../../../../../../../contract/plain-data.ts';
-import { type DocumentForm, plainJSON } from '../../../../../../../contract/powerups/document.ts';
+import { lastingAddress } from '#common/media/picture-address.ts';
+import type { LngLat } from '#contract/maps.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { type DocumentForm, plainJSON } from '#contract/powerups/document.ts';
 import {
   changes,
   readStrategyMap,
@@ -12,18 +13,9 @@ import {
   untitled,
   withLoosePlaces,
   withWholePlaces,
-} from '../../../../../../../contract/powerups/strategy-map.ts';
-import {
-  isArea,
-  isPath,
-  MAX_SHAPES,
-  type NewShape,
-  outlineOf,
-  type Shape,
-  verticesOf,
-} from '../../../../../../../contract/powerups/strategy-shapes.ts';
-import { lastingAddress } from '../../../../../common/media/picture-address.ts';
-import { withProperties } from '../../../base/kind.ts';
+} from '#contract/powerups/strategy-map.ts';
+import { isArea, isPath, MAX_SHAPES, type NewShape, outlineOf, type Shape, verticesOf } from '#contract/powerups/strategy-shapes.ts';
+import { withProperties } from '#editor/components/base/kind.ts';
 import { powerUpFont } from '../../base/PowerUp.ts';
 import { iconPath, libraryFiles, picturesInStore } from '../../base/pictures.ts';
 import type { Camera } from '../anchored.ts';

@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
 import { styleMap } from 'lit/directives/style-map.js';
-import type { LngLat } from '../../../../../../../contract/maps.ts';
-import { plainFace } from '../../../../../../../contract/powerups/marker-map.ts';
-import { isArea, isPath, type Shape, verticesOf } from '../../../../../../../contract/powerups/strategy-shapes.ts';
-import { addressNow } from '../../../../../common/media/picture-address.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import type { LngLat } from '#contract/maps.ts';
+import { plainFace } from '#contract/powerups/marker-map.ts';
+import { isArea, isPath, type Shape, verticesOf } from '#contract/powerups/strategy-shapes.ts';
 import { iconPath } from '../../base/pictures.ts';
 import { anchored, type Camera } from '../anchored.ts';
 import { colorOf } from './layers.ts';

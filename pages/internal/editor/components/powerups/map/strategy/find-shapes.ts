@@ -1,5 +1,5 @@
-import type { LngLat } from '../../../../../../../contract/maps.ts';
-import { distanceKm, type NewShape, type Shape, verticesOf } from '../../../../../../../contract/powerups/strategy-shapes.ts';
+import type { LngLat } from '#contract/maps.ts';
+import { distanceKm, type NewShape, type Shape, verticesOf } from '#contract/powerups/strategy-shapes.ts';
 import { findPlaces } from '../service.ts';
 
 /** In km. */

@@ -1,5 +1,5 @@
 import type { LayerSpecification } from 'maplibre-gl';
-import type { LngLat } from '../../../../../../../contract/maps.ts';
+import type { LngLat } from '#contract/maps.ts';
 import {
   circlePolygon,
   endBearing,
@@ -10,7 +10,7 @@ import {
   type Shape,
   shapeAnchor,
   verticesOf,
-} from '../../../../../../../contract/powerups/strategy-shapes.ts';
+} from '#contract/powerups/strategy-shapes.ts';
 import type { Drawing } from '../engine.ts';
 import { isDark } from '../styles.ts';
 

@@ -1,19 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { styleMap } from 'lit/directives/style-map.js';
-import type { LngLat } from '../../../../../../../contract/maps.ts';
-import type { ShapeLook } from '../../../../../../../contract/powerups/strategy-map.ts';
-import {
-  isArea,
-  isPath,
-  isPoint,
-  radiusOf,
-  SHAPE_COLORS,
-  type Shape,
-  shapeMeasure,
-} from '../../../../../../../contract/powerups/strategy-shapes.ts';
-import { type IconName, icon } from '../../../../../common/icons.ts';
-import { dropDown, numberBox, type Property, textField, toolButton } from '../../../../../common/widgets/controls.ts';
-import { pickEmoji } from '../../../../../common/widgets/emoji/pick-emoji.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { dropDown, numberBox, type Property, textField, toolButton } from '#common/widgets/controls.ts';
+import { pickEmoji } from '#common/widgets/emoji/pick-emoji.ts';
+import type { LngLat } from '#contract/maps.ts';
+import type { ShapeLook } from '#contract/powerups/strategy-map.ts';
+import { isArea, isPath, isPoint, radiusOf, SHAPE_COLORS, type Shape, shapeMeasure } from '#contract/powerups/strategy-shapes.ts';
 import { anchored, type Camera } from '../anchored.ts';
 import { recolor } from '../recolor.ts';
 import { colorOf, widthOf } from './layers.ts';

@@ -1,10 +1,10 @@
-import '../../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { LngLat } from '../../../../../../../contract/maps.ts';
-import type { Shape } from '../../../../../../../contract/powerups/strategy-shapes.ts';
-import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
-import { openPowerUp, storedPowerUp } from '../../../../testing/open-power-up.ts';
+import type { LngLat } from '#contract/maps.ts';
+import type { Shape } from '#contract/powerups/strategy-shapes.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';
 
 const shapes = [

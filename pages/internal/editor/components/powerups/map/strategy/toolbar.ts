@@ -1,9 +1,9 @@
 import { html, type TemplateResult } from 'lit';
-import { type lineStyles, SHAPE_COLORS } from '../../../../../../../contract/powerups/strategy-shapes.ts';
-import { type IconName, icon } from '../../../../../common/icons.ts';
-import { restShortcuts, wakeShortcuts } from '../../../../../common/widgets/canvas-focus.ts';
-import { colorButton, toggleButton } from '../../../../../common/widgets/controls.ts';
-import { choiceItems } from '../../../../../common/widgets/fields/choices.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
+import { colorButton, toggleButton } from '#common/widgets/controls.ts';
+import { choiceItems } from '#common/widgets/fields/choices.ts';
+import { type lineStyles, SHAPE_COLORS } from '#contract/powerups/strategy-shapes.ts';
 import { menuTool, opaqueColor } from '../../base/PowerUpToolbar.ts';
 import type { Tool } from './Pencil.ts';
 import type { QZ_StrategyMap_ID } from './QZ_StrategyMap_ID.ts';

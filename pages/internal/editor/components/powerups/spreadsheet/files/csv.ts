@@ -1,6 +1,6 @@
-import { getCellId } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
-import type { CellValue } from '../../../../../../../contract/powerups/spreadsheet/formats.ts';
-import { extentOf } from '../../../../../../../contract/powerups/spreadsheet.ts';
+import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import type { CellValue } from '#contract/powerups/spreadsheet/formats.ts';
+import { extentOf } from '#contract/powerups/spreadsheet.ts';
 
 type OfCells<Value> = Readonly<Record<string, Value>>;
 

@@ -1,6 +1,6 @@
 import { colord } from 'colord';
 import writeExcelFile, { type CellObject } from 'write-excel-file/universal';
-import { getCellId, type Place, parseCellId } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
+import { getCellId, type Place, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import {
   type CellValue,
   currencies,
@@ -8,8 +8,8 @@ import {
   type FormatOptions,
   isFormula,
   readDate,
-} from '../../../../../../../contract/powerups/spreadsheet/formats.ts';
-import { extentOf, isBold, isUnderlined, type Sheet } from '../../../../../../../contract/powerups/spreadsheet.ts';
+} from '#contract/powerups/spreadsheet/formats.ts';
+import { extentOf, isBold, isUnderlined, type Sheet } from '#contract/powerups/spreadsheet.ts';
 import { colorOf, referencesIn } from '../formulas/references.ts';
 import { numberIn } from '../formulas/values.ts';
 import { columnWidth } from '../sizes.ts';

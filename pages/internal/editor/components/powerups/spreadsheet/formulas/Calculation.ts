@@ -1,6 +1,6 @@
-import { getCellId, type Place, parseCellId } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
-import { type CellValue, isFormula, readDate } from '../../../../../../../contract/powerups/spreadsheet/formats.ts';
-import type { Sheet } from '../../../../../../../contract/powerups/spreadsheet.ts';
+import { getCellId, type Place, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { type CellValue, isFormula, readDate } from '#contract/powerups/spreadsheet/formats.ts';
+import type { Sheet } from '#contract/powerups/spreadsheet.ts';
 import { addToDate, dateText } from './dates.ts';
 import { type Argument, errorIn, functions, isCondition } from './functions.ts';
 import { readFormula, type Tree } from './read-formula.ts';

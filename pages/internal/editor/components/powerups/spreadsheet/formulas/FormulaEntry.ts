@@ -1,7 +1,7 @@
 import { html } from 'lit';
-import { getCellId, type Place } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
-import { formulaFunctions } from '../../../../../../../contract/powerups/spreadsheet/functions.ts';
-import { OfferList } from '../../../../../common/widgets/OfferList.ts';
+import { OfferList } from '#common/widgets/OfferList.ts';
+import { getCellId, type Place } from '#contract/powerups/spreadsheet/cells.ts';
+import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
 import { functionHints } from './hints.ts';
 import { placeForReference, referencesIn } from './references.ts';
 

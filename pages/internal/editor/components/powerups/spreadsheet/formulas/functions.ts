@@ -1,7 +1,7 @@
 import { ABS, CEILING, FLOOR, INT, MOD, POWER, ROUND, SQRT } from '@formulajs/formulajs';
-import type { Place } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
-import { readDate } from '../../../../../../../contract/powerups/spreadsheet/formats.ts';
-import type { formulaFunctions } from '../../../../../../../contract/powerups/spreadsheet/functions.ts';
+import type { Place } from '#contract/powerups/spreadsheet/cells.ts';
+import { readDate } from '#contract/powerups/spreadsheet/formats.ts';
+import type { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
 import { dateText, dayText, timeText } from './dates.ts';
 import { CellError, dayIn, isError, matchesCriteria, numberIn, textOf, type Value } from './values.ts';
 

@@ -1,4 +1,4 @@
-import type { formulaFunctions } from '../../../../../../../contract/powerups/spreadsheet/functions.ts';
+import type { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
 
 /** What each function wants, as the list of functions says it. */
 export const functionHints: Readonly<Record<(typeof formulaFunctions)[number], string>> = {

@@ -1,5 +1,5 @@
 import { type Token, tokenize } from '@borgar/fx';
-import { getCellId, type Place, parseCellId } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
+import { getCellId, type Place, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 
 export type Tree =
   | { readonly type: 'value'; readonly value: string | number | boolean }

@@ -1,4 +1,4 @@
-import { getCellRange, type Place, parseCellId } from '../../../../../../../contract/powerups/spreadsheet/cells.ts';
+import { getCellRange, type Place, parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 
 /** The colours of the cells that a formula names, for the first, the second … of its references. */
 export const referenceColors = [

@@ -1,4 +1,4 @@
-import { readDate } from '../../../../../../../contract/powerups/spreadsheet/formats.ts';
+import { readDate } from '#contract/powerups/spreadsheet/formats.ts';
 
 /** What a formula comes to, and what a cell counts as. */
 export type Value = number | string | boolean | CellError;

@@ -1,9 +1,9 @@
 import './export-dialog.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { frameOrder, type Storyboard } from '../../../../../../../contract/powerups/storyboard.ts';
-import { downloadWithNotice } from '../../../../../common/utils/download.ts';
-import { type Dialog, openDialog } from '../../../../../common/widgets/dialog.ts';
-import { busyLine, progressBar } from '../../../../../common/widgets/progress.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { busyLine, progressBar } from '#common/widgets/progress.ts';
+import { frameOrder, type Storyboard } from '#contract/powerups/storyboard.ts';
 import { type FormatCard, formatCards } from '../../base/format-cards.ts';
 import { downloadText } from '../../base/PowerUpToolbar.ts';
 import { printPDF } from '../../writing/export-pdf.ts';

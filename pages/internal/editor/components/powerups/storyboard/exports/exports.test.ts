@@ -1,7 +1,7 @@
 import { Fountain } from 'fountain-js';
 import { expect, test } from 'vitest';
-import { readStoryboard } from '../../../../../../../contract/powerups/storyboard.ts';
-import { randomNumbers } from '../../../../testing/random-edits.ts';
+import { readStoryboard } from '#contract/powerups/storyboard.ts';
+import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { readFountain } from '../scripts/fountain.ts';
 import type { Speech, Token } from '../scripts/screenplay.ts';
 import { quickFormats } from './formats.ts';

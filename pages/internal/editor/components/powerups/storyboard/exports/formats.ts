@@ -1,4 +1,4 @@
-import { frameOrder, type PlacedFrame, type Storyboard } from '../../../../../../../contract/powerups/storyboard.ts';
+import { frameOrder, type PlacedFrame, type Storyboard } from '#contract/powerups/storyboard.ts';
 import { writeCSV } from '../../csv.ts';
 import { formatDay } from '../../planning/days.ts';
 

@@ -1,5 +1,5 @@
-import { frameOrder, type Storyboard } from '../../../../../../../contract/powerups/storyboard.ts';
-import { sanitizeFilename } from '../../../../../common/utils/file-name.ts';
+import { sanitizeFilename } from '#common/utils/file-name.ts';
+import { frameOrder, type Storyboard } from '#contract/powerups/storyboard.ts';
 import { fetchPictureFile } from '../../base/fetch-pictures.ts';
 import { projectFolders } from '../../base/project.ts';
 import { getCoverMediaUrl } from '../../planning/covers.ts';

@@ -1,6 +1,6 @@
 import './printed.css';
-import { frameOrder, type PlacedFrame, type Storyboard } from '../../../../../../../contract/powerups/storyboard.ts';
-import { htmlEncode } from '../../../../../common/utils/escaping.ts';
+import { htmlEncode } from '#common/utils/escaping.ts';
+import { frameOrder, type PlacedFrame, type Storyboard } from '#contract/powerups/storyboard.ts';
 import { projectFolders } from '../../base/project.ts';
 import { parseMarkdown } from '../../markdown.ts';
 import { getCoverMediaUrl } from '../../planning/covers.ts';

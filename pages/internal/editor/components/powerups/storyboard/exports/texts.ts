@@ -1,4 +1,4 @@
-import { type Frame, frameOrder, type Storyboard } from '../../../../../../../contract/powerups/storyboard.ts';
+import { type Frame, frameOrder, type Storyboard } from '#contract/powerups/storyboard.ts';
 import { escapeCSV } from '../../csv.ts';
 import { isPlainAction } from '../scripts/fountain.ts';
 import { writeJSON } from './formats.ts';

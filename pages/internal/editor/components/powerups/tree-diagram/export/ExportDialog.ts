@@ -1,10 +1,10 @@
 import './export-dialog.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { nodesOf, treeDepth } from '../../../../../../../contract/powerups/tree.ts';
-import type { IconName } from '../../../../../common/icons.ts';
-import { copyToClipBoard4 } from '../../../../../common/utils/clipboard.ts';
-import { downloadWithNotice } from '../../../../../common/utils/download.ts';
-import { type Dialog, openDialog } from '../../../../../common/widgets/dialog.ts';
+import type { IconName } from '#common/icons.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { nodesOf, treeDepth } from '#contract/powerups/tree.ts';
 import { formatCards } from '../../base/format-cards.ts';
 import type { QZ_TreeDiagram_ID } from '../QZ_TreeDiagram_ID.ts';
 import { buildExport, type FormatKey, formats, type Output } from './formats.ts';

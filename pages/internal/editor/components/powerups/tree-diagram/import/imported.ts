@@ -1,4 +1,4 @@
-import type { Seed } from '../../../../../../../contract/powerups/tree-diagram.ts';
+import type { Seed } from '#contract/powerups/tree-diagram.ts';
 
 /** A tree that was read, and what the user should know of it. */
 export interface Imported {

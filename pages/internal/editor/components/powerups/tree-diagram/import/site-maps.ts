@@ -1,4 +1,4 @@
-import type { Seed } from '../../../../../../../contract/powerups/tree-diagram.ts';
+import type { Seed } from '#contract/powerups/tree-diagram.ts';
 import { countNodes, type Imported, ImportProblem, pruneTree } from './imported.ts';
 
 /** Of a large site only the pages near its home page come onto the board. */

@@ -1,4 +1,4 @@
-import type { Seed } from '../../../../../../../contract/powerups/tree-diagram.ts';
+import type { Seed } from '#contract/powerups/tree-diagram.ts';
 import { parseDelimited } from '../../csv.ts';
 import { type Imported, ImportProblem } from './imported.ts';
 

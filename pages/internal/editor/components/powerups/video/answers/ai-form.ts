@@ -1,4 +1,4 @@
-import type { DesignDocument } from '../../../../../../../contract/powerups/design.ts';
+import type { DesignDocument } from '#contract/powerups/design.ts';
 
 /** A video as agents read it, and send it back: each scene with what the narrator says. Empty without a scene. */
 export function aiForm({ pages, video = { fps: 30 } }: DesignDocument, title: string): string {

@@ -1,12 +1,12 @@
-import '../../../../../../styles/index.css';
+import '#styles/index.css';
 import { array, assert, constantFrom, property, record } from 'fast-check';
 import { expect, test } from 'vitest';
-import { cleanPage, designForm } from '../../../../../../../contract/powerups/design.ts';
-import { type DescribedScene, readVideo } from '../../../../../../../contract/powerups/video.ts';
-import { textsOf } from '../../../../generating/changing.ts';
-import { fillComponent } from '../../../../generating/fill-component.ts';
-import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
-import { openPowerUp, storedPowerUp } from '../../../../testing/open-power-up.ts';
+import { cleanPage, designForm } from '#contract/powerups/design.ts';
+import { type DescribedScene, readVideo } from '#contract/powerups/video.ts';
+import { textsOf } from '#editor/generating/changing.ts';
+import { fillComponent } from '#editor/generating/fill-component.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_VideoMaker_ID } from '../QZ_VideoMaker_ID.ts';
 import { arrangeScene } from './arrange-scene.ts';
 

@@ -1,6 +1,6 @@
-import { inkOn, mixHex } from '../../../../../../../contract/powerups/design.ts';
-import { type DescribedScene, timeFor, type VideoLook } from '../../../../../../../contract/powerups/video.ts';
-import { lastingAddress } from '../../../../../common/media/picture-address.ts';
+import { lastingAddress } from '#common/media/picture-address.ts';
+import { inkOn, mixHex } from '#contract/powerups/design.ts';
+import { type DescribedScene, timeFor, type VideoLook } from '#contract/powerups/video.ts';
 import { type Draft, heightOf, lengthOf, type Size, type Words } from '../../design/library/builders.ts';
 import { I, IN, L, LINEAR, LOOP, MASK, ON, POP, S } from '../library/words.ts';
 

@@ -1,4 +1,4 @@
-import { isRecord } from '../../../../../../../contract/plain-data.ts';
+import { isRecord } from '#contract/plain-data.ts';
 import {
   cleanCam,
   cleanPage,
@@ -11,7 +11,7 @@ import {
   isColor,
   luminanceOf,
   mixHex,
-} from '../../../../../../../contract/powerups/design.ts';
+} from '#contract/powerups/design.ts';
 import {
   type DescribedScene,
   fromScenes,
@@ -23,8 +23,8 @@ import {
   unstack,
   type VideoLook,
   type WebClip,
-} from '../../../../../../../contract/powerups/video.ts';
-import { readGenerated } from '../../../base/GeneratingToolbar.ts';
+} from '#contract/powerups/video.ts';
+import { readGenerated } from '#editor/components/base/GeneratingToolbar.ts';
 import { fitText } from '../../design/drawing/text/fitting.ts';
 import { fontSpecs, whenFonts } from '../../design/drawing/text/fonts.ts';
 import type { Size } from '../../design/library/builders.ts';

@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import type { GifFrame } from './gif-worker.ts';
 
 /** Writes a GIF frame by frame, a few of them at once. */

@@ -1,4 +1,4 @@
-import type { Rect } from '../../../../../../../contract/powerups/design.ts';
+import type { Rect } from '#contract/powerups/design.ts';
 import type { MovingPicture } from '../MovingPicture.ts';
 import { matrixOf, outlineOf } from './svg-values.ts';
 

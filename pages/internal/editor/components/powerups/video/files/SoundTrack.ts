@@ -1,5 +1,5 @@
-import type { DesignDocument } from '../../../../../../../contract/powerups/design.ts';
-import { fetchFile } from '../../../../../common/media/picture-address.ts';
+import { fetchFile } from '#common/media/picture-address.ts';
+import type { DesignDocument } from '#contract/powerups/design.ts';
 import { mediaAddress } from '../media-address.ts';
 import { audioPlan, gainAt, type SoundItem } from '../motion/sound.ts';
 

@@ -1,11 +1,11 @@
 import '../../design/files/files.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import type { DesignDocument } from '../../../../../../../contract/powerups/design.ts';
-import { formatMediaTime } from '../../../../../common/utils/amounts.ts';
-import { downloadWithNotice } from '../../../../../common/utils/download.ts';
-import { choice, switchBox } from '../../../../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../../../../common/widgets/dialog.ts';
-import { progressBar } from '../../../../../common/widgets/progress.ts';
+import { formatMediaTime } from '#common/utils/amounts.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import { choice, switchBox } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { progressBar } from '#common/widgets/progress.ts';
+import type { DesignDocument } from '#contract/powerups/design.ts';
 import { missingText } from '../../design/files/ExportDialog.ts';
 import { fileBase } from '../../design/files/file-maker.ts';
 import { cannotPlace } from '../../design/files/of-design.ts';

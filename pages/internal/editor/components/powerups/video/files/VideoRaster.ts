@@ -1,5 +1,5 @@
-import type { DesignDocument, DesignElement, Rect } from '../../../../../../../contract/powerups/design.ts';
-import type { Clip } from '../../../../../../../contract/powerups/video.ts';
+import type { DesignDocument, DesignElement, Rect } from '#contract/powerups/design.ts';
+import type { Clip } from '#contract/powerups/video.ts';
 import { drawnBox } from '../../design/drawing/outlines.ts';
 import { arranged } from '../../design/drawing/page.ts';
 import { images, loadAssets } from '../../design/files/file-maker.ts';

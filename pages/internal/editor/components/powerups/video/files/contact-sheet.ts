@@ -1,5 +1,5 @@
-import type { DesignDocument, DesignPage } from '../../../../../../../contract/powerups/design.ts';
-import type { Looks } from '../../../../generating/looks.ts';
+import type { DesignDocument, DesignPage } from '#contract/powerups/design.ts';
+import type { Looks } from '#editor/generating/looks.ts';
 import { sizeOf } from '../motion/frame.ts';
 import { type PlayedScene, scenes } from '../motion/scenes.ts';
 import { otherWork } from './other-work.ts';

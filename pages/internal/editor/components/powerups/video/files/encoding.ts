@@ -1,4 +1,4 @@
-import type { DesignDocument } from '../../../../../../../contract/powerups/design.ts';
+import type { DesignDocument } from '#contract/powerups/design.ts';
 import { sizeOf } from '../motion/frame.ts';
 import { hasClip } from '../motion/recordings.ts';
 import { total } from '../motion/scenes.ts';

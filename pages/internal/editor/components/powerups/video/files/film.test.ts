@@ -2,9 +2,9 @@ import { AudioBufferSource, BufferTarget, CanvasSource, Output, WavOutputFormat,
 import pixelmatch from 'pixelmatch';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
-import { cleanEl, type DesignDocument, type DesignElement } from '../../../../../../../contract/powerups/design.ts';
-import { readVideo } from '../../../../../../../contract/powerups/video.ts';
-import { dataAddress } from '../../../../../common/media/data-file.ts';
+import { dataAddress } from '#common/media/data-file.ts';
+import { cleanEl, type DesignDocument, type DesignElement } from '#contract/powerups/design.ts';
+import { readVideo } from '#contract/powerups/video.ts';
 import { raster } from '../../design/files/file-maker.ts';
 import { fontCss } from '../../design/files/font-css.ts';
 import { MovingPicture } from '../MovingPicture.ts';

@@ -1,4 +1,4 @@
-import type { DesignDocument } from '../../../../../../../contract/powerups/design.ts';
+import type { DesignDocument } from '#contract/powerups/design.ts';
 import { animatedSvg } from '../motion/animated.ts';
 import { hasClip } from '../motion/recordings.ts';
 import { scenes } from '../motion/scenes.ts';

@@ -8,7 +8,7 @@ import {
   StreamTarget,
   WebMOutputFormat,
 } from 'mediabunny';
-import type { DesignDocument } from '../../../../../../../contract/powerups/design.ts';
+import type { DesignDocument } from '#contract/powerups/design.ts';
 import { total } from '../motion/scenes.ts';
 import { Draft } from './Draft.ts';
 import { type Kind, type OutSize, pickConfig } from './encoding.ts';

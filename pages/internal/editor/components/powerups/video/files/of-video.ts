@@ -1,7 +1,7 @@
-import type { DesignDocument } from '../../../../../../../contract/powerups/design.ts';
-import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
-import type { TemplateMedia } from '../../../../canvas/project/frame-templates/FrameTemplates.ts';
-import type { Looks } from '../../../../generating/looks.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { DesignDocument } from '#contract/powerups/design.ts';
+import type { TemplateMedia } from '#editor/canvas/project/frame-templates/FrameTemplates.ts';
+import type { Looks } from '#editor/generating/looks.ts';
 import { canPlaceFile, placeExportFile } from '../../design/files/of-design.ts';
 import type { QZ_VideoMaker_ID } from '../QZ_VideoMaker_ID.ts';
 import { VideoExportDialog } from './VideoExportDialog.ts';

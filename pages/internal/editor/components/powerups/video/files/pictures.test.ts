@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readVideo } from '../../../../../../../contract/powerups/video.ts';
+import { readVideo } from '#contract/powerups/video.ts';
 import { contactSheet, sheetTimes } from './contact-sheet.ts';
 import { otherWork } from './other-work.ts';
 import { templateMedia } from './template-media.ts';

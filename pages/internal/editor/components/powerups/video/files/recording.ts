@@ -1,5 +1,5 @@
 import { ALL_FORMATS, BlobSource, Input, type VideoSample, VideoSampleSink } from 'mediabunny';
-import { fetchFile } from '../../../../../common/media/picture-address.ts';
+import { fetchFile } from '#common/media/picture-address.ts';
 import { mediaAddress } from '../media-address.ts';
 
 /** In seconds: later frames than this are looked up and not read one by one. */

@@ -1,5 +1,5 @@
-import type { DesignDocument } from '../../../../../../../contract/powerups/design.ts';
-import type { TemplateMedia } from '../../../../canvas/project/frame-templates/FrameTemplates.ts';
+import type { DesignDocument } from '#contract/powerups/design.ts';
+import type { TemplateMedia } from '#editor/canvas/project/frame-templates/FrameTemplates.ts';
 import { total } from '../motion/scenes.ts';
 import { type Format, outSize, pickConfig } from './encoding.ts';
 import { makeFile } from './make-file.ts';

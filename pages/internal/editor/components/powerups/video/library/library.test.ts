@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
-import { cleanDoc, type DesignElement, type DesignPage, type ElementOf, type Fill } from '../../../../../../../contract/powerups/design.ts';
-import { boxAround, uprightBox } from '../../../../../stage/boxes.ts';
+import { cleanDoc, type DesignElement, type DesignPage, type ElementOf, type Fill } from '#contract/powerups/design.ts';
+import { boxAround, uprightBox } from '#stage/boxes.ts';
 import { getIcons } from '../../design/drawing/icons.ts';
 import { fontSpecs, whenFonts } from '../../design/drawing/text/fonts.ts';
 import { layoutText, textWidth } from '../../design/drawing/text/layout.ts';

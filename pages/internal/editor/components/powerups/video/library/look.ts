@@ -1,4 +1,4 @@
-import { type Fill, hex6, isColor } from '../../../../../../../contract/powerups/design.ts';
+import { type Fill, hex6, isColor } from '#contract/powerups/design.ts';
 import type { Sheet } from '../../design/library/builders.ts';
 import { coverOf } from '../../design/themes/reading.ts';
 

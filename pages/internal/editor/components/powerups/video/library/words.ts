@@ -1,4 +1,4 @@
-import type { ANIM, Anim } from '../../../../../../../contract/powerups/design.ts';
+import type { ANIM, Anim } from '#contract/powerups/design.ts';
 import { measure } from '../../design/drawing/text/measure.ts';
 import { type Draft, type FieldsOf, rule, type Size, shape } from '../../design/library/builders.ts';
 import type { Look } from './look.ts';

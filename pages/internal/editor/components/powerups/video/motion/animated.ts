@@ -1,4 +1,4 @@
-import type { DesignDocument } from '../../../../../../../contract/powerups/design.ts';
+import type { DesignDocument } from '#contract/powerups/design.ts';
 import type { Drawing } from '../../design/drawing/drawing.ts';
 import { join, type Markup, tag, words } from '../../design/drawing/markup.ts';
 import { drawOver, drawShown, type Frame, frameAt, sizeOf } from './frame.ts';

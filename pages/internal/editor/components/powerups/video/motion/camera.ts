@@ -1,6 +1,6 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import type { DesignDocument, DesignPage } from '../../../../../../../contract/powerups/design.ts';
-import { hasRecording } from '../../../../../../../contract/powerups/video.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { DesignDocument, DesignPage } from '#contract/powerups/design.ts';
+import { hasRecording } from '#contract/powerups/video.ts';
 import { moved, scaled } from './parts.ts';
 import type { Located } from './scenes.ts';
 

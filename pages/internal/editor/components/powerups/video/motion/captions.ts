@@ -1,4 +1,4 @@
-import { cleanEl, type DesignDocument, type DesignElement, type Rect } from '../../../../../../../contract/powerups/design.ts';
+import { cleanEl, type DesignDocument, type DesignElement, type Rect } from '#contract/powerups/design.ts';
 import { join, type Markup, none, tag, words as written } from '../../design/drawing/markup.ts';
 import { familyOf } from '../../design/drawing/text/fonts.ts';
 import { measure } from '../../design/drawing/text/measure.ts';

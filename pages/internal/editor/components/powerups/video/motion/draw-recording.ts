@@ -1,7 +1,7 @@
-import { clipLayout } from '../../../../../../../contract/powerups/design.ts';
-import type { Clip } from '../../../../../../../contract/powerups/video.ts';
-import { crossOriginOf } from '../../../../../common/media/picture-address.ts';
-import type { Point } from '../../../../../common/utils/geometry.ts';
+import { crossOriginOf } from '#common/media/picture-address.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { clipLayout } from '#contract/powerups/design.ts';
+import type { Clip } from '#contract/powerups/video.ts';
 import { backdropOf } from '../../design/drawing/clips.ts';
 import { type Drawing, idOf } from '../../design/drawing/drawing.ts';
 import { elSvg } from '../../design/drawing/element.ts';

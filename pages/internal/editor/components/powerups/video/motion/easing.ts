@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 
 const back = 1.70158;
 

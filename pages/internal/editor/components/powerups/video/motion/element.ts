@@ -1,6 +1,6 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import type { DesignElement, Rect } from '../../../../../../../contract/powerups/design.ts';
-import type { Point } from '../../../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { DesignElement, Rect } from '#contract/powerups/design.ts';
 import type { Drawing } from '../../design/drawing/drawing.ts';
 import { elSvg } from '../../design/drawing/element.ts';
 import { type Markup, tag } from '../../design/drawing/markup.ts';

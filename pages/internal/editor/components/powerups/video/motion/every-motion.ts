@@ -1,5 +1,5 @@
-import { ANIM, type DesignDocument } from '../../../../../../../contract/powerups/design.ts';
-import { readVideo } from '../../../../../../../contract/powerups/video.ts';
+import { ANIM, type DesignDocument } from '#contract/powerups/design.ts';
+import { readVideo } from '#contract/powerups/video.ts';
 import { getIcons } from '../../design/drawing/icons.ts';
 import { fontSpecs, whenFonts } from '../../design/drawing/text/fonts.ts';
 import { captionText } from './captions.ts';

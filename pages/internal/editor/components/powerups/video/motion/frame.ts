@@ -1,4 +1,4 @@
-import type { DesignDocument, DesignPage } from '../../../../../../../contract/powerups/design.ts';
+import type { DesignDocument, DesignPage } from '#contract/powerups/design.ts';
 import { join, type Markup, none, tag } from '../../design/drawing/markup.ts';
 import { arranged } from '../../design/drawing/page.ts';
 import { fontLoads } from '../../design/drawing/text/measure.ts';

@@ -1,5 +1,5 @@
-import type { DesignElement, DesignPage } from '../../../../../../../contract/powerups/design.ts';
-import type { Point } from '../../../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { DesignElement, DesignPage } from '#contract/powerups/design.ts';
 import { layoutText } from '../../design/drawing/text/layout.ts';
 import { plainText } from '../../design/drawing/text/runs.ts';
 import type { Carried, Overlay } from './state.ts';

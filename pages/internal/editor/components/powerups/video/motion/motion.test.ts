@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { DesignElement, DesignPage, ElementOf } from '../../../../../../../contract/powerups/design.ts';
-import { MAX_TOTAL, readVideo } from '../../../../../../../contract/powerups/video.ts';
+import type { DesignElement, DesignPage, ElementOf } from '#contract/powerups/design.ts';
+import { MAX_TOTAL, readVideo } from '#contract/powerups/video.ts';
 import { camAt, camFlow } from './camera.ts';
 import { captionAt, captionBox, drawCaption } from './captions.ts';
 import { barBox, maskBox } from './element.ts';

@@ -1,5 +1,5 @@
-import { rounded } from '../../../../../../../contract/powerups/design/fields.ts';
-import type { DesignElement } from '../../../../../../../contract/powerups/design.ts';
+import { rounded } from '#contract/powerups/design/fields.ts';
+import type { DesignElement } from '#contract/powerups/design.ts';
 import { chartSingle } from '../../design/drawing/charts/chart.ts';
 import { type Chart, firstOf } from '../../design/drawing/charts/parts.ts';
 import type { DrawnText } from '../../design/drawing/text/draw-text.ts';

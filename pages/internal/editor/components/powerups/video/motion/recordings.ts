@@ -1,9 +1,9 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import { isRecord } from '../../../../../../../contract/plain-data.ts';
-import { rounded } from '../../../../../../../contract/powerups/design/fields.ts';
-import type { DesignDocument, Rect } from '../../../../../../../contract/powerups/design.ts';
-import { type Clip, clipLength, hasRecording } from '../../../../../../../contract/powerups/video.ts';
-import type { Point } from '../../../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { rounded } from '#contract/powerups/design/fields.ts';
+import type { DesignDocument, Rect } from '#contract/powerups/design.ts';
+import { type Clip, clipLength, hasRecording } from '#contract/powerups/video.ts';
 import { ease } from './easing.ts';
 
 type Zoom = NonNullable<Clip['zooms']>[number];

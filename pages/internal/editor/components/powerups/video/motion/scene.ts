@@ -1,4 +1,4 @@
-import type { DesignPage } from '../../../../../../../contract/powerups/design.ts';
+import type { DesignPage } from '#contract/powerups/design.ts';
 import { arranged, type PageOptions, pageInner } from '../../design/drawing/page.ts';
 import { camAt, camTransform } from './camera.ts';
 import type { Screens } from './draw-recording.ts';

@@ -1,6 +1,6 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import type { DesignDocument } from '../../../../../../../contract/powerups/design.ts';
-import { MAX_TOTAL, sceneDur } from '../../../../../../../contract/powerups/video.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { DesignDocument } from '#contract/powerups/design.ts';
+import { MAX_TOTAL, sceneDur } from '#contract/powerups/video.ts';
 
 /** How a scene comes in, as it plays. */
 export interface PlayedTransition {

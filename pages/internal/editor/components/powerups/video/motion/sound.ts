@@ -1,6 +1,6 @@
-import { rounded } from '../../../../../../../contract/powerups/design/fields.ts';
-import type { DesignDocument, DesignPage } from '../../../../../../../contract/powerups/design.ts';
-import { clipLength } from '../../../../../../../contract/powerups/video.ts';
+import { rounded } from '#contract/powerups/design/fields.ts';
+import type { DesignDocument, DesignPage } from '#contract/powerups/design.ts';
+import { clipLength } from '#contract/powerups/video.ts';
 
 import { scenes } from './scenes.ts';
 

@@ -1,7 +1,7 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import type { DesignElement } from '../../../../../../../contract/powerups/design.ts';
-import { areOverlapping, type Box, type Point } from '../../../../../common/utils/geometry.ts';
-import { boxAround, middleOf } from '../../../../../stage/boxes.ts';
+import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { DesignElement } from '#contract/powerups/design.ts';
+import { boxAround, middleOf } from '#stage/boxes.ts';
 import { ease } from './easing.ts';
 
 /** Where an element stands at a moment, against the place that it has on its page. */

@@ -1,5 +1,5 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import type { DesignPage } from '../../../../../../../contract/powerups/design.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { DesignPage } from '#contract/powerups/design.ts';
 import { look } from '../library/look.ts';
 import { ease, transK } from './easing.ts';
 

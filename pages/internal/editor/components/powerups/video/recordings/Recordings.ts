@@ -1,9 +1,9 @@
-import type { DesignDocument, DesignElement } from '../../../../../../../contract/powerups/design.ts';
-import { type Clip, clipLength, clipsApart, lengthFor, sceneDur, type WebClip } from '../../../../../../../contract/powerups/video.ts';
-import type { QZ_Image } from '../../../../../common/records/QZ_Image.ts';
-import type { Point } from '../../../../../common/utils/geometry.ts';
-import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
-import type { OneStep } from '../../../../model/undo/OneStep.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { DesignDocument, DesignElement } from '#contract/powerups/design.ts';
+import { type Clip, clipLength, clipsApart, lengthFor, sceneDur, type WebClip } from '#contract/powerups/video.ts';
+import type { OneStep } from '#editor/model/undo/OneStep.ts';
 import { editLater } from '../edit-later.ts';
 import { autoZooms } from '../motion/recordings.ts';
 import { scenes } from '../motion/scenes.ts';

@@ -1,5 +1,5 @@
-import type { DesignDocument, DesignElement } from '../../../../../../../contract/powerups/design.ts';
-import type { Clip } from '../../../../../../../contract/powerups/video.ts';
+import type { DesignDocument, DesignElement } from '#contract/powerups/design.ts';
+import type { Clip } from '#contract/powerups/video.ts';
 import type { Frame } from '../motion/frame.ts';
 import { clipTime } from '../motion/recordings.ts';
 

@@ -1,9 +1,9 @@
-import type { Recorded } from '../../../../../../../contract/powerups/video.ts';
-import { withoutEnding } from '../../../../../../../contract/records/ImageRecord.ts';
-import { webVideoPath } from '../../../../../../../contract/web-video.ts';
-import { lastingAddress, loadPicture, thumbnailAddress } from '../../../../../common/media/picture-address.ts';
-import type { QZ_Image } from '../../../../../common/records/QZ_Image.ts';
-import { fetchFromService } from '../../../../../common/remote.ts';
+import { lastingAddress, loadPicture, thumbnailAddress } from '#common/media/picture-address.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import { fetchFromService } from '#common/remote.ts';
+import type { Recorded } from '#contract/powerups/video.ts';
+import { withoutEnding } from '#contract/records/ImageRecord.ts';
+import { webVideoPath } from '#contract/web-video.ts';
 import { autoZooms } from '../motion/recordings.ts';
 import { fetchTrack, trackAddress } from './tracks.ts';
 

@@ -1,7 +1,7 @@
 import { nothing } from 'lit';
-import { docColors, type Fill } from '../../../../../../../contract/powerups/design.ts';
-import type { Clip } from '../../../../../../../contract/powerups/video.ts';
-import { slider, switchBox } from '../../../../../common/widgets/controls.ts';
+import { slider, switchBox } from '#common/widgets/controls.ts';
+import { docColors, type Fill } from '#contract/powerups/design.ts';
+import type { Clip } from '#contract/powerups/video.ts';
 import { fillControls } from '../../design/properties/fill-controls.ts';
 import type { Part } from '../../design/properties/Part.ts';
 import { wideButton } from '../../design/properties/shapes.ts';

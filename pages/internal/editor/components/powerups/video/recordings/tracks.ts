@@ -1,5 +1,5 @@
-import { trackOf } from '../../../../../../../contract/records/ImageRecord.ts';
-import { fetchFile, lastingAddress } from '../../../../../common/media/picture-address.ts';
+import { fetchFile, lastingAddress } from '#common/media/picture-address.ts';
+import { trackOf } from '#contract/records/ImageRecord.ts';
 import { mediaAddress } from '../media-address.ts';
 import { cleanEvents, type EventTrack } from '../motion/recordings.ts';
 

@@ -1,11 +1,11 @@
 import { html, nothing } from 'lit';
-import type { DesignPage, ElementOf, Rect } from '../../../../../../../contract/powerups/design.ts';
-import { boxFor, hasRecording, type MediaOrder } from '../../../../../../../contract/powerups/video.ts';
-import { addressNow } from '../../../../../common/media/picture-address.ts';
-import { tellProblem } from '../../../../../common/problems.ts';
-import { formatMediaTime } from '../../../../../common/utils/amounts.ts';
-import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
-import { busyLine } from '../../../../../common/widgets/progress.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import { tellProblem } from '#common/problems.ts';
+import { formatMediaTime } from '#common/utils/amounts.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import type { DesignPage, ElementOf, Rect } from '#contract/powerups/design.ts';
+import { boxFor, hasRecording, type MediaOrder } from '#contract/powerups/video.ts';
 import { editLater } from '../edit-later.ts';
 import type { QZ_VideoMaker_ID } from '../QZ_VideoMaker_ID.ts';
 import { makeClip, makePicture } from './made-media.ts';

@@ -1,9 +1,9 @@
-import '../../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
-import { designForm } from '../../../../../../../contract/powerups/design.ts';
-import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
-import { OneStep } from '../../../../model/undo/OneStep.ts';
-import { openPowerUp, storedPowerUp } from '../../../../testing/open-power-up.ts';
+import { designForm } from '#contract/powerups/design.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { OneStep } from '#editor/model/undo/OneStep.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import type { QZ_VideoMaker_ID } from '../QZ_VideoMaker_ID.ts';
 
 const read = { src: 'https://example.com/read.mp3', dur: 1 };

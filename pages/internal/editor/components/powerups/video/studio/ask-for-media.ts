@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
-import type { ElementOf } from '../../../../../../../contract/powerups/design.ts';
-import type { MediaOrder } from '../../../../../../../contract/powerups/video.ts';
-import { AI_PROMPT_MAXLEN } from '../../../../../common/utils/ai.ts';
-import { choice, textArea } from '../../../../../common/widgets/controls.ts';
-import { type Dialog, openDialog } from '../../../../../common/widgets/dialog.ts';
-import { availableCreditsText } from '../../../base/rendering.ts';
+import { AI_PROMPT_MAXLEN } from '#common/utils/ai.ts';
+import { choice, textArea } from '#common/widgets/controls.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import type { ElementOf } from '#contract/powerups/design.ts';
+import type { MediaOrder } from '#contract/powerups/video.ts';
+import { availableCreditsText } from '#editor/components/base/rendering.ts';
 
 interface Given {
   readonly kind: MediaOrder['kind'];

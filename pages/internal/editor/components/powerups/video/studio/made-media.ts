@@ -1,10 +1,10 @@
-import type { MadeMedia, MediaKind, MediaWish, SpokenWord } from '../../../../../../../contract/ai/media.ts';
-import type { Picture } from '../../../../../../../contract/powerups/design.ts';
-import type { Recorded } from '../../../../../../../contract/powerups/video.ts';
-import { withoutEnding } from '../../../../../../../contract/records/ImageRecord.ts';
-import { fetchFile, lastingAddress, thumbnailAddress } from '../../../../../common/media/picture-address.ts';
-import { projectImageURL } from '../../../../../common/records/asset-addresses.ts';
-import { uploadFile } from '../../../../../common/remote.ts';
+import { fetchFile, lastingAddress, thumbnailAddress } from '#common/media/picture-address.ts';
+import { projectImageURL } from '#common/records/asset-addresses.ts';
+import { uploadFile } from '#common/remote.ts';
+import type { MadeMedia, MediaKind, MediaWish, SpokenWord } from '#contract/ai/media.ts';
+import type { Picture } from '#contract/powerups/design.ts';
+import type { Recorded } from '#contract/powerups/video.ts';
+import { withoutEnding } from '#contract/records/ImageRecord.ts';
 import { listAnew } from '../../base/ai-pictures.ts';
 
 /** A sound as a video takes it; so many seconds long. */
@@ -43,7 +43,7 @@ async function storePoster(id: string, src: string): Promise<boolean> {
   const project = qz_main.editorController?.projectObj?.id ?? '';
   const [file, { readMediaFile }] = await Promise.all([
     fetchFile(src).then((answer) => answer.blob()),
-    import('../../../../../common/media/media-file.ts'),
+    import('#common/media/media-file.ts'),
   ]);
   const { thumbnail } = await readMediaFile(new File([file], id, { type: file.type }));
   if (thumbnail) await uploadFile('upload', { project, uid: withoutEnding(id), thumbnail: 'true' }, new File([thumbnail], 'frame'));

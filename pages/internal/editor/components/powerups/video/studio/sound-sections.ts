@@ -1,14 +1,8 @@
 import { html, nothing } from 'lit';
-import {
-  type CAPTION_STYLES,
-  type DesignPage,
-  type Music,
-  type VideoSettings,
-  VOICES,
-} from '../../../../../../../contract/powerups/design.ts';
-import { sceneDur } from '../../../../../../../contract/powerups/video.ts';
-import { dropDown, type Options, type Property, slider, switchBox, textArea, textField } from '../../../../../common/widgets/controls.ts';
-import { busyLine } from '../../../../../common/widgets/progress.ts';
+import { dropDown, type Options, type Property, slider, switchBox, textArea, textField } from '#common/widgets/controls.ts';
+import { busyLine } from '#common/widgets/progress.ts';
+import { type CAPTION_STYLES, type DesignPage, type Music, type VideoSettings, VOICES } from '#contract/powerups/design.ts';
+import { sceneDur } from '#contract/powerups/video.ts';
 import { labelled, wideButton } from '../../design/properties/shapes.ts';
 import type { Section } from '../../stage/Sections.ts';
 import { voFit } from '../motion/sound.ts';

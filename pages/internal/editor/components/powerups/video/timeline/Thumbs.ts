@@ -1,4 +1,4 @@
-import type { DesignPage } from '../../../../../../../contract/powerups/design.ts';
+import type { DesignPage } from '#contract/powerups/design.ts';
 import { DesignCanvas } from '../../design/DesignCanvas.ts';
 
 /** In milliseconds for each frame: more would be felt while somebody works. */

@@ -1,7 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import type { Anim, DesignElement } from '../../../../../../../contract/powerups/design.ts';
-import { runGesture } from '../../../../../stage/run-gesture.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { Anim, DesignElement } from '#contract/powerups/design.ts';
+import { runGesture } from '#stage/run-gesture.ts';
 import { plainText } from '../../design/drawing/text/runs.ts';
 import { TYPE_LABELS } from '../../design/properties/DesignProperties.ts';
 import { EMPHASES, ENTRANCES, EXITS, TEXT_ENTRANCES } from '../effects.ts';

@@ -1,7 +1,7 @@
 import { array, assert, constantFrom, integer, oneof, property, record, string } from 'fast-check';
 import { expect, test } from 'vitest';
-import { offeredWidgets, type ScreenStep, wireframe } from '../../../../../../../contract/ai/wireframe.ts';
-import { readWireframe, type WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import { offeredWidgets, type ScreenStep, wireframe } from '#contract/ai/wireframe.ts';
+import { readWireframe, type WireframeNode } from '#contract/powerups/wireframe.ts';
 import { changes } from '../document/changes.ts';
 import { type Screen, screenOf } from '../document/screen.ts';
 import { commonWidgets } from '../drawing/catalogue.ts';

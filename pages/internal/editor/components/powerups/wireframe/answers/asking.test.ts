@@ -1,11 +1,11 @@
-import '../../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page as screen } from 'vitest/browser';
-import type { ToldScreen } from '../../../../../../../contract/ai/wireframe.ts';
-import { encodeDocument } from '../../../../../../../contract/powerups/document.ts';
-import { aiTools } from '../../../../generating/ai-tools.ts';
-import { askFor } from '../../../../generating/batch/ask-for.ts';
-import { openPowerUp, storedPowerUp } from '../../../../testing/open-power-up.ts';
+import type { ToldScreen } from '#contract/ai/wireframe.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { aiTools } from '#editor/generating/ai-tools.ts';
+import { askFor } from '#editor/generating/batch/ask-for.ts';
+import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { TITLEBAR } from '../../base/TitleBar.ts';
 import type { QZ_Wireframe_ID } from '../QZ_Wireframe_ID.ts';
 

@@ -1,5 +1,5 @@
-import type { WidgetWords, WireframeAnswer } from '../../../../../../../contract/ai/wireframe.ts';
-import type { Size } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { WidgetWords, WireframeAnswer } from '#contract/ai/wireframe.ts';
+import type { Size } from '#contract/powerups/wireframe.ts';
 import { commonWidgets } from '../drawing/catalogue.ts';
 import { iconNamed } from '../drawing/icons.ts';
 import { picture } from '../drawing/props.ts';

@@ -1,4 +1,4 @@
-import type { RenderCopy } from '../../../base/rendering.ts';
+import type { RenderCopy } from '#editor/components/base/rendering.ts';
 import { askForPictures } from '../../base/ai-pictures.ts';
 import type { QZ_Wireframe_ID } from '../QZ_Wireframe_ID.ts';
 import { pageIn } from './prompts.ts';

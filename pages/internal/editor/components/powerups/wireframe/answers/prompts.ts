@@ -1,5 +1,5 @@
-import type { Size, WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
-import { convertPrompt } from '../../../base/GeneratingToolbar.ts';
+import type { Size, WireframePage } from '#contract/powerups/wireframe.ts';
+import { convertPrompt } from '#editor/components/base/GeneratingToolbar.ts';
 import { TITLEBAR } from '../../base/TitleBar.ts';
 import { deviceOr, inset } from '../drawing/devices.ts';
 import type { QZ_Wireframe_ID } from '../QZ_Wireframe_ID.ts';

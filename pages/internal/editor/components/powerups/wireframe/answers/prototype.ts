@@ -1,9 +1,9 @@
 import { html } from 'lit';
-import type { LookSpec, WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
-import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
-import { textArea } from '../../../../../common/widgets/controls.ts';
-import { openDialog } from '../../../../../common/widgets/dialog.ts';
-import type { QZ_Component } from '../../../../model/QZ_Component.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { textArea } from '#common/widgets/controls.ts';
+import { openDialog } from '#common/widgets/dialog.ts';
+import type { LookSpec, WireframeNode } from '#contract/powerups/wireframe.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { TITLEBAR } from '../../base/TitleBar.ts';
 import type { QZ_Wireframe_ID } from '../QZ_Wireframe_ID.ts';
 import { pageIn } from './prompts.ts';

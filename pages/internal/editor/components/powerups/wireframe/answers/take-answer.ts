@@ -1,10 +1,10 @@
-import { nothingToChange } from '../../../../../../../contract/ai/nothing-to-change.ts';
-import type { ScreenStep, WidgetWords, WireframeAnswer } from '../../../../../../../contract/ai/wireframe.ts';
-import type { WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
-import { lastingAddress } from '../../../../../common/media/picture-address.ts';
-import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
-import { QZ_ChangeManager } from '../../../../model/QZ_ChangeManager.ts';
-import { readGenerated } from '../../../base/GeneratingToolbar.ts';
+import { lastingAddress } from '#common/media/picture-address.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { nothingToChange } from '#contract/ai/nothing-to-change.ts';
+import type { ScreenStep, WidgetWords, WireframeAnswer } from '#contract/ai/wireframe.ts';
+import type { WireframePage } from '#contract/powerups/wireframe.ts';
+import { readGenerated } from '#editor/components/base/GeneratingToolbar.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { screenOf } from '../document/screen.ts';
 import { deviceKey, deviceOr } from '../drawing/devices.ts';
 import { colorUses } from '../drawing/looks/style-uses.ts';

@@ -1,5 +1,5 @@
-import type { ToldScreen } from '../../../../../../../contract/ai/wireframe.ts';
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { ToldScreen } from '#contract/ai/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import type { Nodes } from '../document/blocks.ts';
 import { isHexColor } from '../drawing/looks/colors.ts';
 import { COLOR_KEYS } from '../drawing/looks/style.ts';

@@ -1,4 +1,4 @@
-import type { WidgetWords } from '../../../../../../../contract/ai/wireframe.ts';
+import type { WidgetWords } from '#contract/ai/wireframe.ts';
 import { iconNamed } from '../drawing/icons.ts';
 import { isWords, propKind } from '../drawing/props.ts';
 import { drawnProps, type Stored, textProp, WIDGETS } from '../drawing/registry.ts';

@@ -1,7 +1,7 @@
-import '../../../../window/editor.css';
+import '#editor/window/editor.css';
 import { expect, test } from 'vitest';
-import type { PaintObject } from '../../../../../../../contract/paint-object.ts';
-import { measureHTML } from '../../../../render/measure.ts';
+import type { PaintObject } from '#contract/paint-object.ts';
+import { measureHTML } from '#editor/render/measure.ts';
 import { hexOn } from './colors.ts';
 import { elementsOf, pageGround, pageWidth, pictureUrl, shows } from './elements.ts';
 import { loadPageFonts, namesOf } from './fonts.ts';

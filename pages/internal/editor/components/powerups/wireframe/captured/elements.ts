@@ -1,4 +1,4 @@
-import type { PaintedBox, PaintedElement, PaintObject } from '../../../../../../../contract/paint-object.ts';
+import type { PaintedBox, PaintedElement, PaintObject } from '#contract/paint-object.ts';
 import { alpha, channelsOf, hexOn } from './colors.ts';
 import type { Line } from './lines.ts';
 import { type Fill, fillOf, num, opacityOf, type Sides, type Styles, sidesOf } from './styles.ts';

@@ -1,4 +1,4 @@
-import type { PaintObject } from '../../../../../../../contract/paint-object.ts';
+import type { PaintObject } from '#contract/paint-object.ts';
 import { isFontName } from '../drawing/looks/style.ts';
 import { fontFields } from '../drawing/looks/themes.ts';
 import { loadFont } from '../drawing/words/fonts.ts';

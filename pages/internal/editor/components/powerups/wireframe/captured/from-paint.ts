@@ -1,5 +1,5 @@
-import type { PaintObject } from '../../../../../../../contract/paint-object.ts';
-import type { WireframeNode, WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { PaintObject } from '#contract/paint-object.ts';
+import type { WireframeNode, WireframePage } from '#contract/powerups/wireframe.ts';
 import { deviceOr, inset } from '../drawing/devices.ts';
 import { isHexColor } from '../drawing/looks/colors.ts';
 import { newBatch } from '../import/new-ids.ts';

@@ -1,12 +1,12 @@
-import '../../../../window/editor.css';
+import '#editor/window/editor.css';
 import { marked } from 'marked';
 import { expect, test } from 'vitest';
-import type { PaintObject } from '../../../../../../../contract/paint-object.ts';
-import { readWireframe } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { PaintObject } from '#contract/paint-object.ts';
+import { readWireframe } from '#contract/powerups/wireframe.ts';
+import { measureHTML } from '#editor/render/measure.ts';
 import bigNumbers from '../../../../../../../node_modules/bignumber.js/doc/API.html?raw';
 import bootstrap from '../../../../../../../node_modules/bootstrap/dist/css/bootstrap.css?raw';
 import fuzzysort from '../../../../../../../node_modules/fuzzysort/README.md?raw';
-import { measureHTML } from '../../../../render/measure.ts';
 import { deviceOr, inset } from '../drawing/devices.ts';
 import { render } from '../drawing/screen.ts';
 import { storedForm } from '../drawing/stored.ts';

@@ -1,5 +1,5 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { textWidth } from '../drawing/words/measure.ts';
 import { richPlain } from '../drawing/words/rich-text.ts';
 import { areaOf, type Box, overlap, type PageElement } from './elements.ts';

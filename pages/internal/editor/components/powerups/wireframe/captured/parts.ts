@@ -1,4 +1,4 @@
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { alpha, hexOn } from './colors.ts';
 import { type Box, type PageElement, shows } from './elements.ts';
 import { type Label, radiusOf } from './labels.ts';

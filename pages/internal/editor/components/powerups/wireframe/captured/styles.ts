@@ -1,4 +1,4 @@
-import type { PaintedStyles } from '../../../../../../../contract/paint-object.ts';
+import type { PaintedStyles } from '#contract/paint-object.ts';
 import { alpha, fade, hexOn, isColor, lum, type Packed, sat } from './colors.ts';
 
 /** Whatever wrote a capture, any field of it may be missing. */

@@ -1,4 +1,4 @@
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { HSIZE } from '../drawing/widgets/text.ts';
 import { lineH, type Measured, textWidth, wideLetter } from '../drawing/words/measure.ts';
 import { type Run, richMarkup } from '../drawing/words/rich-text.ts';

@@ -1,6 +1,6 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import type { Size, WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
-import type { Point } from '../../../../../common/utils/geometry.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { Size, WireframeNode } from '#contract/powerups/wireframe.ts';
 import { deviceOr } from '../drawing/devices.ts';
 import { type Registered, WIDGETS } from '../drawing/registry.ts';
 import { hostAt } from '../layout/slots.ts';

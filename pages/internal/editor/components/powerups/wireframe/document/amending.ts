@@ -1,5 +1,5 @@
-import type { ScreenStep, WidgetWords } from '../../../../../../../contract/ai/wireframe.ts';
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { ScreenStep, WidgetWords } from '#contract/ai/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { itemFor } from '../answers/described-screen.ts';
 import { isWordless, propsFor } from '../answers/words.ts';
 import { colorUses, fitStyle, followed } from '../drawing/looks/style-uses.ts';

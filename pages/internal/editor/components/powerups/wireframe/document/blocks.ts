@@ -1,4 +1,4 @@
-import type { Size, WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { Size, WireframeNode } from '#contract/powerups/wireframe.ts';
 import { containersOf, nodeMap } from '../drawing/tree.ts';
 
 export type Nodes = readonly WireframeNode[];

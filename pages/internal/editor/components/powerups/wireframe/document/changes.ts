@@ -1,4 +1,4 @@
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { followed } from '../drawing/looks/style-uses.ts';
 import { setPart } from '../drawing/parts.ts';
 import type { PartPath } from '../drawing/pen/notes.ts';

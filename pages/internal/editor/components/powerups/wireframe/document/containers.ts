@@ -1,4 +1,4 @@
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { drawnProps, WIDGETS } from '../drawing/registry.ts';
 import { childrenOf, type Nodes, outermost } from './blocks.ts';
 

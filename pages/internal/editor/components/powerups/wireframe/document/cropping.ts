@@ -1,6 +1,6 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
-import { directionOf, type Side } from '../../../../../stage/sides.ts';
+import { clamp } from '#contract/clamp.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
+import { directionOf, type Side } from '#stage/sides.ts';
 import type { Look } from '../drawing/looks/themes.ts';
 import { picBox } from '../drawing/parts.ts';
 import type { Box } from '../drawing/pen/notes.ts';

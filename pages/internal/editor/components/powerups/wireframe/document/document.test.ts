@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { changes } from './changes.ts';
 import { pinAxis } from './pins.ts';
 import type { Screen } from './screen.ts';

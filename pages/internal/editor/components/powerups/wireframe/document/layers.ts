@@ -1,7 +1,7 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import { readWireframe, type WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
-import type { Point } from '../../../../../common/utils/geometry.ts';
-import type { Flag, Host, Order, Placement } from '../../../../../stage/Scene.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { clamp } from '#contract/clamp.ts';
+import { readWireframe, type WireframeNode } from '#contract/powerups/wireframe.ts';
+import type { Flag, Host, Order, Placement } from '#stage/Scene.ts';
 import { hostAt } from '../layout/slots.ts';
 import { blockOf, boundsOf, childrenOf, insertBeside, isLocked, outermost, takeOut } from './blocks.ts';
 import { groupProps, heldWhole, isContainer, isGroup, isStack, leaveStack } from './containers.ts';

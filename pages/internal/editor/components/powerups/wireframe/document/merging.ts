@@ -1,4 +1,4 @@
-import type { Wireframe } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { Wireframe } from '#contract/powerups/wireframe.ts';
 import { defaults } from '../drawing/registry.ts';
 
 /**

@@ -1,4 +1,4 @@
-import type { Pin, WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { Pin, WireframeNode } from '#contract/powerups/wireframe.ts';
 import { num } from '../drawing/values.ts';
 import { blockOf, childrenOf, type Rect } from './blocks.ts';
 import { isGroup, isStack } from './containers.ts';

@@ -1,4 +1,4 @@
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { nodeTheme } from '../drawing/drawn.ts';
 import { TYPE_KEYS } from '../drawing/looks/style.ts';
 import { type Look, look as themeOf } from '../drawing/looks/themes.ts';

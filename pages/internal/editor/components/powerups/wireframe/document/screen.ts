@@ -1,4 +1,4 @@
-import type { LookSpec, Size, Wireframe } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { LookSpec, Size, Wireframe } from '#contract/powerups/wireframe.ts';
 import { deviceOr, inset } from '../drawing/devices.ts';
 import type { Rect } from './blocks.ts';
 

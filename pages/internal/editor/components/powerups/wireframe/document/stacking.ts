@@ -1,4 +1,4 @@
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { drawnProps } from '../drawing/registry.ts';
 import { containersOf, nodeMap } from '../drawing/tree.ts';
 import { blockOf, boundsOf, childrenOf, isLocked, type Nodes, type Rect, takeOut } from './blocks.ts';

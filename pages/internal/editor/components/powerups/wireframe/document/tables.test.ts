@@ -1,9 +1,9 @@
 import fc from 'fast-check';
 import Papa from 'papaparse';
 import { expect, test } from 'vitest';
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
-import { mergeProperty } from '../../../../model/sharing/merge.ts';
-import { randomNumbers } from '../../../../testing/random-edits.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
+import { mergeProperty } from '#editor/model/sharing/merge.ts';
+import { randomNumbers } from '#editor/testing/random-edits.ts';
 import { storedForm } from '../drawing/stored.ts';
 import { changes } from './changes.ts';
 import { withDefaultProps } from './merging.ts';

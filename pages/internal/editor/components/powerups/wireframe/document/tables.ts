@@ -1,4 +1,4 @@
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { parseDelimited } from '../../csv.ts';
 import { defaults, drawnProps, WIDGETS } from '../drawing/registry.ts';
 import { listOf, numsOf, rowsOf } from '../drawing/values.ts';

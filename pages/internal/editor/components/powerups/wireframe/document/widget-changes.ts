@@ -1,4 +1,4 @@
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { isLocked } from './blocks.ts';
 import { isStack } from './containers.ts';
 import { refit } from './refit.ts';

@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { deviceOr, inset } from './devices.ts';
 import type { Theme } from './looks/themes.ts';
 import { r1 } from './pen/definitions.ts';

@@ -1,4 +1,4 @@
-import type { Size } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { Size } from '#contract/powerups/wireframe.ts';
 import { num } from './values.ts';
 
 /** A device; its size is the whole frame, with its bars. */

@@ -1,4 +1,4 @@
-import { unsized, type WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import { unsized, type WireframeNode } from '#contract/powerups/wireframe.ts';
 import { inkOn } from './looks/colors.ts';
 import { cleanStyle, type NodeStyle, STYLE, type StyleField, type StyleKey } from './looks/style.ts';
 import { fontFields, remembered, type Theme } from './looks/themes.ts';

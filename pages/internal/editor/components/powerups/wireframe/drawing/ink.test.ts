@@ -1,4 +1,4 @@
-import '../../../../../../styles/index.css';
+import '#styles/index.css';
 import { expect, test } from 'vitest';
 import { inkSize } from './ink.ts';
 import { WIDGETS } from './registry.ts';

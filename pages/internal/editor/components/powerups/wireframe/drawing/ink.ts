@@ -1,4 +1,4 @@
-import type { Size } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { Size } from '#contract/powerups/wireframe.ts';
 import { type Drawable, drawn } from './drawn.ts';
 import { type Look, look, type Theme, themeFor } from './looks/themes.ts';
 import type { LinesNote, WordsNote } from './pen/notes.ts';

@@ -1,7 +1,7 @@
 import pixelmatch from 'pixelmatch';
 import { beforeAll, expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { clipShape } from './chrome.ts';
 import { device, deviceKey } from './devices.ts';
 import { lookSpec } from './looks/themes.ts';

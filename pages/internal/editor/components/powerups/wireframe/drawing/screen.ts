@@ -1,4 +1,4 @@
-import type { Wireframe, WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { Wireframe, WireframeNode } from '#contract/powerups/wireframe.ts';
 import { chrome } from './chrome.ts';
 import { deviceOr } from './devices.ts';
 import { type Drawable, drawn, nodeTheme, sizeOf } from './drawn.ts';

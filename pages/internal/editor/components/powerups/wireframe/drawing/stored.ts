@@ -1,4 +1,4 @@
-import type { Wireframe, WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { Wireframe, WireframeNode } from '#contract/powerups/wireframe.ts';
 import { cleanStyle, STYLE, type StyleField } from './looks/style.ts';
 import { defaults } from './registry.ts';
 

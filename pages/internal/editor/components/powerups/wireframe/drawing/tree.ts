@@ -1,4 +1,4 @@
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { sizeOf } from './drawn.ts';
 import { drawnProps, WIDGETS } from './registry.ts';
 

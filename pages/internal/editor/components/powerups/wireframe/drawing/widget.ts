@@ -1,4 +1,4 @@
-import type { Size } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { Size } from '#contract/powerups/wireframe.ts';
 import type { CategoryId } from './categories.ts';
 import type { Theme } from './looks/themes.ts';
 import type { Pen } from './pen/pen.ts';

@@ -1,8 +1,8 @@
 import './export-dialog.css';
 import { html, nothing, type TemplateResult } from 'lit';
-import { isCopied } from '../../../../../common/utils/clipboard.ts';
-import { type Dialog, openDialog } from '../../../../../common/widgets/dialog.ts';
-import { busyLine } from '../../../../../common/widgets/progress.ts';
+import { isCopied } from '#common/utils/clipboard.ts';
+import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
+import { busyLine } from '#common/widgets/progress.ts';
 import { fetchPictures } from '../../base/fetch-pictures.ts';
 import { type FormatCard, formatCards } from '../../base/format-cards.ts';
 import { downloadText } from '../../base/PowerUpToolbar.ts';

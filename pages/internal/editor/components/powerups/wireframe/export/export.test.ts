@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { PAINT_TAG, type PaintObject } from '../../../../../../../contract/paint-object.ts';
+import { PAINT_TAG, type PaintObject } from '#contract/paint-object.ts';
 import { fetchPictures } from '../../base/fetch-pictures.ts';
 import { WIDGETS } from '../drawing/registry.ts';
 import { paintInt, parseColor } from './colors.ts';

@@ -1,4 +1,4 @@
-import type { Wireframe } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { Wireframe } from '#contract/powerups/wireframe.ts';
 import type { Picture } from '../../base/fetch-pictures.ts';
 import { chrome } from '../drawing/chrome.ts';
 import { deviceOr } from '../drawing/devices.ts';

@@ -1,4 +1,4 @@
-import type { Wireframe } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { Wireframe } from '#contract/powerups/wireframe.ts';
 import { isData, wordsOf } from '../answers/words.ts';
 import { deviceOr } from '../drawing/devices.ts';
 import { lookSpec, THEMES } from '../drawing/looks/themes.ts';

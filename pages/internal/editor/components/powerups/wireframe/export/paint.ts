@@ -1,5 +1,5 @@
-import { PAINT_TAG, type PaintedElement, type PaintObject } from '../../../../../../../contract/paint-object.ts';
-import type { Wireframe } from '../../../../../../../contract/powerups/wireframe.ts';
+import { PAINT_TAG, type PaintedElement, type PaintObject } from '#contract/paint-object.ts';
+import type { Wireframe } from '#contract/powerups/wireframe.ts';
 import type { Theme } from '../drawing/looks/themes.ts';
 import { Definitions, r1 } from '../drawing/pen/definitions.ts';
 import { type Box, type EllipseNote, type ImageNote, type LineNote, moved, type Note, type RectNote } from '../drawing/pen/notes.ts';

@@ -1,5 +1,5 @@
-import { addressNow } from '../../../../../common/media/picture-address.ts';
-import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { DocumentImport, type Found, type ImportWords } from '../../base/DocumentImport.ts';
 import { deviceOr } from '../drawing/devices.ts';
 import { render } from '../drawing/screen.ts';

@@ -1,4 +1,4 @@
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 
 /** What the ids of widgets begin with that arrive together. */
 export const newBatch = (): string => crypto.randomUUID().slice(0, 8);

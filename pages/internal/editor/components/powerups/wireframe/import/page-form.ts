@@ -1,5 +1,5 @@
-import { isRecord } from '../../../../../../../contract/plain-data.ts';
-import type { WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import type { WireframePage } from '#contract/powerups/wireframe.ts';
 
 /** A screen with widgets, as text or read; nothing for anything else. */
 export function readPageForm(result: unknown): WireframePage | undefined {

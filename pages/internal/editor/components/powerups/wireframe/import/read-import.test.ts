@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { encodeDocument } from '../../../../../../../contract/powerups/document.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
 import { paint } from '../export/paint.ts';
 import { parse } from './read-import.ts';
 

@@ -1,8 +1,8 @@
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import { PAINT_TAG, type PaintObject } from '../../../../../../../contract/paint-object.ts';
-import { isRecord } from '../../../../../../../contract/plain-data.ts';
-import { readWireframe, type WireframeNode, type WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
-import { shell } from '../../../../../common/shell.ts';
+import { shell } from '#common/shell.ts';
+import { clamp } from '#contract/clamp.ts';
+import { PAINT_TAG, type PaintObject } from '#contract/paint-object.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { readWireframe, type WireframeNode, type WireframePage } from '#contract/powerups/wireframe.ts';
 import { ImportProblem } from '../../base/import-problem.ts';
 import { loadPageFonts } from '../captured/fonts.ts';
 import { fromPaint, type PageOptions } from '../captured/from-paint.ts';

@@ -1,7 +1,7 @@
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
-import { fileOf } from '../../../../../common/media/data-file.ts';
-import { lastingAddress } from '../../../../../common/media/picture-address.ts';
-import type { EditorController } from '../../../../canvas/EditorController.ts';
+import { fileOf } from '#common/media/data-file.ts';
+import { lastingAddress } from '#common/media/picture-address.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
 
 /** Small drawings stay where they are. */
 const longestKept = 60_000;

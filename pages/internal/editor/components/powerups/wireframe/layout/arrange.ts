@@ -1,4 +1,4 @@
-import type { LookSpec, Wireframe } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { LookSpec, Wireframe } from '#contract/powerups/wireframe.ts';
 import { boundsOf, childrenOf } from '../document/blocks.ts';
 import { isGroup } from '../document/containers.ts';
 import type { Screen } from '../document/screen.ts';

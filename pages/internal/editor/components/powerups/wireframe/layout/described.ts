@@ -1,5 +1,5 @@
-import { isRecord } from '../../../../../../../contract/plain-data.ts';
-import type { Size } from '../../../../../../../contract/powerups/wireframe.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import type { Size } from '#contract/powerups/wireframe.ts';
 import { storedValue } from '../drawing/props.ts';
 import { drawnProps, type Registered, type Stored, textProp, WIDGETS } from '../drawing/registry.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readWireframe } from '../../../../../../../contract/powerups/wireframe.ts';
+import { readWireframe } from '#contract/powerups/wireframe.ts';
 import { look } from '../drawing/looks/themes.ts';
 import { textWidth } from '../drawing/words/measure.ts';
 import { Flow, flow } from './flow.ts';

@@ -1,5 +1,5 @@
-import { isRecord } from '../../../../../../../contract/plain-data.ts';
-import type { WireframeNode, WireframePage } from '../../../../../../../contract/powerups/wireframe.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import type { WireframeNode, WireframePage } from '#contract/powerups/wireframe.ts';
 import { GAP, GRID } from '../document/pins.ts';
 import { neededHeight } from '../document/refit.ts';
 import { screenOf } from '../document/screen.ts';

@@ -1,4 +1,4 @@
-import type { Size, Wireframe } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { Size, Wireframe } from '#contract/powerups/wireframe.ts';
 import type { Nodes } from '../document/blocks.ts';
 import type { Screen } from '../document/screen.ts';
 import { deviceOr, inset, type SizeMode, sizeMode } from '../drawing/devices.ts';

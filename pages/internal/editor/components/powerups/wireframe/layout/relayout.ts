@@ -1,4 +1,4 @@
-import type { Size, Wireframe, WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { Size, Wireframe, WireframeNode } from '#contract/powerups/wireframe.ts';
 import { blockOf, boundsOf, type Nodes } from '../document/blocks.ts';
 import { isStack } from '../document/containers.ts';
 import { neededHeight } from '../document/refit.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { hostAt } from './slots.ts';
 
 const node = (id: string, parent: string | undefined, y: number, rest: object = {}): WireframeNode => ({

@@ -1,6 +1,6 @@
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
-import type { Point } from '../../../../../common/utils/geometry.ts';
-import type { Host } from '../../../../../stage/Scene.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
+import type { Host } from '#stage/Scene.ts';
 import { blockOf, childrenOf, type Nodes } from '../document/blocks.ts';
 import { heldWhole, isContainer, isGroup, isStack } from '../document/containers.ts';
 import { hiddenIds, lockedIds, nodeMap, visibleBox } from '../drawing/tree.ts';

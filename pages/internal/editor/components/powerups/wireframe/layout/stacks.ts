@@ -1,4 +1,4 @@
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { childrenOf, type Nodes } from '../document/blocks.ts';
 import { isStack } from '../document/containers.ts';
 import { applyPins, GRID, moveInside } from '../document/pins.ts';

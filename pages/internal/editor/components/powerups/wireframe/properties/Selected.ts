@@ -1,9 +1,9 @@
 import { html } from 'lit';
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
-import { ItemNames } from '../../../../../common/utils/differences.ts';
-import { type Property, toolButton } from '../../../../../common/widgets/controls.ts';
-import { keepLostWords } from '../../../../../common/widgets/lost-words.ts';
-import type { Stage } from '../../../../../stage/Stage.ts';
+import { ItemNames } from '#common/utils/differences.ts';
+import { type Property, toolButton } from '#common/widgets/controls.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
+import type { Stage } from '#stage/Stage.ts';
 import { Sections } from '../../stage/Sections.ts';
 import type { changes } from '../document/changes.ts';
 import type { Screen } from '../document/screen.ts';

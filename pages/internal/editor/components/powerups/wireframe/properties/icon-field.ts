@@ -1,10 +1,10 @@
 import { html, render } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
-import { icon } from '../../../../../common/icons.ts';
-import { searchField } from '../../../../../common/widgets/controls.ts';
-import type { Property } from '../../../../../common/widgets/fields/property.ts';
-import { TileGrid } from '../../../../../common/widgets/lists/TileGrid.ts';
-import { closePopover, openPopover, popoverElement } from '../../../../../common/widgets/popover.ts';
+import { icon } from '#common/icons.ts';
+import { searchField } from '#common/widgets/controls.ts';
+import type { Property } from '#common/widgets/fields/property.ts';
+import { TileGrid } from '#common/widgets/lists/TileGrid.ts';
+import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
 import { iconNames, iconSvg } from '../drawing/icons.ts';
 
 const glyph = (name: string) => (name ? unsafeHTML(iconSvg(name, 20, 'currentColor')) : icon('x'));

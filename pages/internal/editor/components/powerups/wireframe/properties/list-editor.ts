@@ -1,10 +1,10 @@
 import { html, nothing } from 'lit';
 import { repeat } from 'lit/directives/repeat.js';
-import { icon } from '../../../../../common/icons.ts';
-import type { ItemNames } from '../../../../../common/utils/differences.ts';
-import { textField } from '../../../../../common/widgets/controls.ts';
-import { sortable } from '../../../../../common/widgets/lists/sortable.ts';
-import { keepLostWords } from '../../../../../common/widgets/lost-words.ts';
+import { icon } from '#common/icons.ts';
+import type { ItemNames } from '#common/utils/differences.ts';
+import { textField } from '#common/widgets/controls.ts';
+import { sortable } from '#common/widgets/lists/sortable.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
 import { iconField } from './icon-field.ts';
 
 /** A list that is edited row by row. What it is asked to do, it does to the list as it is stored then. */

@@ -1,8 +1,8 @@
 import { html, noChange, type TemplateResult } from 'lit';
 import { Directive, directive, type ElementPart } from 'lit/directive.js';
-import { mergeWords } from '../../../../../common/utils/merge-words.ts';
-import { restShortcuts, wakeShortcuts } from '../../../../../common/widgets/canvas-focus.ts';
-import type { Property } from '../../../../../common/widgets/fields/property.ts';
+import { mergeWords } from '#common/utils/merge-words.ts';
+import { restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
+import type { Property } from '#common/widgets/fields/property.ts';
 import { type Command, richFill, richRead, richToggle } from '../drawing/words/rich-field.ts';
 import { richMarkup, richRuns } from '../drawing/words/rich-text.ts';
 

@@ -1,5 +1,5 @@
 import { html, nothing } from 'lit';
-import type { WireframeNode } from '../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import type { changes } from '../document/changes.ts';
 import { tableOf } from '../document/tables.ts';
 import { propKind } from '../drawing/props.ts';

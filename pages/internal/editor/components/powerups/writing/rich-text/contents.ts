@@ -1,7 +1,7 @@
 import './rich-text.css';
 import { html, nothing, render } from 'lit';
-import { searchField } from '../../../../../common/widgets/controls.ts';
-import { closePopover, openPopover, popoverElement } from '../../../../../common/widgets/popover.ts';
+import { searchField } from '#common/widgets/controls.ts';
+import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
 
 interface Listed {
   /** The headings that are listed, as they stand in the document. */

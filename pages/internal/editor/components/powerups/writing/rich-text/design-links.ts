@@ -1,8 +1,8 @@
-import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
-import type { EditorController } from '../../../../canvas/EditorController.ts';
-import { isGroup } from '../../../../model/PropertyStore.ts';
-import { QZ_PagePool } from '../../../../model/QZ_PagePool.ts';
-import { nameOf } from '../../../base/layers.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { nameOf } from '#editor/components/base/layers.ts';
+import { isGroup } from '#editor/model/PropertyStore.ts';
+import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
 
 /** Goes to the component or group that a link of the form "@design/kind/id/page" names. */
 export async function openDesignLink(editor: EditorController, url: string): Promise<void> {

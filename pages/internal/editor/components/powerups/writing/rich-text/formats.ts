@@ -2,7 +2,7 @@ import { Extension, type Extensions, Mark, Node } from '@tiptap/core';
 import { Plugin } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import StarterKit, { type StarterKitOptions } from '@tiptap/starter-kit';
-import { guidGenerator } from '../../../../../common/utils/ids.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
 import { isLink } from './links.ts';
 import { copyButton, embedLook, otherLook, pictureLook } from './looks.ts';
 

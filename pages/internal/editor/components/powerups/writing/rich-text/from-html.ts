@@ -1,5 +1,5 @@
-import { type Formats, joinOps, type Op } from '../../../../../../../contract/powerups/rich-text.ts';
-import { guidGenerator } from '../../../../../common/utils/ids.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { type Formats, joinOps, type Op } from '#contract/powerups/rich-text.ts';
 import { isLink, writeLink } from './links.ts';
 
 const marks: Readonly<Record<string, string>> = {

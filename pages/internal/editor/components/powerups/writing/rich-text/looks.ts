@@ -1,11 +1,11 @@
 import './rich-text.css';
 import type { JSONContent } from '@tiptap/core';
 import type { DOMOutputSpec } from '@tiptap/pm/model';
-import type { Formats } from '../../../../../../../contract/powerups/rich-text.ts';
-import { addressNow } from '../../../../../common/media/picture-address.ts';
-import { copyToClipBoard4 } from '../../../../../common/utils/clipboard.ts';
-import { colorOr } from '../../../../../common/utils/colours.ts';
-import { display_ActionIndicator } from '../../../../../common/utils/notices.ts';
+import { addressNow } from '#common/media/picture-address.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { colorOr } from '#common/utils/colours.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { Formats } from '#contract/powerups/rich-text.ts';
 
 /** The element of a node or mark, by its name: in the editor and at rest alike. */
 export type Looks = Readonly<Record<string, (attributes: Formats) => DOMOutputSpec>>;

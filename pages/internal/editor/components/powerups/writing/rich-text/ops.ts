@@ -1,7 +1,7 @@
 import type { JSONContent } from '@tiptap/core';
-import { clamp } from '../../../../../../../contract/clamp.ts';
-import { type Formats, joinOps, type Op } from '../../../../../../../contract/powerups/rich-text.ts';
-import { guidGenerator } from '../../../../../common/utils/ids.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { clamp } from '#contract/clamp.ts';
+import { type Formats, joinOps, type Op } from '#contract/powerups/rich-text.ts';
 import { readLink, writeLink } from './links.ts';
 
 /** Turns a line with a format, or an object that is a block, into a node and back. */

@@ -1,5 +1,5 @@
-import type { ContentType } from '../../../../../../../contract/automations/catalogue.ts';
-import type { IconName } from '../../../../../common/icons.ts';
+import type { IconName } from '#common/icons.ts';
+import type { ContentType } from '#contract/automations/catalogue.ts';
 
 /** An app, Quazel itself, the look of a type, or an icon. */
 export type Picture = { readonly app: string } | { readonly type: ContentType } | { readonly icon: IconName } | 'quazel';

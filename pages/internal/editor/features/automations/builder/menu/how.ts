@@ -1,10 +1,10 @@
-import { typeOf } from '../../../../../../../contract/automations/catalogue.ts';
-import { setMode } from '../../../../../../../contract/automations/choices.ts';
-import { type Mode, modeCan, modeOf } from '../../../../../../../contract/automations/modes.ts';
-import type { Automation } from '../../../../../../../contract/automations/record.ts';
-import { readApp } from '../../../../../../../contract/automations/source.ts';
-import { makeNoun } from '../../../../../../../contract/automations/wordings.ts';
-import type { IconName } from '../../../../../common/icons.ts';
+import type { IconName } from '#common/icons.ts';
+import { typeOf } from '#contract/automations/catalogue.ts';
+import { setMode } from '#contract/automations/choices.ts';
+import { type Mode, modeCan, modeOf } from '#contract/automations/modes.ts';
+import type { Automation } from '#contract/automations/record.ts';
+import { readApp } from '#contract/automations/source.ts';
+import { makeNoun } from '#contract/automations/wordings.ts';
 import type { Around } from '../Around.ts';
 import type { PartMenu } from '../PartMenu.ts';
 import type { MenuContent, Row } from './MenuContent.ts';

@@ -1,5 +1,5 @@
-import type { Action, App } from '../../../../../../../contract/automations/catalogue.ts';
-import { withCapitalFirst } from '../../../../../../../contract/automations/words.ts';
+import type { Action, App } from '#contract/automations/catalogue.ts';
+import { withCapitalFirst } from '#contract/automations/words.ts';
 import type { PartMenu } from '../PartMenu.ts';
 import { filled, type MenuContent, type Row } from './MenuContent.ts';
 

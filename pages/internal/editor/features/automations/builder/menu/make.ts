@@ -1,6 +1,6 @@
-import type { ContentType } from '../../../../../../../contract/automations/catalogue.ts';
-import { setType } from '../../../../../../../contract/automations/choices.ts';
-import { fittingTypes } from '../../../../../../../contract/automations/reads.ts';
+import type { ContentType } from '#contract/automations/catalogue.ts';
+import { setType } from '#contract/automations/choices.ts';
+import { fittingTypes } from '#contract/automations/reads.ts';
 import type { PartMenu } from '../PartMenu.ts';
 import { filled, type MenuContent, type Row } from './MenuContent.ts';
 

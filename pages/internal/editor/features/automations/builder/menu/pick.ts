@@ -1,6 +1,6 @@
-import { appEventOf } from '../../../../../../../contract/automations/catalogue.ts';
-import { setWatch } from '../../../../../../../contract/automations/choices.ts';
-import { withCapitalFirst } from '../../../../../../../contract/automations/words.ts';
+import { appEventOf } from '#contract/automations/catalogue.ts';
+import { setWatch } from '#contract/automations/choices.ts';
+import { withCapitalFirst } from '#contract/automations/words.ts';
 import type { PartMenu } from '../PartMenu.ts';
 import { filled, type MenuContent, type Row } from './MenuContent.ts';
 

@@ -1,7 +1,7 @@
-import { setPlace, setType } from '../../../../../../../contract/automations/choices.ts';
-import { modeOf } from '../../../../../../../contract/automations/modes.ts';
-import { placeFits, targetsFor } from '../../../../../../../contract/automations/places.ts';
-import type { Place } from '../../../../../../../contract/automations/record.ts';
+import { setPlace, setType } from '#contract/automations/choices.ts';
+import { modeOf } from '#contract/automations/modes.ts';
+import { placeFits, targetsFor } from '#contract/automations/places.ts';
+import type { Place } from '#contract/automations/record.ts';
 import type { PartMenu } from '../PartMenu.ts';
 import { filled, type MenuContent, type Row } from './MenuContent.ts';
 

@@ -1,7 +1,7 @@
-import { appEventOf, type Query } from '../../../../../../../contract/automations/catalogue.ts';
-import { setRead } from '../../../../../../../contract/automations/choices.ts';
-import { readApp } from '../../../../../../../contract/automations/source.ts';
-import { withCapitalFirst } from '../../../../../../../contract/automations/words.ts';
+import { appEventOf, type Query } from '#contract/automations/catalogue.ts';
+import { setRead } from '#contract/automations/choices.ts';
+import { readApp } from '#contract/automations/source.ts';
+import { withCapitalFirst } from '#contract/automations/words.ts';
 import type { PartMenu } from '../PartMenu.ts';
 import { filled, type MenuContent, type Row } from './MenuContent.ts';
 

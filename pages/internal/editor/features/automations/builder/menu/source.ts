@@ -1,6 +1,6 @@
-import type { App } from '../../../../../../../contract/automations/catalogue.ts';
-import { pickFrom } from '../../../../../../../contract/automations/choices.ts';
-import { fromOf, type Source } from '../../../../../../../contract/automations/source.ts';
+import type { App } from '#contract/automations/catalogue.ts';
+import { pickFrom } from '#contract/automations/choices.ts';
+import { fromOf, type Source } from '#contract/automations/source.ts';
 import type { PartMenu } from '../PartMenu.ts';
 import { filled, type Group, type MenuContent, type Row } from './MenuContent.ts';
 

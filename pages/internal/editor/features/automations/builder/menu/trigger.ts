@@ -1,10 +1,10 @@
-import { type App, type AppEvent, appEventOf } from '../../../../../../../contract/automations/catalogue.ts';
-import { setWhen } from '../../../../../../../contract/automations/choices.ts';
-import type { Trigger } from '../../../../../../../contract/automations/record.ts';
-import { scheduleText } from '../../../../../../../contract/automations/schedule.ts';
-import { fromOf, readApp } from '../../../../../../../contract/automations/source.ts';
-import { eventText } from '../../../../../../../contract/automations/wordings.ts';
-import { withSmallFirst } from '../../../../../../../contract/automations/words.ts';
+import { type App, type AppEvent, appEventOf } from '#contract/automations/catalogue.ts';
+import { setWhen } from '#contract/automations/choices.ts';
+import type { Trigger } from '#contract/automations/record.ts';
+import { scheduleText } from '#contract/automations/schedule.ts';
+import { fromOf, readApp } from '#contract/automations/source.ts';
+import { eventText } from '#contract/automations/wordings.ts';
+import { withSmallFirst } from '#contract/automations/words.ts';
 import type { PartMenu } from '../PartMenu.ts';
 import { filled, type MenuContent, type Row } from './MenuContent.ts';
 import { sourceGroups } from './source.ts';

@@ -1,4 +1,4 @@
-import { inNextFrame } from '../../../../../common/utils/next-frame.ts';
+import { inNextFrame } from '#common/utils/next-frame.ts';
 import type { PartMenu } from '../PartMenu.ts';
 
 /** Where that closes the menu, the keys go on at its part of the sentence. */

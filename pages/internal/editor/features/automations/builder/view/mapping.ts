@@ -1,5 +1,7 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
+import { icon } from '#common/icons.ts';
+import { toolButton } from '#common/widgets/controls.ts';
 import {
   type ItemField,
   mappingOf,
@@ -9,11 +11,9 @@ import {
   renameColumn,
   setMapping,
   waitsForList,
-} from '../../../../../../../contract/automations/mapping.ts';
-import { modeOf } from '../../../../../../../contract/automations/modes.ts';
-import { readApp } from '../../../../../../../contract/automations/source.ts';
-import { icon } from '../../../../../common/icons.ts';
-import { toolButton } from '../../../../../common/widgets/controls.ts';
+} from '#contract/automations/mapping.ts';
+import { modeOf } from '#contract/automations/modes.ts';
+import { readApp } from '#contract/automations/source.ts';
 import type { Builder } from '../Builder.ts';
 import { pieceOf } from '../menu/how.ts';
 import { valueIn } from './value-in.ts';

@@ -1,10 +1,10 @@
 import { html, nothing, type TemplateResult } from 'lit';
 import { live } from 'lit/directives/live.js';
-import type { SettingField } from '../../../../../../../contract/automations/calls.ts';
-import { highestMonthlyCap, longest } from '../../../../../../../contract/automations/limits.ts';
-import { footFacts } from '../../../../../../../contract/automations/remarks.ts';
-import { readsSomething } from '../../../../../../../contract/automations/source.ts';
-import { icon } from '../../../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
+import type { SettingField } from '#contract/automations/calls.ts';
+import { highestMonthlyCap, longest } from '#contract/automations/limits.ts';
+import { footFacts } from '#contract/automations/remarks.ts';
+import { readsSomething } from '#contract/automations/source.ts';
 import type { Builder } from '../Builder.ts';
 import { proposedName } from './names.ts';
 import { pictureOf } from './pictures.ts';

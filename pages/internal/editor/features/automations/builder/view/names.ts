@@ -1,5 +1,5 @@
-import { sentence } from '../../../../../../../contract/automations/sentence.ts';
-import { withCapitalFirst, withSmallFirst } from '../../../../../../../contract/automations/words.ts';
+import { sentence } from '#contract/automations/sentence.ts';
+import { withCapitalFirst, withSmallFirst } from '#contract/automations/words.ts';
 import type { Builder } from '../Builder.ts';
 
 /** What it is called while the user gives it no name. */

@@ -1,8 +1,8 @@
 import { html, svg, type TemplateResult } from 'lit';
-import type { ContentType } from '../../../../../../../contract/automations/catalogue.ts';
-import { type IconName, icon } from '../../../../../common/icons.ts';
-import { logo } from '../../../../../common/logo.ts';
-import { appPicture } from '../../../../../subjects/connected-apps/app-picture.ts';
+import { type IconName, icon } from '#common/icons.ts';
+import { logo } from '#common/logo.ts';
+import type { ContentType } from '#contract/automations/catalogue.ts';
+import { appPicture } from '#subjects/connected-apps/app-picture.ts';
 import type { Picture } from '../menu/MenuContent.ts';
 
 export function pictureOf(picture: Picture): unknown {

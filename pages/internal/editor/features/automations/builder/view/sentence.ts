@@ -1,11 +1,11 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { typeOf } from '../../../../../../../contract/automations/catalogue.ts';
-import { modeOf } from '../../../../../../../contract/automations/modes.ts';
-import { missingWatch } from '../../../../../../../contract/automations/saving.ts';
-import { sentence } from '../../../../../../../contract/automations/sentence.ts';
-import { fromOf, readApp } from '../../../../../../../contract/automations/source.ts';
-import { type Part, todosOf } from '../../../../../../../contract/automations/todo.ts';
-import { icon } from '../../../../../common/icons.ts';
+import { icon } from '#common/icons.ts';
+import { typeOf } from '#contract/automations/catalogue.ts';
+import { modeOf } from '#contract/automations/modes.ts';
+import { missingWatch } from '#contract/automations/saving.ts';
+import { sentence } from '#contract/automations/sentence.ts';
+import { fromOf, readApp } from '#contract/automations/source.ts';
+import { type Part, todosOf } from '#contract/automations/todo.ts';
 import type { Builder } from '../Builder.ts';
 import type { Picture } from '../menu/MenuContent.ts';
 import type { PartMenu } from '../PartMenu.ts';

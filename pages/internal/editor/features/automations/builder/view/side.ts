@@ -1,12 +1,12 @@
 import { html, nothing, type TemplateResult } from 'lit';
-import { typeOf } from '../../../../../../../contract/automations/catalogue.ts';
-import { setAgent } from '../../../../../../../contract/automations/choices.ts';
-import { modeOf } from '../../../../../../../contract/automations/modes.ts';
-import { byHandTip } from '../../../../../../../contract/automations/remarks.ts';
-import { makeNoun } from '../../../../../../../contract/automations/wordings.ts';
-import { withArticle } from '../../../../../../../contract/automations/words.ts';
-import { icon } from '../../../../../common/icons.ts';
-import { inNextFrame } from '../../../../../common/utils/next-frame.ts';
+import { icon } from '#common/icons.ts';
+import { inNextFrame } from '#common/utils/next-frame.ts';
+import { typeOf } from '#contract/automations/catalogue.ts';
+import { setAgent } from '#contract/automations/choices.ts';
+import { modeOf } from '#contract/automations/modes.ts';
+import { byHandTip } from '#contract/automations/remarks.ts';
+import { makeNoun } from '#contract/automations/wordings.ts';
+import { withArticle } from '#contract/automations/words.ts';
 import type { Builder } from '../Builder.ts';
 import type { Frame } from './builder-page.ts';
 

@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { join, type Markup, none, tag } from '../markup.ts';
 import { measure } from '../text/measure.ts';
 import {

@@ -1,7 +1,7 @@
 import { hierarchy, treemap, treemapSquarify } from 'd3-hierarchy';
 import { area, curveMonotoneX, line } from 'd3-shape';
-import { mixHex } from '../../../../../../../../contract/powerups/design.ts';
-import { getContrastColor } from '../../../../../../common/utils/colours.ts';
+import { getContrastColor } from '#common/utils/colours.ts';
+import { mixHex } from '#contract/powerups/design.ts';
 import { join, type Markup, none, path, tag } from '../markup.ts';
 import { labelsBelow, plotOf } from './columns.ts';
 import {

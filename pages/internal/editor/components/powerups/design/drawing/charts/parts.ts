@@ -1,4 +1,4 @@
-import type { ElementOf } from '../../../../../../../../contract/powerups/design.ts';
+import type { ElementOf } from '#contract/powerups/design.ts';
 import { join, type Markup, none, path, tag } from '../markup.ts';
 import { type LabelLook, labelSvg, shortened } from '../text/label.ts';
 import { measure } from '../text/measure.ts';

@@ -1,6 +1,6 @@
 import { arc, pie } from 'd3-shape';
-import { clamp } from '../../../../../../../../contract/clamp.ts';
-import { mixHex } from '../../../../../../../../contract/powerups/design.ts';
+import { clamp } from '#contract/clamp.ts';
+import { mixHex } from '#contract/powerups/design.ts';
 import { type Attributes, join, type Markup, none, path, tag } from '../markup.ts';
 import { measure } from '../text/measure.ts';
 import {

@@ -1,4 +1,4 @@
-import type { ElementOf } from '../../../../../../../../contract/powerups/design.ts';
+import type { ElementOf } from '#contract/powerups/design.ts';
 import { styleOf } from './fonts.ts';
 import { measure, vmetrics } from './measure.ts';
 import { type Run, runsOf } from './runs.ts';

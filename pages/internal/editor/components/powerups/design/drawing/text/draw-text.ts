@@ -1,4 +1,4 @@
-import type { ElementOf } from '../../../../../../../../contract/powerups/design.ts';
+import type { ElementOf } from '#contract/powerups/design.ts';
 import { type Drawing, idOf } from '../drawing.ts';
 import { type Attributes, join, type Markup, none, path, tag, words } from '../markup.ts';
 import { paint } from '../paint.ts';

@@ -1,5 +1,5 @@
-import { rounded } from '../../../../../../../../contract/powerups/design/fields.ts';
-import type { DesignPage, ElementOf } from '../../../../../../../../contract/powerups/design.ts';
+import { rounded } from '#contract/powerups/design/fields.ts';
+import type { DesignPage, ElementOf } from '#contract/powerups/design.ts';
 import { textHeight } from './layout.ts';
 import { measure } from './measure.ts';
 import { plainText } from './runs.ts';

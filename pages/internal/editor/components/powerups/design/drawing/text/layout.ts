@@ -1,7 +1,7 @@
 import LineBreaker from 'linebreak';
-import { rounded } from '../../../../../../../../contract/powerups/design/fields.ts';
-import type { DesignPage, ElementOf } from '../../../../../../../../contract/powerups/design.ts';
-import { graphemes } from '../../../../../../common/utils/graphemes.ts';
+import { graphemes } from '#common/utils/graphemes.ts';
+import { rounded } from '#contract/powerups/design/fields.ts';
+import type { DesignPage, ElementOf } from '#contract/powerups/design.ts';
 import { curveOf } from './curve.ts';
 import { styleOf } from './fonts.ts';
 import { fontLoads, measure } from './measure.ts';

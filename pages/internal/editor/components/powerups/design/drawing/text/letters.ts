@@ -1,6 +1,6 @@
-import { clamp } from '../../../../../../../../contract/clamp.ts';
-import { rounded } from '../../../../../../../../contract/powerups/design/fields.ts';
-import { graphemes } from '../../../../../../common/utils/graphemes.ts';
+import { graphemes } from '#common/utils/graphemes.ts';
+import { clamp } from '#contract/clamp.ts';
+import { rounded } from '#contract/powerups/design/fields.ts';
 import { type Attributes, type Markup, tag, words } from '../markup.ts';
 
 /** Letters that come one after another: how far this is, from 0 to 1, and for how many letters one is under way. */

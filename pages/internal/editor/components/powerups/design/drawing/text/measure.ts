@@ -1,4 +1,4 @@
-import type { ElementOf } from '../../../../../../../../contract/powerups/design.ts';
+import type { ElementOf } from '#contract/powerups/design.ts';
 import { type FontSpec, faceOf } from './fonts.ts';
 
 export type Lettering = FontSpec & Pick<ElementOf<'text'>, 'size' | 'ls'>;

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { cleanEl, cleanPage, type ElementOf } from '../../../../../../../../contract/powerups/design.ts';
+import { cleanEl, cleanPage, type ElementOf } from '#contract/powerups/design.ts';
 import { newDrawing } from '../drawing.ts';
 import { curveOf } from './curve.ts';
 import { textSvg } from './draw-text.ts';

@@ -1,5 +1,5 @@
 import { colord } from 'colord';
-import { contrast as contrastOf } from '../../../../../../../../contract/powerups/design.ts';
+import { contrast as contrastOf } from '#contract/powerups/design.ts';
 
 export interface Gradient {
   /** In whole degrees: 0 points up, 90 to the right. */

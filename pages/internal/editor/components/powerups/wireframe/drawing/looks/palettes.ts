@@ -1,5 +1,5 @@
 import { colord } from 'colord';
-import { mixHex } from '../../../../../../../../contract/powerups/design/colors.ts';
+import { mixHex } from '#contract/powerups/design/colors.ts';
 
 /** What a theme paints with. Any of them may be a gradient in the theme of a single widget. */
 export interface Palette {

@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { gradientOf, isHexColor } from './colors.ts';
 
 /** What a widget's own style may set. */

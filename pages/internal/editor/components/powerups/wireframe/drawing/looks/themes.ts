@@ -1,4 +1,4 @@
-import type { LookSpec } from '../../../../../../../../contract/powerups/wireframe.ts';
+import type { LookSpec } from '#contract/powerups/wireframe.ts';
 import type { Measured } from '../words/measure.ts';
 import { inkOn, isHexColor } from './colors.ts';
 import { type Palette, palettes } from './palettes.ts';

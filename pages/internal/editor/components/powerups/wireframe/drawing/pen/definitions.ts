@@ -1,5 +1,5 @@
-import { hvoEscapeXMLAttr } from '../../../../../../../../contract/markup.ts';
-import type { Size } from '../../../../../../../../contract/powerups/wireframe.ts';
+import { hvoEscapeXMLAttr } from '#contract/markup.ts';
+import type { Size } from '#contract/powerups/wireframe.ts';
 import { type Gradient, gradientOf } from '../looks/colors.ts';
 import { type Shadow, shadowPrimitives } from '../looks/shadows.ts';
 

@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { iconNamed } from '../icons.ts';
 import type { Theme } from '../looks/themes.ts';
 import { isUrl } from '../values.ts';

@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { r1 } from './definitions.ts';
 import type { Point } from './notes.ts';
 

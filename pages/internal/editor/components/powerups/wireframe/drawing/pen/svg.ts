@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { ICONS } from '../icons.ts';
 import { gradientOf, solidOf } from '../looks/colors.ts';
 import { glassShadow } from '../looks/shadows.ts';

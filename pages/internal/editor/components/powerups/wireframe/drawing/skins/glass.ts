@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { cells, glassSwitch, grip } from '../pen/marks.ts';
 import { button, glass } from '../pen/pieces.ts';
 import { skin } from '../widget.ts';

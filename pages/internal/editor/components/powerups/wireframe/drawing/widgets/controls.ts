@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { drawSwitch, star } from '../pen/marks.ts';
 import { borders, button as drawButton, fieldLabel, LABEL_PROP } from '../pen/pieces.ts';
 import { choice, icon, indexOf, prop } from '../props.ts';

@@ -1,4 +1,4 @@
-import { mixHex } from '../../../../../../../../contract/powerups/design/colors.ts';
+import { mixHex } from '#contract/powerups/design/colors.ts';
 import { solidOf } from '../looks/colors.ts';
 import type { Point } from '../pen/notes.ts';
 import type { Pen } from '../pen/pen.ts';

@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import type { Pen } from '../pen/pen.ts';
 import { borderOf, borders, fillOf, fills } from '../pen/pieces.ts';
 import { choice, prop } from '../props.ts';

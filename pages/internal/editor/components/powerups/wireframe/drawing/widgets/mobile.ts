@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { cells, grip } from '../pen/marks.ts';
 import { button } from '../pen/pieces.ts';
 import { icon, icons, indexOf } from '../props.ts';

@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { inkOn } from '../looks/colors.ts';
 import { button } from '../pen/pieces.ts';
 import { icons, indexOf, prop } from '../props.ts';

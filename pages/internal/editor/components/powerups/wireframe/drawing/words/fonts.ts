@@ -1,4 +1,4 @@
-import { quotedFamily, whenFontsUsable, whenSheetReady } from '../../../../../../common/fonts/local-fonts.ts';
+import { quotedFamily, whenFontsUsable, whenSheetReady } from '#common/fonts/local-fonts.ts';
 import { isFontName } from '../looks/style.ts';
 import { METRICS, setMetrics } from './measure.ts';
 

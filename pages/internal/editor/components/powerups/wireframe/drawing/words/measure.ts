@@ -1,4 +1,4 @@
-import { graphemes } from '../../../../../../common/utils/graphemes.ts';
+import { graphemes } from '#common/utils/graphemes.ts';
 
 /** What a theme says about the widths of its words. */
 export interface Measured {

@@ -1,4 +1,4 @@
-import type { WireframeNode } from '../../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import type { Nodes } from '../../document/blocks.ts';
 import { GAP, GRID } from '../../document/pins.ts';
 import { WIDGETS } from '../../drawing/registry.ts';

@@ -1,4 +1,4 @@
-import type { WireframeNode } from '../../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { boundsOf, childrenOf, type Nodes, type Rect } from '../../document/blocks.ts';
 import { WIDGETS } from '../../drawing/registry.ts';
 

@@ -1,4 +1,4 @@
-import type { WireframeNode } from '../../../../../../../../contract/powerups/wireframe.ts';
+import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { defaults, WIDGETS } from '../../drawing/registry.ts';
 import type { Twin } from '../../drawing/widget.ts';
 

@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { linesIn } from '../../pen/pen.ts';
 import { button } from '../../pen/pieces.ts';
 import { choice, prop } from '../../props.ts';

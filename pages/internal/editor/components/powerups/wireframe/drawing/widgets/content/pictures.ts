@@ -1,4 +1,4 @@
-import { clamp } from '../../../../../../../../../contract/clamp.ts';
+import { clamp } from '#contract/clamp.ts';
 import { initials } from '../../pen/marks.ts';
 import { choice, icon, pictureProp, prop } from '../../props.ts';
 import { isUrl } from '../../values.ts';
