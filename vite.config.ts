@@ -16,7 +16,7 @@ export default defineConfig({
     {
       name: 'widgets-for-agents',
       async generateBundle() {
-        const catalogue = join(folder, 'internal/editor/components/powerups/wireframe/drawing/catalogue.ts');
+        const catalogue = join(folder, 'internal/editor/powerups/wireframe/drawing/catalogue.ts');
         const { module } = await runnerImport<{ catalogText(): string }>(catalogue, { configFile: false, root: folder });
         this.emitFile({ type: 'asset', fileName: 'wireframe-widgets.txt', source: module.catalogText() });
       },

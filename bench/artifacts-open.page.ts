@@ -1,6 +1,6 @@
 import { embeddedCodePath } from '#contract/embedded-code.ts';
 import { emptyArtifact, writeArtifact } from '#contract/powerups/artifact/record.ts';
-import { QZ_Artifact_ID } from '#editor/components/powerups/artifact/QZ_Artifact_ID.ts';
+import { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import { withRuntime } from '#service/managers/artifacts/page.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';

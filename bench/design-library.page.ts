@@ -1,7 +1,7 @@
-import { getIcons } from '#editor/components/powerups/design/drawing/icons.ts';
-import { fontSpecs, whenFonts } from '#editor/components/powerups/design/drawing/text/fonts.ts';
-import { LIBRARY } from '#editor/components/powerups/design/library/catalogue.ts';
-import { elementsOf, libraryTile } from '#editor/components/powerups/design/library/placing.ts';
+import { getIcons } from '#editor/powerups/design/drawing/icons.ts';
+import { fontSpecs, whenFonts } from '#editor/powerups/design/drawing/text/fonts.ts';
+import { LIBRARY } from '#editor/powerups/design/library/catalogue.ts';
+import { elementsOf, libraryTile } from '#editor/powerups/design/library/placing.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { painted } from './support/editor.ts';
 

@@ -1,5 +1,5 @@
 import { AVERAGE, MAX, ROUND, SUM } from '@formulajs/formulajs';
-import { Calculation } from '#editor/components/powerups/spreadsheet/formulas/Calculation.ts';
+import { Calculation } from '#editor/powerups/spreadsheet/formulas/Calculation.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 
 const rows = Array.from({ length: 1250 }, (_, index) => index + 1);

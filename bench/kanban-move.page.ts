@@ -1,6 +1,6 @@
 import Sortable from 'sortablejs';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import type { QZ_Kanban_ID } from '#editor/components/powerups/kanban/QZ_Kanban_ID.ts';
+import type { QZ_Kanban_ID } from '#editor/powerups/kanban/QZ_Kanban_ID.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';
 

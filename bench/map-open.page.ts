@@ -1,7 +1,7 @@
 import { shared } from '#common/shell.ts';
-import { aim, createMap } from '#editor/components/powerups/map/engine.ts';
-import { frameOfMarkers } from '#editor/components/powerups/map/frames.ts';
-import { mapSource } from '#editor/components/powerups/map/service.ts';
+import { aim, createMap } from '#editor/powerups/map/engine.ts';
+import { frameOfMarkers } from '#editor/powerups/map/frames.ts';
+import { mapSource } from '#editor/powerups/map/service.ts';
 import type { Benchmark } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';
 import { fromEmpty } from './support/opening.ts';

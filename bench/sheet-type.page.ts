@@ -1,6 +1,6 @@
 import { getCellRange } from '#contract/powerups/spreadsheet/cells.ts';
 import { readSheet, sheetForm } from '#contract/powerups/spreadsheet.ts';
-import type { QZ_Spreadsheet_ID } from '#editor/components/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
+import type { QZ_Spreadsheet_ID } from '#editor/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';
 

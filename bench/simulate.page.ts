@@ -1,6 +1,6 @@
 import { Chart } from 'chart.js';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import type { QZ_DataSimulator_ID } from '#editor/components/powerups/simulator/QZ_DataSimulator_ID.ts';
+import type { QZ_DataSimulator_ID } from '#editor/powerups/simulator/QZ_DataSimulator_ID.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';
 

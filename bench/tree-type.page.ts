@@ -1,5 +1,5 @@
 import { encodeDocument } from '#contract/powerups/document.ts';
-import type { QZ_TreeDiagram_ID } from '#editor/components/powerups/tree-diagram/QZ_TreeDiagram_ID.ts';
+import type { QZ_TreeDiagram_ID } from '#editor/powerups/tree-diagram/QZ_TreeDiagram_ID.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';
 

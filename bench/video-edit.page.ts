@@ -1,5 +1,5 @@
 import { encodeDocument } from '#contract/powerups/document.ts';
-import type { QZ_VideoMaker_ID } from '#editor/components/powerups/video/QZ_VideoMaker_ID.ts';
+import type { QZ_VideoMaker_ID } from '#editor/powerups/video/QZ_VideoMaker_ID.ts';
 import type { Benchmark } from './benchmark.ts';
 import { dragOnStage, moveByHand } from './support/dragging.ts';
 import { openEditor } from './support/editor.ts';

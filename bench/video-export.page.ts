@@ -1,7 +1,7 @@
 import { BufferTarget, CanvasSource, Mp4OutputFormat, Output } from 'mediabunny';
 import { readVideo } from '#contract/powerups/video.ts';
-import { pickConfig } from '#editor/components/powerups/video/files/encoding.ts';
-import { makeFile } from '#editor/components/powerups/video/files/make-file.ts';
+import { pickConfig } from '#editor/powerups/video/files/encoding.ts';
+import { makeFile } from '#editor/powerups/video/files/make-file.ts';
 import type { Benchmark } from './benchmark.ts';
 
 const [width, height, fps, seconds] = [1280, 720, 30, 10];

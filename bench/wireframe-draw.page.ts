@@ -1,7 +1,7 @@
 import { readWireframe } from '#contract/powerups/wireframe.ts';
-import { WIDGETS } from '#editor/components/powerups/wireframe/drawing/registry.ts';
-import { render } from '#editor/components/powerups/wireframe/drawing/screen.ts';
-import { loadFont } from '#editor/components/powerups/wireframe/drawing/words/fonts.ts';
+import { WIDGETS } from '#editor/powerups/wireframe/drawing/registry.ts';
+import { render } from '#editor/powerups/wireframe/drawing/screen.ts';
+import { loadFont } from '#editor/powerups/wireframe/drawing/words/fonts.ts';
 import { type Benchmark, elapsed } from './benchmark.ts';
 import { painted } from './support/editor.ts';
 

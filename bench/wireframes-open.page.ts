@@ -1,5 +1,5 @@
 import { encodeDocument } from '#contract/powerups/document.ts';
-import { WIDGETS } from '#editor/components/powerups/wireframe/drawing/registry.ts';
+import { WIDGETS } from '#editor/powerups/wireframe/drawing/registry.ts';
 import type { Benchmark } from './benchmark.ts';
 import { openEditor } from './support/editor.ts';
 import { fromEmpty } from './support/opening.ts';

@@ -6,7 +6,7 @@ import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { DesignDocument, ElementOf } from '#contract/powerups/design.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import type { QZ_Design_ID } from '#editor/components/powerups/design/QZ_Design_ID.ts';
+import type { QZ_Design_ID } from '#editor/powerups/design/QZ_Design_ID.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openTogether } from './harness/open-together.ts';
 import { startPainter } from './harness/start-painter.ts';

@@ -11,7 +11,10 @@ import { openProject, pageXML } from './harness/open-project.ts';
 import { openStranger } from './harness/open-stranger.ts';
 import { startApplication } from './harness/start-application.ts';
 
-const families = import.meta.glob<Family>('../pages/internal/editor/components/*/catalogue.ts', { eager: true, import: 'default' });
+const families = import.meta.glob<Family>('../pages/internal/editor/{components/*,powerups}/catalogue.ts', {
+  eager: true,
+  import: 'default',
+});
 const items = Object.values(families).flatMap(({ groups }) => Object.values(groups).flat());
 const kinds = [...new Set([...items.map(({ n }) => n), ...Object.values(twins).flatMap((twin) => twin ?? [])])];
 

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_WireframeStoreManager } from '#contract/managers/QZ_WireframeStoreManager.ts';
-import type { QZ_VideoMaker_ID } from '#editor/components/powerups/video/QZ_VideoMaker_ID.ts';
+import type { QZ_VideoMaker_ID } from '#editor/powerups/video/QZ_VideoMaker_ID.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openNewFile } from './harness/open-file.ts';
 import { openProject } from './harness/open-project.ts';

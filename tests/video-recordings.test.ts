@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import type { QZ_ClipManager } from '#contract/managers/QZ_ClipManager.ts';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import type { QZ_VideoMaker_ID } from '#editor/components/powerups/video/QZ_VideoMaker_ID.ts';
+import type { QZ_VideoMaker_ID } from '#editor/powerups/video/QZ_VideoMaker_ID.ts';
 import { giveClip } from './harness/give-clip.ts';
 import { openEditor, openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';

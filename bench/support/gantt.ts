@@ -1,5 +1,5 @@
 import { encodeDocument } from '#contract/powerups/document.ts';
-import type { QZ_GanttChart_ID } from '#editor/components/powerups/gantt/QZ_GanttChart_ID.ts';
+import type { QZ_GanttChart_ID } from '#editor/powerups/gantt/QZ_GanttChart_ID.ts';
 import { type Benchmark, elapsed } from '../benchmark.ts';
 import { openEditor, painted } from './editor.ts';
 

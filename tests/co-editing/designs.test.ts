@@ -2,7 +2,7 @@ import pixelmatch from 'pixelmatch';
 import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
-import type { PowerUp } from '#editor/components/powerups/base/PowerUp.ts';
+import type { PowerUp } from '#editor/powerups/base/PowerUp.ts';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 

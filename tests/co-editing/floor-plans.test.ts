@@ -1,5 +1,5 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest';
-import type { QZ_FloorPlan_ID } from '#editor/components/powerups/floor-plan/QZ_FloorPlan_ID.ts';
+import type { QZ_FloorPlan_ID } from '#editor/powerups/floor-plan/QZ_FloorPlan_ID.ts';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 

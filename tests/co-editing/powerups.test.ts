@@ -1,6 +1,6 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest';
-import type { PowerUp } from '#editor/components/powerups/base/PowerUp.ts';
-import type { QZ_Spreadsheet_ID } from '#editor/components/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
+import type { PowerUp } from '#editor/powerups/base/PowerUp.ts';
+import type { QZ_Spreadsheet_ID } from '#editor/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import { Stage } from './Stage.ts';
 import { Windows } from './Windows.ts';
 

@@ -1,6 +1,6 @@
-import type { QZ_Artifact_ID } from '#editor/components/powerups/artifact/QZ_Artifact_ID.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import type { randomNumbers } from '#editor/testing/random-edits.ts';
 
 /** One thing that the application on the board or its user may do. Every third live message of the others is lost. */

@@ -1,7 +1,7 @@
 import { pageOf } from '#contract/powerups/design.ts';
-import type { QZ_Design_ID } from '#editor/components/powerups/design/QZ_Design_ID.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import type { QZ_Design_ID } from '#editor/powerups/design/QZ_Design_ID.ts';
 import type { randomNumbers } from '#editor/testing/random-edits.ts';
 
 /** One thing that a user may do to the design of a page. */

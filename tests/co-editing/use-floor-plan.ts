@@ -1,8 +1,8 @@
 import { OPENINGS } from '#contract/powerups/floor-plan/library.ts';
 import { U } from '#contract/powerups/floor-plan.ts';
-import type { QZ_FloorPlan_ID } from '#editor/components/powerups/floor-plan/QZ_FloorPlan_ID.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import type { QZ_FloorPlan_ID } from '#editor/powerups/floor-plan/QZ_FloorPlan_ID.ts';
 import type { randomNumbers } from '#editor/testing/random-edits.ts';
 
 /** Nobody ever moves this room. */

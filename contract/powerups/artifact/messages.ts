@@ -2,7 +2,7 @@ import type { BoardArguments, BoardEvent, BoardOperation } from './board-calls.t
 import type { SharedState } from './state.ts';
 
 // All that passes between an application in its frame and the window around it. The application's end is `service/managers/artifacts/runtime.ts`,
-// ours `pages/internal/editor/components/powerups/artifact/`.
+// ours `pages/internal/editor/powerups/artifact/`.
 
 export interface ArtifactUser {
   /** The user name. */

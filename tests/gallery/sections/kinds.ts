@@ -5,7 +5,7 @@ import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 export const title = 'Kinds of components';
 
 const paths = Object.keys(
-  import.meta.glob(['/pages/internal/editor/components/*/**/QZ_*.ts', '!**/{base,settingparts}/**', '!**/*.test.ts']),
+  import.meta.glob(['/pages/internal/editor/{components,powerups}/*/**/QZ_*.ts', '!**/{base,settingparts}/**', '!**/*.test.ts']),
 );
 const families = new Map<string, QZ_Component[]>();
 /** `gallery.html?scale=0.2#kinds` gives every component a box of that share of its first size. */

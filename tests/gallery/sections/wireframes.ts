@@ -1,12 +1,12 @@
 import { html, type TemplateResult } from 'lit';
 import { unsafeHTML } from 'lit/directives/unsafe-html.js';
 import type { Mode, WireframeNode } from '#contract/powerups/wireframe.ts';
-import { catalog } from '#editor/components/powerups/wireframe/drawing/catalogue.ts';
-import { type Look, look, lookSpec, THEMES, type ThemeId } from '#editor/components/powerups/wireframe/drawing/looks/themes.ts';
-import { render } from '#editor/components/powerups/wireframe/drawing/screen.ts';
-import { tile } from '#editor/components/powerups/wireframe/drawing/tile.ts';
-import { loadFont } from '#editor/components/powerups/wireframe/drawing/words/fonts.ts';
-import { onMetrics } from '#editor/components/powerups/wireframe/drawing/words/measure.ts';
+import { catalog } from '#editor/powerups/wireframe/drawing/catalogue.ts';
+import { type Look, look, lookSpec, THEMES, type ThemeId } from '#editor/powerups/wireframe/drawing/looks/themes.ts';
+import { render } from '#editor/powerups/wireframe/drawing/screen.ts';
+import { tile } from '#editor/powerups/wireframe/drawing/tile.ts';
+import { loadFont } from '#editor/powerups/wireframe/drawing/words/fonts.ts';
+import { onMetrics } from '#editor/powerups/wireframe/drawing/words/measure.ts';
 
 export const title = 'Wireframes';
 

@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { type FloorPlan, floorPlanForm, readFloorPlan, U } from '#contract/powerups/floor-plan.ts';
-import type { QZ_FloorPlan_ID } from '../components/powerups/floor-plan/QZ_FloorPlan_ID.ts';
+import type { QZ_FloorPlan_ID } from '../powerups/floor-plan/QZ_FloorPlan_ID.ts';
 import { nextFrame } from './canvas-at-hand.ts';
 import { openPowerUp, storedPowerUp } from './open-power-up.ts';
 import { type Place, pull } from './stage-pointer.ts';

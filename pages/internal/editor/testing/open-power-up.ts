@@ -3,7 +3,7 @@ import { onTestFinished } from 'vitest';
 import { page } from 'vitest/browser';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { EditorController } from '../canvas/EditorController.ts';
-import type { PowerUp } from '../components/powerups/base/PowerUp.ts';
+import type { PowerUp } from '../powerups/base/PowerUp.ts';
 import { openTestEditor } from './openTestEditor.ts';
 
 /** The XML of a power-up with its stored document. */

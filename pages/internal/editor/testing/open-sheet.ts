@@ -1,6 +1,6 @@
 import { parseCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { readSheet, type Sheet, sheetForm } from '#contract/powerups/spreadsheet.ts';
-import type { QZ_Spreadsheet_ID } from '../components/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
+import type { QZ_Spreadsheet_ID } from '../powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
 import { openPowerUp, storedPowerUp } from './open-power-up.ts';
 
 /** For tests: a page with one spreadsheet. */

@@ -10,8 +10,6 @@ import { itemsSheet } from '#editor/canvas/sheets/sheets.ts';
 import { shrinkToBox } from '#editor/components/base/fitting-size.ts';
 import type { Generated } from '#editor/components/base/GeneratingToolbar.ts';
 import type { QZ_Note2 } from '#editor/components/notes/QZ_Note2.ts';
-import type { PowerUp } from '#editor/components/powerups/base/PowerUp.ts';
-import type { QZ_BoardTable_ID } from '#editor/components/powerups/boardtable/QZ_BoardTable_ID.ts';
 import { aiTools } from '#editor/generating/ai-tools.ts';
 import { whenSettled } from '#editor/generating/batch/settle.ts';
 import { changeContent } from '#editor/generating/change-content.ts';
@@ -21,6 +19,8 @@ import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
 import { QZ_PagePool } from '#editor/model/QZ_PagePool.ts';
+import type { PowerUp } from '#editor/powerups/base/PowerUp.ts';
+import type { QZ_BoardTable_ID } from '#editor/powerups/boardtable/QZ_BoardTable_ID.ts';
 
 type Drawn = Pick<AutomationFields<'enddrawing'>, 'itemIds' | 'picture' | 'credits'>;
 

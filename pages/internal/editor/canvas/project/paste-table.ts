@@ -1,9 +1,9 @@
 import { notice } from '#common/widgets/notice.ts';
 import { encodeDocument } from '#contract/powerups/document.ts';
 import { fromSeed, mostLines } from '#contract/powerups/spreadsheet.ts';
-import { isTabular, parseDelimitedText, rowsToSpreadsheetData } from '../../components/powerups/spreadsheet/delimited.ts';
-import type { QZ_Spreadsheet_ID } from '../../components/powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
-import { sheetSize } from '../../components/powerups/spreadsheet/sizes.ts';
+import { isTabular, parseDelimitedText, rowsToSpreadsheetData } from '../../powerups/spreadsheet/delimited.ts';
+import type { QZ_Spreadsheet_ID } from '../../powerups/spreadsheet/QZ_Spreadsheet_ID.ts';
+import { sheetSize } from '../../powerups/spreadsheet/sizes.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** A longer table does not spread over the page, but scrolls. */

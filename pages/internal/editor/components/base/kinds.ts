@@ -10,7 +10,12 @@ export interface Kind {
   QuickSettings?: new (editor: EditorController) => QuickToolbar;
 }
 
-const paths = import.meta.glob<Record<string, { name: string }>>(['../*/**/QZ_*.ts', '!**/{base,settingparts}/**', '!**/*.test.ts']);
+const paths = import.meta.glob<Record<string, { name: string }>>([
+  '../*/**/QZ_*.ts',
+  '../../powerups/*/QZ_*.ts',
+  '!**/{base,settingparts}/**',
+  '!**/*.test.ts',
+]);
 const files = new Map(Object.entries(paths).map(([path, load]) => [path.slice(path.lastIndexOf('/') + 1, -3), load]));
 export const kindNames = [...files.keys()];
 

@@ -8,7 +8,7 @@ import type { QZ_Component } from '../../model/QZ_Component.ts';
 
 /** What a frame tells the library panel each time that it opens. */
 export interface PaletteConfig {
-  /** Names what fills the panel: a line of `library/providers.ts`. */
+  /** Names what fills the panel: a line of `features/library-panel/providers.ts`. */
   readonly provider: string;
   readonly title?: string;
   readonly savedPack?: string;

@@ -54,7 +54,7 @@ export const review = {
       panels.editor.redraw();
     };
     const save = async () => {
-      const { exportPDF } = await import('../../components/powerups/writing/export-pdf.ts');
+      const { exportPDF } = await import('../../powerups/writing/export-pdf.ts');
       const title = panels.editor.projectObj?.title ?? '';
       await exportPDF(reportOf(result, { title, pageName, picture }), sanitizeFilename(`${pageName} review.pdf`, 'Review.pdf'));
     };

@@ -1,10 +1,10 @@
 import type { Clip } from '#contract/clips.ts';
-import type { QZ_VideoMaker_ID } from '../../components/powerups/video/QZ_VideoMaker_ID.ts';
-import { readRecording } from '../../components/powerups/video/recordings/recording-of.ts';
-import { readTrack, storeTrack } from '../../components/powerups/video/recordings/tracks.ts';
 import { addFilled } from '../../generating/add-component.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
 import { roomFor } from '../../generating/place-freely.ts';
+import type { QZ_VideoMaker_ID } from '../../powerups/video/QZ_VideoMaker_ID.ts';
+import { readRecording } from '../../powerups/video/recordings/recording-of.ts';
+import { readTrack, storeTrack } from '../../powerups/video/recordings/tracks.ts';
 import { bringEach } from './bring-each.ts';
 import type { Wanted } from './targets.ts';
 

@@ -1,11 +1,11 @@
 import { lastingAddress } from '#common/media/picture-address.ts';
 import type { Clip } from '#contract/clips.ts';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
-import { loadPageFonts } from '../../components/powerups/wireframe/captured/fonts.ts';
-import { fromPaint } from '../../components/powerups/wireframe/captured/from-paint.ts';
-import type { QZ_Wireframe_ID } from '../../components/powerups/wireframe/QZ_Wireframe_ID.ts';
 import { addFilled } from '../../generating/add-component.ts';
 import { aiTools } from '../../generating/ai-tools.ts';
+import { loadPageFonts } from '../../powerups/wireframe/captured/fonts.ts';
+import { fromPaint } from '../../powerups/wireframe/captured/from-paint.ts';
+import type { QZ_Wireframe_ID } from '../../powerups/wireframe/QZ_Wireframe_ID.ts';
 import { bringEach } from './bring-each.ts';
 import { ClipPictures } from './ClipPictures.ts';
 import { paintOf } from './read-clips.ts';

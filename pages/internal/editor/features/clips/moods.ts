@@ -1,5 +1,5 @@
 import type { PaintedBox, PaintObject } from '#contract/paint-object.ts';
-import { pictureOf } from '../../components/powerups/wireframe/captured/elements.ts';
+import { pictureOf } from '../../powerups/wireframe/captured/elements.ts';
 
 const areaOf = ({ width, height }: PaintedBox) => Math.max(0, width) * Math.max(0, height);
 

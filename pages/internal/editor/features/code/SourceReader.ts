@@ -1,5 +1,5 @@
-import '../../components/powerups/code/code.css';
-import '../../components/powerups/writing/written.css';
+import '../../powerups/code/code.css';
+import '../../powerups/writing/written.css';
 import { defaultKeymap } from '@codemirror/commands';
 import { bracketMatching, codeFolding, foldGutter, foldKeymap, foldService, matchBrackets, syntaxHighlighting } from '@codemirror/language';
 import { Compartment, EditorState } from '@codemirror/state';
@@ -7,8 +7,8 @@ import { drawSelection, EditorView, highlightActiveLine, highlightActiveLineGutt
 import { classHighlighter } from '@lezer/highlight';
 import { render } from 'lit';
 import { icon } from '#common/icons.ts';
-import { loadLanguage } from '../../components/powerups/code/highlight.ts';
-import { changesBetween } from '../../components/powerups/writing/changes-between.ts';
+import { loadLanguage } from '../../powerups/code/highlight.ts';
+import { changesBetween } from '../../powerups/writing/changes-between.ts';
 
 /** Some languages only say how their letters are coloured: a line folds from its last bracket that another line closes. */
 const foldBrackets = foldService.of((state, start, end) => {

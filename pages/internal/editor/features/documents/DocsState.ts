@@ -1,6 +1,6 @@
 import { Editor } from '@tiptap/core';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { formats } from '../../components/powerups/writing/rich-text/formats.ts';
+import { formats } from '../../powerups/writing/rich-text/formats.ts';
 import { ProjectDocument } from './ProjectDocument.ts';
 import { Templates } from './Templates.ts';
 

@@ -7,8 +7,8 @@ import { mergeOps } from '#common/utils/merge-ops.ts';
 import type { DocumentRecord } from '#contract/records/DocumentRecord.ts';
 import { operationSeparator } from '#subjects/notices/activity.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
-import { toOps, toTree } from '../../components/powerups/writing/rich-text/ops.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { toOps, toTree } from '../../powerups/writing/rich-text/ops.ts';
 import { addActivity } from '../record-activity.ts';
 import { type DocumentText, type Op, readDocument, textOf, writeDocument } from './stored-form.ts';
 

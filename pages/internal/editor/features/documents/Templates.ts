@@ -14,7 +14,7 @@ import { skeleton } from '#common/widgets/progress.ts';
 import { alert, askText, confirm } from '#common/widgets/questions.ts';
 import type { TemplateRecord } from '#contract/records/DocumentRecord.ts';
 import { aiSource } from '../../components/base/ai-source.ts';
-import { toTree } from '../../components/powerups/writing/rich-text/ops.ts';
+import { toTree } from '../../powerups/writing/rich-text/ops.ts';
 import type { DocsState } from './DocsState.ts';
 import { compress, readDocument } from './stored-form.ts';
 

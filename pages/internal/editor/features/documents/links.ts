@@ -1,7 +1,7 @@
 import { shell } from '#common/shell.ts';
 import { askText } from '#common/widgets/questions.ts';
-import { openDesignLink, pickDesignLink } from '../../components/powerups/writing/rich-text/design-links.ts';
-import { typedLink } from '../../components/powerups/writing/rich-text/links.ts';
+import { openDesignLink, pickDesignLink } from '../../powerups/writing/rich-text/design-links.ts';
+import { typedLink } from '../../powerups/writing/rich-text/links.ts';
 import type { DocsController } from './DocsController.ts';
 
 /** A link leads to a heading ("#id"), to a component or group ("@design/kind/id/page"), or out of the application. */

@@ -9,7 +9,7 @@ import { sanitizeFilename } from '#common/utils/file-name.ts';
 import { slider, toggleButton, toolButton } from '#common/widgets/controls.ts';
 import { pickEmoji } from '#common/widgets/emoji/pick-emoji.ts';
 import { openMenu } from '#common/widgets/menu.ts';
-import { showContents } from '../../components/powerups/writing/rich-text/contents.ts';
+import { showContents } from '../../powerups/writing/rich-text/contents.ts';
 import type { DocsController } from './DocsController.ts';
 
 const split = html`<span class="qz-split"></span>`;

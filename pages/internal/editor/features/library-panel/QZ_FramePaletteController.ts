@@ -17,12 +17,12 @@ import type {
   LibraryRequest,
   LibraryTab,
 } from '../../components/library/LibraryProvider.ts';
-import { ensureProvider } from '../../components/library/providers.ts';
 import { renderSoon } from '../../model/render-queue.ts';
 import { Browser, type Shop } from './Browser.ts';
 import { carryItem } from './carry-item.ts';
 import { LibraryView } from './LibraryView.ts';
 import { uncover } from './place-panel.ts';
+import { ensureProvider } from './providers.ts';
 import { isTemplate, listTemplates, templatesTab, templatesTabId } from './templates-tab.ts';
 import { recordUse, usedItems, withUsed } from './usage.ts';
 

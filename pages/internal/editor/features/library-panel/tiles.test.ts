@@ -2,14 +2,14 @@ import pixelmatch from 'pixelmatch';
 import { beforeAll, expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import { loadIcons } from '../../components/powerups/design/drawing/icons.ts';
-import { render } from '../../components/powerups/design/drawing/page.ts';
-import { LIBRARY } from '../../components/powerups/design/library/catalogue.ts';
-import { libraryTile } from '../../components/powerups/design/library/placing.ts';
-import type { QZ_Design_ID } from '../../components/powerups/design/QZ_Design_ID.ts';
-import { WIDGETS } from '../../components/powerups/wireframe/drawing/registry.ts';
-import { widgetPacks } from '../../components/powerups/wireframe/offers.ts';
-import type { QZ_Wireframe_ID } from '../../components/powerups/wireframe/QZ_Wireframe_ID.ts';
+import { loadIcons } from '../../powerups/design/drawing/icons.ts';
+import { render } from '../../powerups/design/drawing/page.ts';
+import { LIBRARY } from '../../powerups/design/library/catalogue.ts';
+import { libraryTile } from '../../powerups/design/library/placing.ts';
+import type { QZ_Design_ID } from '../../powerups/design/QZ_Design_ID.ts';
+import { WIDGETS } from '../../powerups/wireframe/drawing/registry.ts';
+import { widgetPacks } from '../../powerups/wireframe/offers.ts';
+import type { QZ_Wireframe_ID } from '../../powerups/wireframe/QZ_Wireframe_ID.ts';
 import { openPowerUp, storedPowerUp } from '../../testing/open-power-up.ts';
 
 declare module 'vitest/browser' {

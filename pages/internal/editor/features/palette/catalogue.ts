@@ -1,6 +1,6 @@
 import type { Family } from '../../components/base/family.ts';
 
-const families = Object.values(import.meta.glob<Family>('../../components/*/catalogue.ts', { eager: true, import: 'default' }));
+const families = Object.values(import.meta.glob<Family>('../../{components/*,powerups}/catalogue.ts', { eager: true, import: 'default' }));
 const groups = families.sort((one, other) => one.order - other.order).flatMap(({ groups }) => Object.entries(groups));
 
 /** Every kind that the families offer, by the group that it stands in. */

@@ -3,7 +3,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { SplitPicture } from '#contract/ai/layers.ts';
 import { cleanDoc, designForm } from '#contract/powerups/design.ts';
 import type { QZ_ImageComp } from '../../components/pictures/QZ_ImageComp.ts';
-import { TITLEBAR } from '../../components/powerups/base/TitleBar.ts';
+import { TITLEBAR } from '../../powerups/base/TitleBar.ts';
 import type { RoomController } from '../../room/RoomController.ts';
 import { addBeside } from './add-beside.ts';
 

@@ -1,4 +1,4 @@
-import '#editor/components/powerups/artifact/artifact.css';
+import '#editor/powerups/artifact/artifact.css';
 import './overlay.css';
 import { html, render } from 'lit';
 import { QZ_Global } from '#common/QZ_Global.ts';
@@ -12,15 +12,15 @@ import type { People, Picked } from '#contract/powerups/artifact/messages.ts';
 import { codePath, dataPath, emptyArtifact, readArtifact, writeArtifact } from '#contract/powerups/artifact/record.ts';
 import { mergeSnapshots, type SharedState, type Snapshot } from '#contract/powerups/artifact/state.ts';
 import { QZ_ArtifactClock, QZ_ArtifactPeers } from '#editor/components/base/service-clock.ts';
-import { type ArtifactOwner, ArtifactView } from '#editor/components/powerups/artifact/ArtifactView.ts';
-import { askForApplication, drawForApplication, pickForApplication } from '#editor/components/powerups/artifact/asking.ts';
-import { QZ_ArtifactBoard } from '#editor/components/powerups/artifact/board/ArtifactBoard.ts';
-import type { BoardOwner } from '#editor/components/powerups/artifact/board/BoardOwner.ts';
-import { withContents } from '#editor/components/powerups/artifact/data-address.ts';
-import { pointerTo } from '#editor/components/powerups/artifact/library-pointer.ts';
 import { getCurrentUserId, getCurrentUserName, getMemberProfileImage } from '#editor/components/workshop/base/people.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import type { QZ_Page } from '#editor/model/QZ_Page.ts';
+import { type ArtifactOwner, ArtifactView } from '#editor/powerups/artifact/ArtifactView.ts';
+import { askForApplication, drawForApplication, pickForApplication } from '#editor/powerups/artifact/asking.ts';
+import { QZ_ArtifactBoard } from '#editor/powerups/artifact/board/ArtifactBoard.ts';
+import type { BoardOwner } from '#editor/powerups/artifact/board/BoardOwner.ts';
+import { withContents } from '#editor/powerups/artifact/data-address.ts';
+import { pointerTo } from '#editor/powerups/artifact/library-pointer.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 export interface OverlayOptions {

@@ -7,8 +7,8 @@ import { searchField } from '#common/widgets/controls.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
 import { type ArtifactEntry, artifactCategories } from '#contract/artifact-library.ts';
 import type { Placeable } from '#editor/canvas/input/start-placing.ts';
-import type { QZ_Artifact_ID } from '#editor/components/powerups/artifact/QZ_Artifact_ID.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import type { Query, QZ_ArtifactLibrary } from './QZ_ArtifactLibrary.ts';
 
 interface Row {

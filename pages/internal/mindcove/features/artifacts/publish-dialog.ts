@@ -14,7 +14,7 @@ import {
   artifactScopes,
 } from '#contract/artifact-library.ts';
 import type { ArtifactDetails } from '#contract/rooms/artifact-library.ts';
-import type { QZ_Artifact_ID } from '#editor/components/powerups/artifact/QZ_Artifact_ID.ts';
+import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import type { QZ_ArtifactLibrary } from './QZ_ArtifactLibrary.ts';
 
 interface Subject {

@@ -1,10 +1,10 @@
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { postAsUser } from '#common/remote.ts';
 import type { ArtifactFiles, ArtifactVersion, ToolFrame } from '#contract/ai/agent-frames.ts';
-import type { QZ_Artifact_ID } from '#editor/components/powerups/artifact/QZ_Artifact_ID.ts';
 import { artifactCompByCid } from '#editor/generating/show-artifact.ts';
 import { mcpTransforms } from '#editor/generating/stored-actions.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import type { BoardController } from '../../canvas/BoardController.ts';
 
 type Frame = Extract<ToolFrame, { t: 'artifact' }>;

@@ -4,8 +4,8 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { toggleButton } from '#common/widgets/controls.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { colorTool } from '../../base/color-tool.ts';
 import { type Generated, GeneratingToolbar } from '../../base/GeneratingToolbar.ts';
-import { colorTool } from '../../powerups/base/PowerUpToolbar.ts';
 import type { Owned } from './Owned.ts';
 import type { Widget } from './Widget.ts';
 

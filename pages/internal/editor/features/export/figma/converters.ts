@@ -1,7 +1,7 @@
-import { TITLEBAR } from '#editor/components/powerups/base/TitleBar.ts';
-import { frameOf } from '#editor/components/powerups/wireframe/export/of-component.ts';
-import type { QZ_Wireframe_ID } from '#editor/components/powerups/wireframe/QZ_Wireframe_ID.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import { TITLEBAR } from '#editor/powerups/base/TitleBar.ts';
+import { frameOf } from '#editor/powerups/wireframe/export/of-component.ts';
+import type { QZ_Wireframe_ID } from '#editor/powerups/wireframe/QZ_Wireframe_ID.ts';
 import { controlConverters } from './controls.ts';
 import { FigmaEllipse, FigmaFrame, FigmaLine, type FigmaNode, FigmaRectangle, FigmaText, type Options } from './nodes.ts';
 import { componentFills, componentStrokes, dashesOf, noFill, numberOr, type Paint, solidFill } from './paints.ts';

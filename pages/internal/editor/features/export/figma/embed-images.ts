@@ -1,5 +1,5 @@
 import { loadPicture } from '#common/media/picture-address.ts';
-import { fetchPictures, type Picture } from '#editor/components/powerups/base/fetch-pictures.ts';
+import { fetchPictures, type Picture } from '#editor/powerups/base/fetch-pictures.ts';
 import type { FigmaNode } from './nodes.ts';
 import { figmaImages } from './wireframe.ts';
 

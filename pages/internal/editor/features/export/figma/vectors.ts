@@ -1,5 +1,5 @@
 import { absolutize, normalize, parsePath } from 'path-data-parser';
-import { r1 } from '#editor/components/powerups/wireframe/drawing/pen/definitions.ts';
+import { r1 } from '#editor/powerups/wireframe/drawing/pen/definitions.ts';
 import { type FigmaNode, FigmaVector, type Options } from './nodes.ts';
 
 type Point = readonly [x: number, y: number];

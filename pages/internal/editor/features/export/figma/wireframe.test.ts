@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { encodeDocument } from '#contract/powerups/document.ts';
-import { look } from '#editor/components/powerups/wireframe/drawing/looks/themes.ts';
-import { WIDGETS } from '#editor/components/powerups/wireframe/drawing/registry.ts';
-import { layers } from '#editor/components/powerups/wireframe/export/layers.ts';
-import type { Words } from '#editor/components/powerups/wireframe/export/words.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import { look } from '#editor/powerups/wireframe/drawing/looks/themes.ts';
+import { WIDGETS } from '#editor/powerups/wireframe/drawing/registry.ts';
+import { layers } from '#editor/powerups/wireframe/export/layers.ts';
+import type { Words } from '#editor/powerups/wireframe/export/words.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { convert } from './converters.ts';
 import { embedImages } from './embed-images.ts';

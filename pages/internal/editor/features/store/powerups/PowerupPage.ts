@@ -11,7 +11,7 @@ import { emptyState } from '#common/widgets/empty-state.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import { confirm } from '#common/widgets/questions.ts';
-import { parseMarkdown } from '#editor/components/powerups/markdown.ts';
+import { parseMarkdown } from '#editor/powerups/markdown.ts';
 import type { StoreView } from '../StoreView.ts';
 import { PowerupForm } from './PowerupForm.ts';
 import { installButton } from './PowerupShelf.ts';

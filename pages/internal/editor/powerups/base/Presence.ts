@@ -1,0 +1,124 @@
+import { html, type TemplateResult } from 'lit';
+import { icon } from '#common/icons.ts';
+import { focusCanvas } from '#common/widgets/canvas-focus.ts';
+import { isGroup } from '#editor/model/PropertyStore.ts';
+import { hasLibrary } from '../../components/base/library-frame.ts';
+import type { Enterable } from './Enterable.ts';
+
+/** Where the user is: outside a power-up, which then moves like a shape, or inside it. In focus mode they are inside. */
+export class Presence {
+  private entered: AbortController | null = null;
+
+  constructor(private readonly powerUp: Enterable) {}
+
+  get isEntered(): boolean {
+    return this.entered !== null;
+  }
+
+  get isFocused(): boolean {
+    return globalThis.qz_main?.editorController?.focusComp === this.powerUp;
+  }
+
+  get isInUse(): boolean {
+    return this.isEntered || this.isFocused;
+  }
+
+  /** All of the content takes the pointer. Who only looks, or plays the page, has nothing to move and needs not enter. */
+  get isOpen(): boolean {
+    const editor = globalThis.qz_main?.editorController;
+    return this.isInUse || (editor?.isViewing === true && editor.CURRENTMODE !== 'comment');
+  }
+
+  /** The content takes the pointer and the keys, until a press beside it. */
+  enter(): void {
+    const { powerUp } = this;
+    const { editor, ground } = powerUp;
+    if (this.entered || !editor.isHandlingPointer) return;
+    editor.stopEditingText();
+    editor.stepInto(editor.itemOf(powerUp), () => {
+      this.openGroups();
+      if (!this.isSelected) editor.selectItems([powerUp]);
+    });
+    this.entered = new AbortController();
+    const options = { capture: true, signal: AbortSignal.any([this.entered.signal, editor.lifetime]) };
+    const press = ({ target }: Event) => this.isFocused || ground.contains(target as Node) || this.leave();
+    editor.canvas.holder.addEventListener('pointerdown', press, options);
+    // The toolbar hands the keys back to the canvas, where Delete would take the whole component.
+    addEventListener('focusin', ({ target }) => (target as Element).id === 'qzclipboard' && this.takeKeys(), options);
+    // A side that opened later would move the view from under the next press.
+    Object.assign(editor, { inside: powerUp, isSideHeldBack: false });
+    this.show();
+    powerUp.startInteract?.();
+    // Soon wanted, and so it opens at once.
+    if (hasLibrary(powerUp)) void editor.use('framePaletteController');
+    if (!ground.contains(document.activeElement)) this.takeKeys();
+  }
+
+  leave(): void {
+    if (!this.entered) return;
+    const { powerUp } = this;
+    const { editor, ground, element } = powerUp;
+    this.entered.abort();
+    this.entered = null;
+    if (editor.inside === powerUp) editor.inside = null;
+    powerUp.stopInteract?.();
+    if (ground.contains(document.activeElement)) focusCanvas(element);
+    this.show();
+  }
+
+  /** False when there is nothing to leave. */
+  stepOut(): boolean {
+    const wasInUse = this.isInUse;
+    if (this.isFocused) this.powerUp.editor.exitFocusMode();
+    else this.leave();
+    return wasInUse;
+  }
+
+  takeKeys(): void {
+    const { ground, element } = this.powerUp;
+    if (this.isInUse) ground.focus({ preventScroll: true });
+    else focusCanvas(element);
+  }
+
+  /** Another selection, page or mode ends the visit. */
+  follow(): void {
+    const { editor, isOnCanvas, isShown, ground } = this.powerUp;
+    if (!isOnCanvas || !isShown || !this.isSelected || !editor.isHandlingPointer) this.leave();
+    // Whoever came in by a press on a button has only just selected it.
+    if (this.isEntered) editor.selectorResize.setVisible(false);
+    ground.classList.toggle('is-open', this.isOpen);
+    ground.classList.toggle('is-selected', this.isSelected);
+  }
+
+  /** It shows while the pointer is over the component, and where none can be, while that is selected. */
+  button(): TemplateResult {
+    return html`<div class="qz-float qzSelectorInteractIcon" @pointerdown=${(event: Event) => event.stopPropagation()}>
+      <button class="qz-tool" aria-label="Work inside" tabindex="-1" @click=${() => this.enter()}>${icon('pencil')}</button>
+    </div>`;
+  }
+
+  private get isSelected(): boolean {
+    const [item, other] = this.powerUp.editor.selectedItems;
+    return item === this.powerUp && !other;
+  }
+
+  /** A member of a group is worked on like its texts: with the group open. */
+  private openGroups(): void {
+    const { editor } = this.powerUp;
+    for (let item = editor.itemOf(this.powerUp); item && isGroup(item); item = editor.itemOf(this.powerUp))
+      if (!editor.performGroupEditing(item.GROUPID)) return;
+  }
+
+  private show(): void {
+    const { editor, element, ground, isUnderlay } = this.powerUp;
+    const { isEntered } = this;
+    ground.classList.toggle('is-entered', isEntered);
+    // The handles and what lies over the component would be in the way.
+    element.toggleAttribute('data-in-front', isEntered && !isUnderlay);
+    editor.selectorResize.setVisible(!isEntered);
+    this.follow();
+    editor.updateQuickSettings();
+    editor.updateFullSettings();
+    this.powerUp.redraw();
+  }
+}

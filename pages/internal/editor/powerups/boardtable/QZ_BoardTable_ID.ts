@@ -1,0 +1,420 @@
+import './boardtable.css';
+import './values.css';
+import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { sanitizeFilename } from '#common/utils/file-name.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import {
+  type CellStyle,
+  type Field,
+  type FieldType,
+  findField,
+  findRow,
+  type MediaItem,
+  type Value,
+  valueIn,
+} from '#contract/powerups/boardtable/document.ts';
+import { asStored, forMerging } from '#contract/powerups/boardtable/merging.ts';
+import { noAnswer, type TableOp } from '#contract/powerups/boardtable/operations.ts';
+import { toSpec } from '#contract/powerups/boardtable/spec.ts';
+import { tableAfterVote } from '#contract/powerups/boardtable/votes.ts';
+import { type BoardTable, changes, type OfCell, type Person, readTable, tableForm } from '#contract/powerups/boardtable.ts';
+import type { Act } from '#contract/rooms/acts.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../components/base/GeneratingToolbar.ts';
+import { withProperties } from '../../components/base/kind.ts';
+import { followClipboard } from '../base/clipboard-events.ts';
+import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
+import { downloadText } from '../base/PowerUpToolbar.ts';
+import { picturesInStore } from '../base/pictures.ts';
+import { projectMembers, signedInMember } from '../base/project.ts';
+import { Asking, takeAsked } from './Asking.ts';
+import { CellField, isWritten } from './CellField.ts';
+import { takeClipboard } from './clipboard.ts';
+import { copyForSheets, copyMarkdown, csvOf, importCSV, replaceTable } from './data.ts';
+import { drawTable } from './draw-table.ts';
+import { pressKey } from './keys.ts';
+import { cellAt, isSameCell } from './places.ts';
+import { tableFromReply, withAddresses } from './read-answer.ts';
+import { TableMenu } from './TableMenu.ts';
+
+export { QZ_BoardTable_IDQuickSettings, QZ_BoardTable_IDSettings } from './panels.ts';
+
+const boardtable = {
+  // Every window begins with the same ids.
+  tableData: tableForm.write(readTable(undefined)),
+  ...{ textAlign: 'left', fontColor: '#1f2733', fontWeight: 'normal', fontStyle: 'normal', textDecoration: 'none' },
+  esize: { width: 480, height: 140 },
+};
+
+/** What keys and controls are for: a cell, its row or its field. */
+export interface Selected extends OfCell {
+  readonly type: 'cell' | 'row' | 'field';
+}
+
+interface Writing {
+  /** What is typed takes the place of the text. */
+  readonly isNew: boolean;
+  readonly noteId: string | undefined;
+  readonly caret: number | undefined;
+  /** The note has only just come: with its text it is one step. */
+  readonly isAdded: boolean;
+}
+
+/** A table whose fields have types. */
+export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof changes>, boardtable, powerUpFont()) {
+  override readonly kindTitle = 'Board table';
+  readonly kindIcon = 'table';
+  readonly mergedTexts = ['tableData'] as const;
+  readonly changes = changes;
+  override readonly hiddenControls = ['textAlign'];
+  protected override readonly form = tableForm;
+  selected: Selected | undefined;
+  /** Where somebody writes. */
+  field: CellField | undefined;
+  readonly menu = new TableMenu(this);
+  /** How wide it is drawn while the edge of a field is dragged. */
+  heldSheet: number | undefined;
+
+  static {
+    // While its height follows its rows, only its width has handles. Other kinds state these two as fields.
+    const isFitted = {
+      get(this: QZ_BoardTable_ID) {
+        return this.autoSize;
+      },
+    };
+    Object.defineProperties(QZ_BoardTable_ID.prototype, { HRESIZE: isFitted, VRESIZE: { value: false } });
+  }
+
+  constructor() {
+    super();
+    followClipboard(this.ground, (event) => takeClipboard(this, event));
+  }
+
+  protected read(value: unknown): BoardTable {
+    return readTable(value);
+  }
+
+  override withIds(value: unknown): unknown {
+    return forMerging(value);
+  }
+
+  override withoutIds(value: unknown): unknown {
+    return asStored(value);
+  }
+
+  override textAfter(name: string, text: string, act: Act): string | undefined {
+    return name === 'tableData' && act.type === 'vote' ? tableAfterVote(text, act) : undefined;
+  }
+
+  protected content(table: BoardTable): unknown {
+    return drawTable(this, table);
+  }
+
+  override inkColor(): string | undefined {
+    return undefined;
+  }
+
+  // Its size
+
+  /** It grows with its rows; else it has a fixed size, in which they scroll. */
+  get autoSize(): boolean {
+    return this.document?.style.scroll !== true;
+  }
+
+  set autoSize(grows: boolean) {
+    this.setScroll(!grows);
+  }
+
+  /** One of a fixed size is never higher than its rows. */
+  override get isFitted(): boolean {
+    return !this.presence.isFocused;
+  }
+
+  /** How much wider its fields are drawn than they are stored: together they are as wide as the table. */
+  get scale(): number {
+    const widths = widthOf(this.document?.cols ?? []);
+    return this.autoSize && widths > 0 ? this.width / widths : 1;
+  }
+
+  protected override measure(): Size {
+    const height = this.sheet?.offsetHeight ?? 0;
+    return { height: this.autoSize || height < this.height - 1 ? height : this.height };
+  }
+
+  /** What makes its fields wider makes the table wider. */
+  protected override followChange(name: keyof typeof changes, { cols, style }: BoardTable, before: BoardTable): void {
+    if (style.scroll) return;
+    const isWhole = name === 'replace' || name === 'fill' || name === 'setscroll';
+    const [old, now] = [widthOf(before.cols), widthOf(cols)];
+    if (isWhole) this.takeSize({ width: now });
+    else if (old !== now && old > 0) this.takeSize({ width: Math.round((this.width * now) / old) });
+  }
+
+  get sheet(): HTMLElement | null {
+    return this.ground.querySelector('.boardtable-sheet');
+  }
+
+  setScroll(on: boolean): void {
+    if (this.isReadonly || on !== this.autoSize) return;
+    this.change('setscroll', { on, scale: this.scale });
+    display_ActionIndicator(on ? 'Fixed size on: content scrolls inside' : 'Auto size on: table grows with content');
+  }
+
+  // Where somebody is in it
+
+  /** A double click begins to write in the cell that it meets. */
+  override openEditor(editor?: EditorController, event?: MouseEvent): void {
+    super.openEditor(editor, event);
+    const cell = event && cellAt(document.elementFromPoint(event.clientX, event.clientY));
+    if (!cell || !this.presence.isEntered) return;
+    this.select({ type: 'cell', ...cell });
+    if (isWritten(this.fieldOf(cell))) this.write();
+  }
+
+  override stopInteract(): void {
+    this.endWriting();
+    this.select(undefined);
+  }
+
+  override escape(): boolean {
+    const wasUsed = this.field !== undefined || (this.selected !== undefined && this.selected.type !== 'cell');
+    if (this.field) this.endWriting();
+    else if (this.selected && wasUsed) this.select({ ...this.selected, type: 'cell' });
+    return wasUsed;
+  }
+
+  override pressKey(event: KeyboardEvent): void {
+    if (!this.field) pressKey(this, event);
+  }
+
+  select(selected: Selected | undefined): void {
+    // Whoever has pressed a button goes on with the keys of the cell.
+    if (selected && !this.field && this.presence.isInUse) this.presence.takeKeys();
+    const isSame = isSameCell(selected, this.selected) && selected?.type === this.selected?.type;
+    if (isSame) return;
+    this.endWriting();
+    this.selected = selected;
+    this.redraw();
+    this.editor.updateQuickSettings();
+  }
+
+  /** Opens the selected cell for writing, or a note in it. */
+  write({ isNew = false, noteId, caret, isAdded = false }: Partial<Writing> = {}): void {
+    const { selected } = this;
+    if (!selected || this.isReadonly) return;
+    this.endWriting();
+    const { rowId, fieldId } = selected;
+    const field = CellField.open(this, { rowId, fieldId }, noteId, isAdded);
+    if (!field) return;
+    this.field = field;
+    // The next letter belongs into the field already.
+    this.redraw();
+    this.redrawNow();
+    field.start(isNew, caret);
+  }
+
+  /** The keys are those of the cell again, unless the user has gone elsewhere. */
+  goOn(): void {
+    if (!this.field && this.presence.isInUse && this.ground.contains(document.activeElement)) this.presence.takeKeys();
+  }
+
+  endWriting(): void {
+    const { field } = this;
+    if (!field) return;
+    this.field = undefined;
+    const hadKeys = document.activeElement === field.element;
+    field.close();
+    if (hadKeys) this.presence.takeKeys();
+    this.redraw();
+  }
+
+  /** What somebody writes in may have gone. */
+  override laidOut(): void {
+    if (this.field?.isLost) this.endWriting();
+  }
+
+  fieldOf({ fieldId }: Pick<OfCell, 'fieldId'>): Field | undefined {
+    return this.document && findField(this.document, fieldId);
+  }
+
+  valueAt({ rowId, fieldId }: OfCell): Value | undefined {
+    const [row, field] = [this.document && findRow(this.document, rowId), this.fieldOf({ fieldId })];
+    return row && field && valueIn(row, field);
+  }
+
+  elementOf({ rowId, fieldId }: OfCell): HTMLElement | null {
+    return this.ground.querySelector(`tr[data-row="${CSS.escape(rowId)}"] > td[data-field="${CSS.escape(fieldId)}"]`);
+  }
+
+  /** Who works on the board; a file of this machine has only its user. */
+  getMembers(): Person[] {
+    const members = qz_main.FILEMODE && QZ_UserSession.isSignedIn() ? [signedInMember()] : projectMembers();
+    return members.map(({ name, email }) => ({ id: email, name: name || email }));
+  }
+
+  /** The members, and whoever else a cell names: in texts they are called as on the board. */
+  get people(): Person[] {
+    const members = this.getMembers();
+    const { cols = [], rows = [] } = this.document ?? {};
+    const fields = cols.filter(({ type }) => type === 'person');
+    const named = new Set(fields.flatMap((field) => rows.map((row) => valueIn(row, field))));
+    for (const { id } of members) named.delete(id);
+    return [...[...named].flatMap((id) => (typeof id === 'string' ? { id, name: this.memberName(id) } : [])), ...members];
+  }
+
+  memberName(id: string): string {
+    const { collaborators = [] } = this.editor?.projectObj ?? {};
+    const known = this.getMembers().find((each) => each.id === id) ?? collaborators.find(({ userid }) => userid === id);
+    return known?.name || id.replace(/@.*/, '');
+  }
+
+  // What leaves it, and what comes in
+
+  /** The files of the project that the cells show. */
+  getFileAssets(): string[] {
+    const cells = this.document?.rows.flatMap((row) => Object.values(row.cells)) ?? [];
+    const items = cells.flatMap((value) => (Array.isArray(value) ? (value as (string | MediaItem)[]) : []));
+    return [...new Set(items.flatMap((item) => (isRecord(item) && typeof item.img === 'string' ? item.img : [])))];
+  }
+
+  getStoreExportData(data: string, storeTemplateID: string): string | null {
+    return picturesInStore(this.editor, data, storeTemplateID, false);
+  }
+
+  readonly exports = {
+    CSV: () => this.export((read) => downloadText(csvOf(this, read), this.fileName('csv'))),
+    'Copy for spreadsheets': () => this.export((read) => copyForSheets(this, read)),
+    'Copy as Markdown': () => this.export((read) => copyMarkdown(this, read)),
+    Picture: () => this.exportImage(),
+  };
+
+  /** As far as the owner lets anything be exported. */
+  private async export(write: (read: BoardTable) => unknown): Promise<void> {
+    const exports = await this.editor.use('exportController');
+    const { document: read } = this;
+    if (read && exports?.mayExport()) await write(read);
+  }
+
+  private fileName(ending: string): string {
+    return sanitizeFilename(`${this.compname || 'Table'}.${ending}`, `Table.${ending}`);
+  }
+
+  private async exportImage(): Promise<void> {
+    this.presence.leave();
+    this.editor.selectItems([this]);
+    await (await this.editor.use('exportController'))?.exportComponentAsImageModal();
+  }
+
+  /** What the menus name by a word. */
+  async runAction(action: string): Promise<void> {
+    const { CSV: exportcsv, 'Copy for spreadsheets': copysheets, 'Copy as Markdown': copymd, Picture: exportimage } = this.exports;
+    const actions = { importcsv: () => importCSV(this), exportcsv, copysheets, copymd, exportimage };
+    const name = /^tpl:(.*)$/.exec(action)?.[1];
+    if (name !== undefined) {
+      const next = (await import('./templates.ts')).template(name);
+      if (next) await replaceTable(this, next);
+    } else if (Object.hasOwn(actions, action)) await actions[action as keyof typeof actions]();
+  }
+
+  // What the AI makes of it
+
+  readonly generating = { noun: 'table', hint: 'Prompt to generate a new table', changeHint: 'Prompt to change this table' };
+  readonly asking = new Asking(this);
+
+  /** How it looks is no matter of the AI. */
+  get generatedContent(): unknown {
+    const { fields = [], rows = [] } = this.document ? toSpec(this.document, this.people) : {};
+    return { fields: fields.map(({ width: _, ...field }) => field), rows };
+  }
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    return convertPrompt(prompt, toCompName, 'table', JSON.stringify(this.document && toSpec(this.document, this.people)));
+  }
+
+  getModifyPrompt(prompt: string): string {
+    return modifyPrompt(prompt, 'table', JSON.stringify(this.generatedContent));
+  }
+
+  /** An agent answers an operation in its own time, and then names what it was about. */
+  isMeantBy({ data }: { readonly data?: Readonly<Record<string, unknown>> }): boolean {
+    const { id, row, col, rows } = Object(data?.tableOp) as { id?: string; row?: string; col?: string; rows?: readonly string[] };
+    const read = this.document;
+    if (!isRecord(data?.tableOp) || !read) return false;
+    const isKnown = findRow(read, row ?? rows?.[0]) !== undefined || findField(read, col) !== undefined;
+    return isKnown || this.asking.hasAsked(id) || this.editor.selectedItems.includes(this);
+  }
+
+  /** An answer for some of its cells is merged into it, any other one is a whole table. `changed` is there where the AI was to change it. */
+  sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }, _replace = true, changed?: unknown): void {
+    const { tableOp, generatedboardtable: raw } = data ?? {};
+    const { people } = this;
+    if (isRecord(tableOp)) {
+      const op = tableOp as unknown as TableOp;
+      const told = raw ? this.change('answer', { op, reply: withAddresses(raw), asked: takeAsked(op.id), people }) : noAnswer;
+      this.asking.release(op);
+      if (told) display_ActionIndicator(told, 6000);
+      return;
+    }
+    closeToolbarOf(this);
+    const next = tableFromReply(raw, this.document?.style, people);
+    if (!next) display_ActionIndicator(noAnswer, 6000);
+    else if (changed) this.change('rewrite', { table: next, people });
+    else this.change('fill', { table: next, people });
+  }
+
+  // What is done to it
+
+  setCell(cell: OfCell, value: Value | null | undefined): void {
+    this.change('setcell', { ...cell, value });
+  }
+
+  /** Votes are given and taken back by whose they are. */
+  clearCell(cell: OfCell): void {
+    if (this.fieldOf(cell)?.type !== 'votes') this.setCell(cell, undefined);
+  }
+
+  setCellStyle(cell: OfCell, style: Partial<Record<keyof CellStyle, unknown>>): void {
+    this.change('setcellstyle', { ...cell, style });
+  }
+
+  /** Of the selected cell. */
+  toggleCellStyle(key: 'b' | 'i' | 's'): void {
+    const { selected, document: table } = this;
+    const row = selected && table && findRow(table, selected.rowId);
+    if (row) this.setCellStyle(selected, { [key]: row.st?.[selected.fieldId]?.[key] ? null : 1 });
+  }
+
+  /** With `at`, before the row that stands there. */
+  addRow(at?: number): void {
+    const rowId = this.change('addrow', { ...(at !== undefined && { at }) });
+    const fieldId = this.document?.cols[0]?.id ?? '';
+    if (!rowId) return;
+    this.select({ type: 'cell', rowId, fieldId });
+    this.reveal('td[aria-selected="true"]');
+  }
+
+  insertColumn(type: FieldType, at: number | undefined, name: string): void {
+    const id = this.change('addfield', { type, at, name });
+    const rowId = this.selected?.rowId ?? this.document?.rows[0]?.id ?? '';
+    if (id) this.select({ type: 'cell', rowId, fieldId: id });
+    if (id) this.reveal(`th[data-field="${CSS.escape(id)}"]`);
+  }
+
+  /** Tells how many values did not fit. */
+  convertColumn(fieldId: string, type: FieldType, nameOfType: string): void {
+    const lost = this.change('convertfield', { fieldId, type, people: this.people });
+    if (!lost) return;
+    const [noun, them] = lost === 1 ? ['value', 'it'] : ['values', 'them'];
+    display_ActionIndicator(`${lost} ${noun} didn't fit ${nameOfType}. Undo brings ${them} back.`, 6000);
+  }
+
+  /** Brings something of a table that scrolls into sight. */
+  reveal(selector: string): void {
+    this.redrawNow();
+    if (this.autoSize && !this.presence.isFocused) return;
+    this.ground.querySelector(selector)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }
+}
+
+const widthOf = (cols: readonly Field[]) => cols.reduce((all, { w }) => all + w, 0);

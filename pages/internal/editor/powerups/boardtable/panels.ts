@@ -1,0 +1,95 @@
+import { html, nothing } from 'lit';
+import { type IconName, icon } from '#common/icons.ts';
+import { IsMacPlatform } from '#common/utils/platform.ts';
+import type { MenuItem } from '#common/widgets/menu.ts';
+import { alignOf, type Borders, findRow, type TableStyle, type Theme } from '#contract/powerups/boardtable/document.ts';
+import { choice, colorRow, dropDown, switchBox } from '../../components/base/kind.ts';
+import type { Settings } from '../../components/base/Settings.ts';
+import { documentColor, documentProperty, menuTool, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import { importCSV, templateNames } from './data.ts';
+import { cellAlign, cellColor } from './menus.ts';
+import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
+import type { Builder, Context } from './TableMenu.ts';
+
+type Panel = Settings<QZ_BoardTable_ID>;
+
+const looks: Readonly<Record<Theme, string>> = { clean: 'Clean', soft: 'Soft', bold: 'Bold', ink: 'Ink', plain: 'Plain' };
+const borders: Readonly<Record<Borders, string>> = { rows: 'Rows', grid: 'Grid', none: 'None' };
+
+const styleOf = <Name extends keyof TableStyle>(panel: Panel, name: Name) =>
+  documentProperty<QZ_BoardTable_ID, NonNullable<TableStyle[Name]>>(
+    panel,
+    ({ document }) => document?.style[name] as NonNullable<TableStyle[Name]>,
+    (table, value) => table.change('setstyle', { [name]: value }),
+  );
+
+const headOf = (panel: Panel) =>
+  documentColor(
+    panel,
+    ({ document }) => document?.style.header ?? '#f4f6f5',
+    (table, header) => table.change('setstyle', { header }),
+  );
+
+export class QZ_BoardTable_IDSettings extends PowerUpPanel<QZ_BoardTable_ID> {
+  override controls() {
+    return [
+      dropDown('Look', styleOf(this, 'theme'), looks),
+      choice('Lines', styleOf(this, 'borders'), borders, { width: 'wide' }),
+      colorRow('Header', headOf(this)),
+      switchBox('Banded rows', styleOf(this, 'band'), { width: 'wide' }),
+      switchBox('Dense rows', styleOf(this, 'dense'), { width: 'wide' }),
+    ];
+  }
+}
+
+export class QZ_BoardTable_IDQuickSettings extends PowerUpToolbar<QZ_BoardTable_ID> {
+  /** While somebody is in a cell, how that looks. */
+  protected override get takeover(): unknown {
+    const [table] = this.components;
+    return super.takeover ?? (table?.presence.isEntered && table.selected?.type === 'cell' ? formatBar(table) : undefined);
+  }
+
+  override controls() {
+    const [table, other] = this.components;
+    const style = styleOf(this, 'theme');
+    const items = Object.entries(looks).map(([look, label]) => ({
+      label,
+      checked: style.value === look,
+      run: () => style.write(look as Theme),
+    }));
+    return [menuTool('Look', 'palette', items), table && !other ? menuTool('Content', 'table-options', contentItems(table)) : ''];
+  }
+}
+
+/** What brings another content into the table. */
+function contentItems(table: QZ_BoardTable_ID): MenuItem[] {
+  const templates = Object.keys(templateNames).map((name) => ({
+    label: templateNames[name as keyof typeof templateNames],
+    run: () => void table.runAction(`tpl:${name}`),
+  }));
+  return [
+    { label: 'Import CSV', icon: 'file-import', run: () => void importCSV(table) },
+    { label: 'Start from a template', icon: 'template', items: templates },
+  ];
+}
+
+/** Its buttons leave the keys where they are: who writes in the cell goes on. */
+function formatBar(table: QZ_BoardTable_ID): unknown {
+  const { selected, document: read } = table;
+  const [row, field] = [read && findRow(read, selected?.rowId ?? ''), selected && table.fieldOf(selected)];
+  if (!selected || !row || !field) return undefined;
+  const own = row.st?.[field.id] ?? {};
+  const [modifier, context] = [IsMacPlatform() ? 'Cmd' : 'Ctrl', { rowId: row.id, fieldId: field.id }];
+  const toggle = (key: 'b' | 'i' | 's', name: string, keys: string, sign: IconName) =>
+    html`<button class="qz-tool" aria-label="${name} (${modifier}+${keys})" aria-pressed=${Boolean(own[key])} @click=${() => table.toggleCellStyle(key)}>${icon(sign)}</button>`;
+  const open = (name: string, sign: unknown, build: Builder, more: Context = {}) =>
+    html`<button class="qz-tool editor-color-tool" aria-label=${name} aria-haspopup="dialog"
+      @click=${({ currentTarget }: Event) => table.menu.open(build, currentTarget as HTMLElement, { ...context, ...more })}>${sign}</button>`;
+  const line = (color: string | undefined) => (color ? html`<i style="--color: ${color}"></i>` : nothing);
+  return html`<span class="boardtable-format" @pointerdown=${(event: Event) => event.preventDefault()} @mousedown=${(event: Event) => event.preventDefault()}>
+    ${toggle('b', 'Bold', 'B', 'bold')}${toggle('i', 'Italic', 'I', 'italic')}${toggle('s', 'Strikethrough', 'Shift+X', 'strikethrough')}
+    ${open('Text colour', html`${icon('letter-t')}${line(own.c)}`, cellColor, { prop: 'c' })}
+    ${open('Cell fill', html`${icon('paint')}${line(own.bg)}`, cellColor, { prop: 'bg' })}
+    ${open('Alignment', icon(`align-${own.a ?? alignOf(field)}`), cellAlign)}
+  </span>`;
+}

@@ -1,0 +1,119 @@
+import { html, nothing } from 'lit';
+import { icon } from '#common/icons.ts';
+import { offersAI } from '#common/utils/ai.ts';
+import type { Box } from '#common/utils/geometry.ts';
+import { askingToolbar } from '../../components/base/converting.ts';
+import { closeToolbarOf, modifyPrompt } from '../../components/base/GeneratingToolbar.ts';
+import { withProperties } from '../../components/base/kind.ts';
+import {
+  askForRendering,
+  type Renderable,
+  type RenderMessage,
+  type RenderOptions,
+  type RenderRequest,
+  renderMessage,
+} from '../../components/base/rendering.ts';
+import { pictureItems } from '../base/ai-pictures.ts';
+import { TITLEBAR } from '../base/TitleBar.ts';
+import { viewerTools } from '../base/viewer-tools.ts';
+import { takeAnswer } from './answers.ts';
+import { aiData, conversionPrompt, emptySlots, fillPictures } from './asking.ts';
+import { Design } from './Design.ts';
+import type { MadeFile } from './files/of-design.ts';
+
+export { QZ_Design_IDQuickSettings, QZ_Design_IDSettings } from './panels.ts';
+
+const design = { designData: '', esize: { width: 540, height: 540 + TITLEBAR } };
+
+/** Posters, posts and slides. */
+export class QZ_Design_ID extends withProperties(Design, design) implements Renderable {
+  override readonly kindTitle = 'Design';
+  readonly kindIcon = 'palette';
+  readonly mergedTexts = ['designData'] as const;
+
+  protected override titleTools(): unknown {
+    return viewerTools(this, !this.page, () => this.openExportDialog());
+  }
+
+  override startTools(): unknown {
+    return offersAI() ? html`<button class="qz-btn" @click=${() => this.askAI()}>${icon('sparkles')}Start with AI</button>` : nothing;
+  }
+
+  // What leaves it
+
+  get exports(): Record<string, () => unknown> {
+    return { 'Download…': () => this.openExportDialog(), 'Preview…': () => this.openPreviewDialog() };
+  }
+
+  override async openExportDialog(): Promise<void> {
+    await (await import('./files/of-design.ts')).exportDesign(this);
+  }
+
+  async openPreviewDialog(): Promise<void> {
+    await (await import('./files/of-design.ts')).previewDesign(this);
+  }
+
+  /** Puts a file that was made of it onto the board, beside it. */
+  async placeExportFile(file?: MadeFile): Promise<void> {
+    await (await import('./files/of-design.ts')).placeExportFile(this, file);
+  }
+
+  // What the AI makes of it
+
+  get generating() {
+    const { id, w, h } = this.page ?? { id: '', w: 1080, h: 1080 };
+    return { noun: 'design', hint: 'What is it for, and what shall it say?', fields: { page: { id, w, h } } };
+  }
+
+  get generatedContent(): unknown {
+    return this.page && { title: this.getFrameTitle(), page: this.page };
+  }
+
+  getModifyPrompt(prompt: string): string {
+    return modifyPrompt(prompt, 'design', this.getAIData());
+  }
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    return conversionPrompt(this, prompt, toCompName);
+  }
+
+  /** What other programs read of the page that shows. */
+  getAIData(): string {
+    return aiData(this);
+  }
+
+  get moreForAI() {
+    return this.page ? pictureItems(this, () => emptySlots(this).length === 0) : [];
+  }
+
+  /** Has pictures drawn for the places that have none. Answers whether there is something to draw. */
+  fillImages(prompt?: string): boolean {
+    return fillPictures(this, prompt);
+  }
+
+  lastRenderOpts: RenderOptions | undefined;
+
+  /** The page without the title above it. */
+  getClipRect(): Box {
+    const { x, y, width, height } = this;
+    return { x, y: y + TITLEBAR, width, height: height - TITLEBAR };
+  }
+
+  async startRender(request: RenderRequest, signal?: AbortSignal): Promise<RenderMessage> {
+    const { style, model, prompt } = request;
+    this.lastRenderOpts = { style, model, prompt };
+    const told = { designData: JSON.stringify(this.document ?? ''), designTitle: this.getFrameTitle() };
+    return renderMessage(await askForRendering(request, 'gendesignrender', told, signal), 'generateddesignrender');
+  }
+
+  sendGenText({ data }: { readonly data?: { readonly generateddesign?: unknown } }): void {
+    // Who works inside has its buttons among the tools of the drawing.
+    if (!this.presence.isInUse) closeToolbarOf(this);
+    takeAnswer(this, data?.generateddesign);
+  }
+
+  /** Asks for what the AI shall make. */
+  askAI(): void {
+    askingToolbar(this.editor, [this])?.ask?.({ type: 'createai' });
+  }
+}

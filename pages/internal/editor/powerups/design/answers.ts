@@ -1,0 +1,37 @@
+import { lastingAddress } from '#common/media/picture-address.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { cleanPage, type DesignElement } from '#contract/powerups/design.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { readGenerated } from '../../components/base/GeneratingToolbar.ts';
+import { fitText } from './drawing/text/fitting.ts';
+import type { QZ_Design_ID } from './QZ_Design_ID.ts';
+
+/** Puts what the AI has made onto the page that it was asked for. Its title names a design that the user has not named. */
+export function takeAnswer(design: QZ_Design_ID, answer: unknown): void {
+  const { page: given, title, isChanged, pictures }: Record<string, unknown> = Object(readGenerated(answer, 'design'));
+  if (Array.isArray(pictures)) {
+    design.change('fillSlots', {
+      pictures: pictures.map(({ id, imageID, width, height }) => ({ id, src: lastingAddress(imageID), nw: width, nh: height })),
+    });
+    return;
+  }
+  const page = cleanPage(given);
+  if (page.els.length === 0) {
+    display_ActionIndicator('The AI returned an empty design. Please try again.');
+    return;
+  }
+  const id = isRecord(given) ? String(given.id ?? '') : '';
+  const before = new Map(design.document?.pages.find((each) => isChanged && each.id === id)?.els.map((element) => [element.id, element]));
+  // What the AI has left as it was keeps its size.
+  const isWritten = (element: DesignElement) =>
+    element.type === 'text' && element.text !== Reflect.get(before.get(element.id) ?? {}, 'text');
+  fitText({ els: page.els.filter(isWritten) }, ({ id, h }) => (!isChanged || before.has(id) ? h : 0));
+  // At rest the page shows that was changed last; who works inside stays on theirs.
+  if (!design.presence.isInUse && design.document?.pages.some((each) => each.id === id)) design.goPage(id);
+  QZ_ChangeManager.edit([design], () => {
+    const shownTitle = design.getFrameTitle();
+    design.change('applyGen', { page, id, modify: isChanged === true });
+    if (!design.text && typeof title === 'string' && title.trim() && title !== shownTitle) design.text = title.trim();
+  });
+}

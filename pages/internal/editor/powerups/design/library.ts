@@ -1,0 +1,93 @@
+import { colorThumb } from '../../components/library/color-thumb.ts';
+import type { LibraryItem, LibraryProvider } from '../../components/library/LibraryProvider.ts';
+import type { Design } from './Design.ts';
+import { getIcons, iconsReady } from './drawing/icons.ts';
+import { fontSpecs, whenFonts } from './drawing/text/fonts.ts';
+import type { Piece } from './library/builders.ts';
+import { LIBRARY, libraryItem, type Pack } from './library/catalogue.ts';
+import { elementsOf, libraryTile } from './library/placing.ts';
+import { COLOR_CARDS } from './themes/recoloring.ts';
+
+/** A piece, or the name of a colour card. */
+type Payload = { readonly key: string } | { readonly card: string };
+
+const tile = [120, 90] as const;
+const smallTile = { size: [48, 44], hasCaption: false } as const;
+const tiles = new Map<string, string>();
+
+const common = ['text-heading', 'text-subheading', 'text-body', 'shape:rect', 'shape:ellipse', 'line-arrow', 'line-connected'];
+
+/** All of these packs can go onto a page, and the colours that it can have. */
+export const libraryOf = (packs: readonly Pack[], find = libraryItem): LibraryProvider<Design, Payload> => ({
+  config: () => ({
+    tabs: [
+      {
+        ...{ id: 'elements', label: 'Elements', searchServer: 'all', searchPlaceholder: 'Search elements' },
+        packs: [
+          { id: 'common', name: 'Common', sign: 'star' },
+          ...packs.map(({ id, name, icon }) => ({ id, name, sign: icon, ...(id === 'icons' && { tile: smallTile }) })),
+        ],
+        tile: { size: [112, tile[1] + 24], hasCaption: true },
+      },
+      {
+        ...{ id: 'colours', label: 'Colours', searchPlaceholder: 'Search colours', hasColors: true },
+        ...{ packs: [{ id: 'colours', name: 'Colours' }], tile: { size: [112, 68], hasCaption: true } },
+      },
+    ],
+    ...{ templates: 'design', templatesAlways: true, enterAddsFirst: true, leadingPack: 'common', dropHint: 'Drop me on the design' },
+  }),
+  commonItems: () => listed(common.flatMap((key) => libraryItem(key) ?? [])),
+  usedItems(payloads) {
+    const keys = payloads.map((payload) => String(Object(payload).key));
+    // The kept picture of an icon has no letters to lose.
+    return listed(keys.flatMap((key) => (key.startsWith('icon:') ? [] : (find(key) ?? []))));
+  },
+  async list(_comp, { tab, pack, query, allPacks }) {
+    if (tab === 'colours') return { items: cards };
+    if (allPacks || pack === 'icons') await getIcons();
+    if (!allPacks) return { items: await listed(packs.find(({ id }) => id === pack)?.items ?? []) };
+    const words = query.toLowerCase();
+    const isCalled = ({ label }: { readonly label: string }) => label.toLowerCase().includes(words);
+    const found = packs.map(({ name, items }) => {
+      const named = items.filter(isCalled);
+      // Whoever looks for charts finds all of them, and first what is called so.
+      const others = name.toLowerCase().startsWith(words) && name !== 'Icons' ? items.filter((item) => !isCalled(item)) : [];
+      return listed([...named, ...others], name);
+    });
+    return { items: (await Promise.all(found)).flat() };
+  },
+  place(comp, payload, at) {
+    if ('key' in payload) return comp.addFromPalette(payload.key, at?.x, at?.y);
+    const card = COLOR_CARDS.find(({ name }) => name === payload.card);
+    return card && comp.applyKitColors(card);
+  },
+});
+
+export const library: LibraryProvider<Design, Payload> = libraryOf(LIBRARY);
+
+const cards = COLOR_CARDS.map((card) => ({ label: card.name, thumb: colorThumb(card), payload: { card: card.name } }));
+
+/** In milliseconds, until pieces show without their letters and icons. */
+const patience = 800;
+const somePage = { id: '', w: 400, h: 300, bg: 'none', els: [] };
+
+async function listed(pieces: readonly Piece[], group?: string): Promise<LibraryItem<Payload>[]> {
+  const drawn = pieces.filter(({ key }) => !tiles.has(key) && !key.startsWith('icon:'));
+  const els = drawn.flatMap((piece) => elementsOf(piece, somePage, { x: 0, y: 0 }));
+  const icons = !iconsReady() && els.some(({ type }) => type === 'icon') && getIcons().catch(() => {});
+  await Promise.all([whenFonts(fontSpecs({ els }), patience), icons]);
+  return pieces.map((piece) => itemOf(piece, group));
+}
+
+/** Its tile is drawn once, as soon as there are icons. */
+function itemOf(piece: Piece, group = piece.group ?? ''): LibraryItem<Payload> {
+  const { key, label } = piece;
+  return {
+    ...{ label, group, payload: { key } },
+    get thumb() {
+      const drawn = tiles.get(key) ?? libraryTile(key, ...tile);
+      if (iconsReady() || !piece.els(somePage).some(({ type }) => type === 'icon')) tiles.set(key, drawn);
+      return drawn;
+    },
+  };
+}

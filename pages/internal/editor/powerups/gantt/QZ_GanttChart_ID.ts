@@ -1,0 +1,198 @@
+import './gantt.css';
+import { confirm } from '#common/widgets/questions.ts';
+import { readDay } from '#contract/powerups/days.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import {
+  type Chart,
+  changes,
+  defaultGroupColor,
+  type Group,
+  readChart,
+  type Task,
+  type TaskDate,
+  type ViewMode,
+} from '#contract/powerups/gantt.ts';
+import { cardOrder, deletionQuestion } from '#contract/powerups/lists.ts';
+import { adjacent } from '#contract/powerups/planning.ts';
+import { movable } from '#editor/model/sharing/moving-items.ts';
+import { tones, withProperties } from '../../components/base/kind.ts';
+import { powerUpFont, type Size } from '../base/PowerUp.ts';
+import { hasMembers } from '../base/project.ts';
+import { Writing } from '../base/Writing.ts';
+import { formatTimeAgo, showDay } from '../planning/days.ts';
+import type { ItemDate, ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
+import { itemLists, Planning } from '../planning/Planning.ts';
+import { Search } from '../planning/Search.ts';
+import { Bars } from './Bars.ts';
+import { ChartView } from './ChartView.ts';
+import { drawChart } from './draw-chart.ts';
+import { generateCSV, generateJSON } from './exports.ts';
+
+export { QZ_GanttChart_IDQuickSettings, QZ_GanttChart_IDSettings } from './panels.ts';
+
+const firstGroups = Object.entries({ Planning: defaultGroupColor, Delivery: '#2e9e6b' });
+const firstChart: Chart = {
+  columns: firstGroups.map(([title, color], index) => ({ id: `group-${index + 1}`, title, color, cards: [] })),
+  settings: {},
+};
+
+const gantt = { ganttData: encodeDocument(firstChart), autoSize: false, esize: { width: 1080, height: 480 } };
+
+/** Groups of tasks, each task a bar on a scale of days. */
+export class QZ_GanttChart_ID extends withProperties(Planning<Chart, typeof changes, Task>, gantt, powerUpFont()) {
+  override readonly kindTitle = 'Gantt chart';
+  readonly kindIcon = 'list-details';
+  readonly mergedTexts = ['ganttData'] as const;
+  override readonly mergedSets = [movable('cards'), ...itemLists];
+  readonly changes = changes;
+  readonly generating = { noun: 'Gantt Chart', subject: 'gantt', aitype: 'gengantt', mainList: 'columns' };
+  readonly exports = { CSV: () => this.exportGantt('csv'), JSON: () => this.exportGantt('json') };
+  readonly writing = new Writing(this);
+  readonly search = new Search(this, 'Search tasks');
+  readonly view: ChartView = new ChartView(this);
+  readonly bars: Bars = new Bars(this);
+  selectedTaskId = '';
+  /** The panels then have its colour. */
+  selectedGroupId = '';
+  /** Lets the picker of members follow its task. */
+  redrawPicker = () => {};
+  private taskDialog: ItemDialog<Task> | undefined;
+
+  protected read(value: unknown): Chart {
+    return readChart(value);
+  }
+
+  protected content(chart: Chart): unknown {
+    return drawChart(this, chart);
+  }
+
+  protected itemsOf(chart: Chart) {
+    return cardOrder(chart).map(({ card, column }) => ({ item: card, place: column.title }));
+  }
+
+  /** In colours that somebody has chosen it is the same on every board. */
+  override inkColor(): string | undefined {
+    const { theme, backgroundColor, fontColor } = this.document?.settings ?? {};
+    return theme === 'dark' || backgroundColor || fontColor ? undefined : tones.ink;
+  }
+
+  protected override measure(): Size {
+    return this.document ? this.view.measure(this.document) : {};
+  }
+
+  override laidOut(): void {
+    this.view.settle();
+    this.redrawPicker();
+  }
+
+  override followSight(): void {
+    this.view.drawNear();
+  }
+
+  override getPlace(): unknown {
+    return this.view.place;
+  }
+
+  override goToPlace(place: ChartView['place']): void {
+    this.view.place = place;
+  }
+
+  override pressKey(event: KeyboardEvent): void {
+    this.search.pressKey(event);
+    if (!this.selectedTaskId || (event.key !== 'Delete' && event.key !== 'Backspace')) return;
+    event.preventDefault();
+    this.change('deletetask', { taskId: this.selectedTaskId });
+  }
+
+  override escape(): boolean {
+    const wasSelected = Boolean(this.selectedTaskId || this.selectedGroupId);
+    this.deselect();
+    return this.search.end() || wasSelected;
+  }
+
+  override stopInteract(): void {
+    this.search.clear();
+    this.deselect();
+  }
+
+  get selectedGroup(): Group | undefined {
+    return this.document?.columns.find(({ id }) => id === this.selectedGroupId);
+  }
+
+  /** An empty id selects none. */
+  selectGroup(groupId: string): void {
+    if (groupId === this.selectedGroupId || (groupId && this.isReadonly)) return;
+    this.selectedGroupId = groupId;
+    this.redraw();
+    this.updatePanels();
+  }
+
+  /** An empty id selects none. */
+  selectTask(taskId: string): void {
+    this.selectedTaskId = taskId;
+    this.redraw();
+  }
+
+  readonly setViewMode = (viewMode: ViewMode): void => {
+    this.view.ownMode = viewMode;
+    this.change('setviewmode', { viewMode });
+    this.redraw();
+  };
+
+  addGroup(): void {
+    const id = this.change('addgroup');
+    if (!id) return;
+    this.writing.start(`group ${id}`);
+    this.redrawNow();
+    this.view.scroller?.scrollTo({ top: this.view.scroller.scrollHeight });
+  }
+
+  async deleteGroup(groupId: string): Promise<void> {
+    const group = this.document?.columns.find(({ id }) => id === groupId);
+    if (!group) return;
+    const question = deletionQuestion(group.title, group.cards.length, 'task');
+    if (await confirm(question, { action: 'OK', danger: true })) this.change('deletegroup', { groupId });
+  }
+
+  exportGantt(format: string): Promise<void> {
+    return this.exportAs(format, { csv: generateCSV, json: generateJSON });
+  }
+
+  async showTask(taskId: string): Promise<void> {
+    this.selectTask(taskId);
+    const { ItemDialog } = await import('../planning/ItemDialog.ts');
+    this.taskDialog ??= new ItemDialog(this.tasks);
+    await this.taskDialog.show(taskId);
+  }
+
+  private deselect(): void {
+    this.selectTask('');
+    this.selectGroup('');
+  }
+
+  private showAdjacent(taskId: string, dir: number): void {
+    const ids = this.document ? cardOrder(this.document).map(({ card }) => card.id) : [];
+    const next = adjacent(ids, taskId, dir);
+    if (next) void this.showTask(next);
+  }
+
+  private dateOf(task: Task, name: TaskDate, word: string): ItemDate {
+    const write = (day: string) => this.change('settaskday', { taskId: task.id, name, day });
+    return { label: `${word} date`, prefix: `${word}: `, day: showDay(readDay(task[name])), none: '-', write };
+  }
+
+  private get tasks(): ItemSource<Task> {
+    return {
+      powerUp: this,
+      noun: 'task',
+      actions: ['Priority', 'Members', 'Dates'],
+      prompts: { title: 'Task name', description: 'Add a description...' },
+      comments: hasMembers() && { newId: () => `comment_${Date.now()}`, when: (createdAt) => formatTimeAgo(createdAt, 'MMM d, yy') },
+      dates: (task) => [this.dateOf(task, 'startDate', 'Start'), this.dateOf(task, 'endDate', 'End')],
+      find: (id) => this.findItem(id),
+      update: (taskId, task) => this.change('updatetask', { taskId, task }),
+      remove: (taskId) => this.change('deletetask', { taskId }),
+      step: (id, dir) => this.showAdjacent(id, dir),
+    };
+  }
+}

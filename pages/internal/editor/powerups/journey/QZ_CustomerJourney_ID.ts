@@ -1,0 +1,224 @@
+import './journey.css';
+import { confirm } from '#common/widgets/questions.ts';
+import { assetPath } from '#contract/artwork.ts';
+import {
+  asStored,
+  changes,
+  forMerging,
+  type Icon,
+  type Journey,
+  journeyForm,
+  newJourney,
+  readJourney,
+} from '#contract/powerups/journey.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { closeToolbarOf, convertPrompt, modifyPrompt } from '../../components/base/GeneratingToolbar.ts';
+import { border, corners, fill, shadow, withProperties } from '../../components/base/kind.ts';
+import { loadedSvg, loadSvg, type SvgFile } from '../../components/base/svg-file.ts';
+import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
+import { iconPath, picturesInStore } from '../base/pictures.ts';
+import { drawJourney } from './draw-journey.ts';
+import type { JourneyPanel } from './JourneyPanel.ts';
+import { filesIn } from './pictures.ts';
+import { isSamePlace, type Place, placeOf } from './places.ts';
+import { readAnswer } from './read-answer.ts';
+import type { TemplateName } from './template-names.ts';
+
+export { QZ_CustomerJourney_IDQuickSettings, QZ_CustomerJourney_IDSettings } from './panels.ts';
+
+const lowest = 450;
+
+const journey = {
+  ...{ cjmtext: '', autoSize: true, fontColor: '#333333' },
+  ...{ ...fill(), ...shadow(), ...border({ borderColor: '#d9dedc' }), ...corners() },
+  esize: { width: 800, height: lowest },
+};
+
+/** A table of what happens in each stage of a journey, and how it feels. */
+export class QZ_CustomerJourney_ID extends withProperties(PowerUp<Journey, typeof changes>, journey, powerUpFont()) {
+  override readonly kindTitle = 'Customer journey';
+  readonly kindIcon = 'route';
+  readonly mergedTexts = ['cjmtext'] as const;
+  readonly STORE_EXPORT_DATA_PROP = 'cjmtext';
+  readonly changes = changes;
+  protected override readonly form = journeyForm;
+  readonly generating = {
+    noun: 'customer journey',
+    hint: 'Prompt to generate new CustomerJourneyMap',
+    changeHint: 'Prompt to modify current CustomerJourneyMap',
+  };
+  /** The title of what the AI has made. */
+  tempTitle = '';
+  /** The stage or section that keys move and delete. */
+  selected: Place | undefined;
+  /** The pack of the icon that was picked last. */
+  lastIconPack = '';
+  private panel: JourneyPanel | undefined;
+  /** What was asked for once: a picture that cannot be had leaves its place empty. */
+  private readonly icons = new Set<string>();
+
+  protected read(value: unknown): Journey {
+    return readJourney(value);
+  }
+
+  override withIds(value: unknown): unknown {
+    return forMerging(value);
+  }
+
+  override withoutIds(value: unknown): unknown {
+    return asStored(value);
+  }
+
+  protected content(journey: Journey): unknown {
+    return drawJourney(this, journey);
+  }
+
+  /** Where the map says nothing of its columns, they share the component. */
+  get columnWidth(): number {
+    return this.ownColumnWidth ?? (this.width - this.edges) / ((this.document?.stages.length ?? 0) + 2);
+  }
+
+  private get ownColumnWidth(): number | undefined {
+    const width = Number(this.document?.cellWidth);
+    return width > 0 ? width : undefined;
+  }
+
+  private get edges(): number {
+    return this.borderShow ? 2 * this.borderWidth : 0;
+  }
+
+  /** Columns that follow the width of the component do not give it one. */
+  protected override measure(): Size {
+    const { edges } = this;
+    const table = this.ground.querySelector<HTMLElement>('.journey-table');
+    const height = Math.max(lowest, (table?.offsetHeight ?? 0) + edges);
+    return this.ownColumnWidth ? { width: (table?.offsetWidth ?? 0) + edges, height } : { height };
+  }
+
+  /** A file that has arrived; what has not is drawn later. */
+  iconFile({ iconurl }: Icon): SvgFile | undefined {
+    const path = iconPath(iconurl);
+    const file = loadedSvg(path);
+    if (!file && path && !this.icons.has(path)) this.wait(loadSvg(path).then(() => queueMicrotask(() => this.panel?.renderNow())));
+    this.icons.add(path);
+    return file;
+  }
+
+  /** A double click begins to write in what lies there. */
+  override openEditor(editor?: EditorController, event?: MouseEvent): void {
+    super.openEditor(editor, event);
+    const place = event && placeOf(document.elementFromPoint(event.clientX, event.clientY));
+    if (place) void this.edit(place);
+  }
+
+  select(place: Place | undefined): void {
+    if (isSamePlace(place, this.selected)) return;
+    this.selected = place;
+    this.redraw();
+  }
+
+  elementAt(place: Place): HTMLElement | undefined {
+    return [...this.ground.querySelectorAll<HTMLElement>('[data-kind]')].find((element) => isSamePlace(placeOf(element), place));
+  }
+
+  /** Who comes in is about to write. */
+  override startInteract(): void {
+    void Promise.all([import('./JourneyPanel.ts'), import('./CellText.ts')]);
+  }
+
+  /** Shows the fields of a stage, a section or a cell beside it. */
+  async edit(place: Place): Promise<void> {
+    if (this.isReadonly) return;
+    const { JourneyPanel } = await import('./JourneyPanel.ts');
+    this.panel ??= new JourneyPanel(this);
+    this.panel.show(place);
+  }
+
+  move(place: Place, by: -1 | 1): void {
+    if (place.kind === 'stage') this.change('movestage', { stageId: place.stageId, by });
+    else if (place.kind === 'section') this.change('movesection', { sectionId: place.sectionId, by });
+  }
+
+  async remove(place: Place): Promise<void> {
+    const { stages = [], sections = [] } = this.document ?? {};
+    const stage = place.kind === 'stage' && stages.find(({ id }) => id === place.stageId);
+    const section = place.kind === 'section' && sections.find(({ id }) => id === place.sectionId);
+    if (this.isReadonly || !(stage || section)) return;
+    const what = stage ? `stage '${stage.stage ?? ''}'` : `section '${section ? (section.name ?? '') : ''}'`;
+    if (!(await confirm(`Permanently delete this ${what} and its contents ?`, { action: 'Delete', danger: true }))) return;
+    if (stage) this.change('deletestage', { stageId: stage.id });
+    else if (section) this.change('deletesection', { sectionId: section.id });
+  }
+
+  /** The stages and sections of the template take the place of those that are there, as one step. */
+  async applyCJMTemplate(name: TemplateName): Promise<void> {
+    const { journeyFrom } = await import('./templates.ts');
+    this.change('fill', { map: journeyFrom(name) });
+  }
+
+  override pressKey(event: KeyboardEvent): void {
+    const target = event.target as Element;
+    const place = placeOf(target) ?? this.selected;
+    // A button does with its keys what it does with a click.
+    if (!place || target.matches('button') || this.isReadonly || event.ctrlKey || event.metaKey) return;
+    const step = event.altKey && { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 }[event.key];
+    if (step) this.move(place, step as -1 | 1);
+    else if (event.key === 'Enter' || event.key === 'F2') void this.edit(place);
+    else if ((event.key === 'Delete' || event.key === 'Backspace') && place.kind !== 'cell') void this.remove(place);
+    else return;
+    event.preventDefault();
+  }
+
+  override escape(): boolean {
+    const wasSelected = this.selected !== undefined;
+    this.select(undefined);
+    return wasSelected;
+  }
+
+  override stopInteract(): void {
+    this.panel?.close();
+    this.select(undefined);
+  }
+
+  /** The files of the project that the cells show. */
+  getFileAssets(): string[] {
+    return filesIn(this.document);
+  }
+
+  getStoreExportData(data: string, storeTemplateID: string): string | null {
+    return picturesInStore(this.editor, data, storeTemplateID, false);
+  }
+
+  // What the AI makes of it
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    return convertPrompt(prompt, toCompName, 'customer journey', this.cjmtext);
+  }
+
+  getModifyPrompt(prompt: string): string {
+    return modifyPrompt(prompt, 'customer journey data', this.cjmtext);
+  }
+
+  get generatedContent(): unknown {
+    return this.document;
+  }
+
+  sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }): void {
+    closeToolbarOf(this);
+    const answer = readAnswer(data?.generatedtext);
+    if (!answer || this.isReadonly) return;
+    this.tempTitle = answer.stageName ?? '';
+    this.storeDocument({ ...(this.document ?? newJourney()), ...answer });
+  }
+
+  /** Offers the icons beside a button, at the pack of the present one. */
+  async pickIcon(anchor: HTMLElement, take: (icon: Pick<Icon, 'iconurl' | 'icontype'>) => void, present = ''): Promise<void> {
+    const library = await this.editor.use('artworkController');
+    const first = iconPath(present) || assetPath('icons', this.lastIconPack || 'default', '');
+    const takePath = (path: string) => {
+      this.lastIconPack = path.split('/').at(-2) ?? '';
+      take({ iconurl: path, icontype: this.lastIconPack });
+    };
+    library?.pick(anchor, 'icons', takePath, first);
+  }
+}

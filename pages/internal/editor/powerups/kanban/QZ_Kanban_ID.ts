@@ -1,0 +1,190 @@
+import './kanban.css';
+import { alert, confirm } from '#common/widgets/questions.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import {
+  type Board,
+  boardWidth,
+  type Card,
+  type Column,
+  cardOrder,
+  changes,
+  firstFontColor,
+  type KanbanTheme,
+  readBoard,
+  themeColors,
+} from '#contract/powerups/kanban.ts';
+import { deletionQuestion } from '#contract/powerups/lists.ts';
+import { adjacent, type CoverType } from '#contract/powerups/planning.ts';
+import { movable } from '#editor/model/sharing/moving-items.ts';
+import { withProperties } from '../../components/base/kind.ts';
+import { powerUpFont, type Size } from '../base/PowerUp.ts';
+import { downloadText } from '../base/PowerUpToolbar.ts';
+import { Writing } from '../base/Writing.ts';
+import type { ItemDialog, ItemSource } from '../planning/ItemDialog.ts';
+import { itemLists, Planning } from '../planning/Planning.ts';
+import { Search } from '../planning/Search.ts';
+import { drawBoard } from './draw-board.ts';
+import { type ExportFormat, exportFormats } from './exports.ts';
+
+export { QZ_Kanban_IDQuickSettings, QZ_Kanban_IDSettings } from './panels.ts';
+
+const firstLists = Object.entries({ 'To Do': '#607d8b', 'In Progress': '#2196f3', Done: '#4caf50' });
+const firstBoard: Board = {
+  columns: firstLists.map(([title, color], index) => ({ id: `list-${index + 1}`, title, color, fontColor: firstFontColor, cards: [] })),
+  settings: {},
+};
+
+const kanban = {
+  kanbanData: encodeDocument(firstBoard),
+  kanbanTheme: 'light' as KanbanTheme,
+  autoSize: true,
+  esize: { width: boardWidth(firstLists.length), height: 200 },
+};
+
+/** Lists of cards. */
+export class QZ_Kanban_ID extends withProperties(Planning<Board, typeof changes, Card>, kanban, powerUpFont()) {
+  override readonly kindTitle = 'Kanban board';
+  readonly kindIcon = 'layout-kanban';
+  readonly mergedTexts = ['kanbanData'] as const;
+  override readonly mergedSets = [movable('cards'), ...itemLists];
+  readonly changes = changes;
+  readonly generating = { noun: 'Kanban Board', subject: 'kanban', aitype: 'genkanban', mainList: 'columns' };
+  readonly writing = new Writing(this);
+  readonly search = new Search(this, 'Search cards');
+  selectedColumnId = '';
+  /** The card whose video cover plays. */
+  playingId = '';
+  private cardDialog: ItemDialog<Card> | undefined;
+
+  protected read(value: unknown): Board {
+    return readBoard(value);
+  }
+
+  protected content(board: Board): unknown {
+    return drawBoard(this, board);
+  }
+
+  protected itemsOf(board: Board) {
+    return cardOrder(board).map(({ card, column }) => ({ item: card, place: column.title }));
+  }
+
+  /** In colours that somebody has chosen it is the same on every board. */
+  override inkColor(): string | undefined {
+    const { boardTitle, ...chosen } = this.document?.settings ?? {};
+    const isPlain = this.kanbanTheme !== 'dark' && !Object.values(chosen).some(Boolean);
+    return isPlain ? themeColors.light.fontColor : undefined;
+  }
+
+  protected override measure(): Size {
+    const highest = (selector: string) =>
+      Math.max(0, ...Array.from(this.ground.querySelectorAll<HTMLElement>(selector), (each) => each.offsetHeight));
+    const height = Math.max(200, highest('.kanban > header') + highest('.kanban-list') + 40);
+    return { width: boardWidth(this.document?.columns.length ?? 0), height };
+  }
+
+  /** Also a board whose size the user has set becomes as wide as its lists. */
+  protected override followChange(name: keyof typeof changes, { columns }: Board): void {
+    if (name === 'addcolumn' || name === 'deletecolumn') this.takeSize({ width: boardWidth(columns.length) });
+  }
+
+  override pressKey(event: KeyboardEvent): void {
+    this.search.pressKey(event);
+  }
+
+  override escape(): boolean {
+    const wasSelected = this.selectedColumnId !== '';
+    this.selectColumn('');
+    return this.search.end() || wasSelected;
+  }
+
+  override stopInteract(): void {
+    this.search.clear();
+    this.selectColumn('');
+  }
+
+  get selectedColumn(): Column | undefined {
+    return this.document?.columns.find(({ id }) => id === this.selectedColumnId);
+  }
+
+  /** The panels then have its colours. An empty id selects none. */
+  selectColumn(columnId: string): void {
+    if (columnId === this.selectedColumnId || (columnId && this.isReadonly)) return;
+    this.selectedColumnId = columnId;
+    this.redraw();
+    this.updatePanels();
+  }
+
+  addColumn(): void {
+    const id = this.change('addcolumn');
+    if (!id) return;
+    this.selectColumn(id);
+    this.writing.start(`list ${id}`);
+  }
+
+  async deleteColumn(id: string): Promise<void> {
+    const column = this.document?.columns.find((column) => column.id === id);
+    if (!column) return;
+    const question = deletionQuestion(column.title, column.cards.length, 'card');
+    if (!(await confirm(question, { action: 'OK', danger: true }))) return this.selectColumn(id);
+    this.selectColumn('');
+    this.change('deletecolumn', { columnId: id });
+  }
+
+  addCard(columnId: string, title: string): void {
+    const id = this.change('addcard', { columnId, title });
+    this.redrawNow();
+    const list = id && this.elementOf(id)?.parentElement;
+    if (list) list.scrollTo({ top: list.scrollHeight });
+  }
+
+  elementOf(cardId: string): HTMLElement | null {
+    return this.ground.querySelector(`.kanban-card[data-id="${CSS.escape(cardId)}"]`);
+  }
+
+  playVideoCover(cardId: string): void {
+    this.playingId = cardId;
+    this.redraw();
+  }
+
+  async showCard(cardId: string): Promise<void> {
+    const { ItemDialog } = await import('../planning/ItemDialog.ts');
+    this.cardDialog ??= new ItemDialog(this.cards);
+    await this.cardDialog.show(cardId);
+  }
+
+  async openCoverMediaLibrary(coverType: CoverType, cardId: string): Promise<void> {
+    const coverFileID = await this.pickCover(coverType);
+    if (coverFileID) this.change('setcardcover', { cardId, coverType, coverFileID });
+    if (this.findItem(cardId)) await this.cardDialog?.show(cardId);
+  }
+
+  get exports(): Record<string, () => void> {
+    const formats = Object.keys(exportFormats) as ExportFormat[];
+    return Object.fromEntries(formats.map((format) => [exportFormats[format].label, () => this.exportKanban(format)]));
+  }
+
+  exportKanban(format: ExportFormat): void {
+    const board = this.document;
+    if (!board) console.warn('Error parsing kanban data for export');
+    else if (!board.columns.length) void alert('No data to export');
+    else if (Object.hasOwn(exportFormats, format))
+      downloadText(exportFormats[format].write(board), `kanban_export${exportFormats[format].ending}`);
+  }
+
+  private showAdjacent(cardId: string, dir: number): void {
+    const ids = this.document ? cardOrder(this.document).map(({ card }) => card.id) : [];
+    const next = adjacent(ids, cardId, dir);
+    if (next) void this.showCard(next);
+  }
+
+  private readonly cards: ItemSource<Card> = {
+    powerUp: this,
+    noun: 'card',
+    find: (id) => this.findItem(id),
+    update: (cardId, card) => this.change('updatecard', { cardId, card }),
+    remove: (cardId) => this.change('deletecard', { cardId }),
+    step: (id, dir) => this.showAdjacent(id, dir),
+    pickCover: (id, type) => this.openCoverMediaLibrary(type, id),
+    removeCover: (cardId) => this.change('removecardcover', { cardId }),
+  };
+}

@@ -1,0 +1,249 @@
+import './knowledge-graph.css';
+import { defaultFont } from '#common/fonts/local-fonts.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import {
+  changes,
+  type GraphSeed,
+  graphForMerging,
+  graphForm,
+  type KnowledgeGraph,
+  mergedGraph,
+  readGraph,
+} from '#contract/powerups/knowledge-graph.ts';
+import { looseLinks } from '#contract/powerups/links.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { closeToolbarOf, convertPrompt, modifyPrompt, readGenerated } from '../../components/base/GeneratingToolbar.ts';
+import { withProperties } from '../../components/base/kind.ts';
+import { holdStill } from '../base/hold-still.ts';
+import { PowerUp, type Size } from '../base/PowerUp.ts';
+import { elementAt } from '../base/places.ts';
+import { StrayLinks } from '../base/StrayLinks.ts';
+import { Writing } from '../base/Writing.ts';
+import { drawGraph } from './draw-graph.ts';
+import { FocusView } from './FocusView.ts';
+import { GraphLayout, middlesOf } from './GraphLayout.ts';
+import { Springs } from './Springs.ts';
+
+export { QZ_KnowledgeGraph_IDQuickSettings, QZ_KnowledgeGraph_IDSettings } from './panels.ts';
+
+export const graphThemes = { default: 'Green', blue: 'Blue', sand: 'Sand', dark: 'Dark' } as const;
+
+const graph = {
+  ...{ kbData: '', kbTheme: 'default', kbFontSize: 14, isGoogleFontUsed: false, fontType: defaultFont },
+  esize: { width: 400, height: 250 },
+};
+
+/** Topics of different weight, and what they have to do with each other. */
+export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph, typeof changes>, graph) {
+  override readonly kindTitle = 'Knowledge graph';
+  readonly kindIcon = 'share';
+  readonly mergedTexts = ['kbData'] as const;
+  readonly STORE_EXPORT_DATA_PROP = 'kbData';
+  readonly changes = changes;
+  protected override readonly form = graphForm;
+  // It is as large as its drawing.
+  override readonly HRESIZE = true;
+  override readonly VRESIZE = true;
+  readonly writing = new Writing(this);
+  readonly layout = new GraphLayout(this);
+  readonly springs = new Springs(() => this.redraw());
+  readonly focusView = new FocusView(this);
+  selectedNodeId = '';
+  selectedEdgeId = '';
+  /** The topic that a relationship is drawn from: the next one that is clicked is its end. */
+  linkFrom = '';
+  /** All topics are new ones. */
+  private isPlanted = false;
+  private readonly strays = new StrayLinks();
+
+  /** The size of its labels; shared controls know it by this name. */
+  get fontSize(): number {
+    return Number.parseInt(String(this.kbFontSize), 10) || 14;
+  }
+
+  set fontSize(size: number) {
+    this.kbFontSize = size;
+  }
+
+  protected read(value: unknown): KnowledgeGraph {
+    return readGraph(value);
+  }
+
+  override withIds(value: unknown): unknown {
+    return graphForMerging(value);
+  }
+
+  override withoutIds(value: unknown, before: unknown): unknown {
+    return mergedGraph(value, before);
+  }
+
+  protected content(graph: KnowledgeGraph): unknown {
+    this.strays.note(looseLinks(graph.edges, graph.nodes));
+    return drawGraph(this, graph);
+  }
+
+  override get isFitted(): boolean {
+    return !this.presence.isFocused;
+  }
+
+  protected override measure(): Size {
+    return this.layout.size;
+  }
+
+  /** What stood there already stays where it is on the page. */
+  override followEdit(changed: ReadonlySet<string>): void {
+    const before = this.layout.placed;
+    super.followEdit(changed);
+    if (changed.has('kbData') && this.isFitted && !this.isPlanted) holdStill(this, ...middlesOf(before, this.layout.placed));
+  }
+
+  protected override bringUpToDate(_name: string, graph: KnowledgeGraph): void {
+    graph.theme = this.kbTheme || 'default';
+    graph.edges = this.strays.without(graph.edges, looseLinks(graph.edges, graph.nodes));
+  }
+
+  /** A double click begins to write the topic or the relationship that lies there. */
+  override openEditor(editor?: EditorController, event?: MouseEvent): void {
+    super.openEditor(editor, event);
+    const element = event && elementAt(event, '.graph-topic, .graph-chip');
+    const id = element?.dataset.id;
+    if (id && element.matches('.graph-topic')) this.startEditNode(id);
+    else if (id) this.startEditEdge(id);
+  }
+
+  // What is selected
+
+  select({ node = '', edge = '' }: { readonly node?: string; readonly edge?: string }): void {
+    if (node === this.selectedNodeId && edge === this.selectedEdgeId) return;
+    Object.assign(this, { selectedNodeId: node, selectedEdgeId: edge });
+    this.redraw();
+  }
+
+  override stopInteract(): void {
+    this.cancelLinkMode();
+    this.select({});
+  }
+
+  override escape(): boolean {
+    const wasBusy = Boolean(this.linkFrom || this.selectedNodeId || this.selectedEdgeId);
+    if (this.linkFrom) this.cancelLinkMode();
+    else this.select({});
+    return wasBusy;
+  }
+
+  // Topics and relationships
+
+  /** It is named at once. */
+  addConnectedNode(id: string): void {
+    const added = this.change('addConnectedNode', { id });
+    if (added) this.startEditNode(added);
+  }
+
+  startEditNode(id: string): void {
+    if (this.isReadonly) return;
+    this.select({ node: id });
+    this.writing.start(`topic ${id}`);
+    this.redrawNow();
+  }
+
+  startEditEdge(id: string): void {
+    if (this.isReadonly) return;
+    this.select({ edge: id });
+    this.writing.start(`relationship ${id}`);
+    this.redrawNow();
+  }
+
+  startLink(from: string): void {
+    if (this.isReadonly) return;
+    this.linkFrom = from;
+    this.redraw();
+  }
+
+  cancelLinkMode(): void {
+    this.linkFrom = '';
+    this.redraw();
+  }
+
+  /** A relationship that stood there already is opened instead. */
+  joinTopics(from: string, to: string): void {
+    this.cancelLinkMode();
+    const id = this.change('addEdge', { from, to });
+    if (id) this.startEditEdge(id);
+  }
+
+  deleteSelected(): void {
+    const { selectedNodeId: node, selectedEdgeId: edge, document } = this;
+    if (edge) this.change('deleteEdge', { id: edge });
+    else if (node && (document?.nodes.length ?? 0) > 1) this.change('deleteNode', { id: node });
+    else return;
+    this.select({});
+  }
+
+  adjustWeight(delta: number, id = this.selectedNodeId): void {
+    this.change('adjustWeight', { id, delta });
+  }
+
+  override pressKey(event: KeyboardEvent): void {
+    const { selectedNodeId: node, selectedEdgeId: edge } = this;
+    const name = keyName(event);
+    const selected: Record<string, (() => void) | false> = {
+      Tab: node !== '' && (() => this.addConnectedNode(node)),
+      Enter: () => (node ? this.startEditNode(node) : this.startEditEdge(edge)),
+      F2: () => (node ? this.startEditNode(node) : this.startEditEdge(edge)),
+      Delete: () => this.deleteSelected(),
+      Backspace: () => this.deleteSelected(),
+      '+': node !== '' && (() => this.adjustWeight(1)),
+      '-': node !== '' && (() => this.adjustWeight(-1)),
+    };
+    const act = name.startsWith('Arrow') ? () => this.selectTowards(name) : (node || edge) && !this.isReadonly && selected[name];
+    if (!act) return;
+    event.preventDefault();
+    act();
+  }
+
+  /** The next topic that way; at first the first one. */
+  private selectTowards(key: string): void {
+    const next = this.selectedNodeId ? this.layout.neighbour(this.selectedNodeId, key) : this.document?.nodes[0]?.id;
+    if (next) this.select({ node: next });
+  }
+
+  override startFocusMode(): void {
+    this.focusView.reset();
+    super.startFocusMode();
+  }
+
+  override stopFocusMode(): void {
+    this.focusView.reset();
+    super.stopFocusMode();
+  }
+
+  // What the AI makes of it
+
+  readonly generating = { noun: 'knowledge graph' };
+
+  get generatedContent(): unknown {
+    return this.document;
+  }
+
+  private get json(): string {
+    return JSON.stringify({ kbData: this.document });
+  }
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    return convertPrompt(prompt, toCompName, 'knowledge graph', this.json);
+  }
+
+  getModifyPrompt(prompt: string): string {
+    return modifyPrompt(prompt, 'knowledge graph', this.json);
+  }
+
+  sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }): void {
+    closeToolbarOf(this);
+    const graph = readGenerated(data?.generatedgraph, 'knowledge graph');
+    if (this.isReadonly || !isRecord(graph) || !Array.isArray(graph.nodes)) return;
+    this.isPlanted = true;
+    this.change('plant', graph as unknown as GraphSeed);
+    this.isPlanted = false;
+  }
+}

@@ -1,0 +1,307 @@
+import './simulator.css';
+import { html } from 'lit';
+import { fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
+import { openMenu } from '#common/widgets/menu.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import type { Parameter } from '#contract/powerups/simulator/model.ts';
+import { changes, findPoints, readSimulation, type Simulation, simulationForm } from '#contract/powerups/simulator.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { askingToolbar } from '../../components/base/converting.ts';
+import { closeToolbarOf, readGenerated } from '../../components/base/GeneratingToolbar.ts';
+import { withProperties } from '../../components/base/kind.ts';
+import { powerUpFont } from '../base/PowerUp.ts';
+import { downloadText } from '../base/PowerUpToolbar.ts';
+import { TITLEBAR } from '../base/TitleBar.ts';
+import { TitledPowerUp } from '../base/TitledPowerUp.ts';
+import { viewerTools } from '../base/viewer-tools.ts';
+import { Board } from './Board.ts';
+import type { Theme } from './charts.ts';
+import type { Range, Turning } from './controls.ts';
+import { drawSimulator } from './draw-simulator.ts';
+import { Player } from './Player.ts';
+import { Trial } from './Trial.ts';
+import type { Shown } from './values.ts';
+
+export { QZ_DataSimulator_IDQuickSettings, QZ_DataSimulator_IDSettings } from './panels.ts';
+
+const simulator = { text: '', simulatorData: '', esize: { width: 1080, height: 720 + TITLEBAR } };
+
+/** A model that runs while its user turns its knobs. */
+export class QZ_DataSimulator_ID
+  extends withProperties(TitledPowerUp<Simulation, typeof changes>, simulator, powerUpFont())
+  implements Turning
+{
+  override readonly kindTitle = 'Data simulator';
+  readonly kindIcon = 'activity';
+  readonly mergedTexts = ['simulatorData'] as const;
+  readonly changes = changes;
+  protected override readonly form = simulationForm;
+  protected override readonly hasPictures = true;
+  readonly generating = {
+    noun: 'simulation',
+    hint: 'Describe a system to simulate (e.g. SaaS growth with churn)',
+    changeHint: 'Prompt to modify current simulation',
+  };
+  readonly trial = new Trial();
+  readonly board = new Board(this);
+  readonly player = new Player((step) => this.goToStep(step));
+  /** What the AI is doing here. */
+  busy = '';
+
+  protected read(value: unknown): Simulation {
+    return readSimulation(value);
+  }
+
+  override getFrameTitle(): string {
+    const title = this.document?.spec?.title;
+    return this.text || (typeof title === 'string' && title) || this.kindTitle;
+  }
+
+  get look(): { readonly theme: Theme; readonly scale: number; readonly family: string } {
+    const theme = this.document?.settings.theme === 'dark' ? 'dark' : 'light';
+    return { theme, scale: this.fontSize / 14, family: fontFamilyOf(this) };
+  }
+
+  /** Pixels of the screen for one of the component. */
+  get sharpness(): number {
+    const zoom = this.presence.isFocused ? 1 : (this.editor?.SCALE ?? 1);
+    return Math.max(this.isPicture ? 2 : 0.5, (globalThis.devicePixelRatio || 1) * zoom);
+  }
+
+  protected content(document: Simulation): unknown {
+    if (this.trial.follow(document.spec)) {
+      this.player.pause();
+      this.board.clear();
+    }
+    // A font that has only just come wants other charts.
+    const hasFont = globalThis.document.fonts.check(`10px ${quotedFamily(this.look.family)}`);
+    this.board.dress(JSON.stringify([this.look, hasFont]));
+    return html`${this.titleBar.draw(viewerTools(this, !document.spec, ({ currentTarget }) => this.showExports(currentTarget as HTMLElement)))}<div class="powerup-drawing">${drawSimulator(this, document)}</div>`;
+  }
+
+  override laidOut(): void {
+    this.board.fit();
+  }
+
+  /** Pictures wait for it, and for the drawing with what has come. */
+  load(until: Promise<unknown>): Promise<void> {
+    const drawn = until.then(() => {
+      if (!this.ground.isConnected) return;
+      this.redraw();
+      this.redrawNow();
+    });
+    this.wait(drawn);
+    return drawn;
+  }
+
+  override stopInteract(): void {
+    this.board.rest();
+  }
+
+  override leaveLayer(): void {
+    this.player.pause();
+    this.board.clear();
+    super.leaveLayer();
+  }
+
+  // What this window shows of it
+
+  goToStep(step: number): void {
+    this.trial.step = step;
+    this.redraw();
+  }
+
+  togglePin(): void {
+    this.trial.togglePin();
+    this.redraw();
+  }
+
+  valueFor(id: string): number {
+    return this.trial.valueFor(id);
+  }
+
+  rangeOf(parameter: Parameter): Range {
+    return this.trial.rangeOf(parameter);
+  }
+
+  onLiveChange(id: string, value: number): void {
+    this.trial.turn(id, value, true);
+    this.redraw();
+  }
+
+  /** Whoever may not change the model turns its knobs for themselves. */
+  onCommit(id: string, value: number): void {
+    if (!this.trial.isHeld(id)) return;
+    if (this.isReadonly) this.trial.turn(id, value, false);
+    else {
+      this.trial.forget(id);
+      this.change('setvalue', { id, value });
+    }
+    this.redraw();
+  }
+
+  override getPlace(): unknown {
+    return this.trial.place;
+  }
+
+  override goToPlace(place: unknown): void {
+    this.trial.follow(this.document?.spec);
+    this.trial.place = place;
+    this.redraw();
+  }
+
+  // The model
+
+  /** The title that the user writes is that of the model, and of its files. */
+  override followEdit(changed: ReadonlySet<string>): void {
+    super.followEdit(changed);
+    const { text, document } = this;
+    if (changed.has('text') && text && document?.spec && document.spec.title !== text) this.change('settitle', { title: text });
+  }
+
+  /** Puts another model here, as one step. */
+  take(spec: Record<string, unknown>): void {
+    if (this.isReadonly) return;
+    const isFirst = !this.document?.spec;
+    QZ_ChangeManager.edit([this], () => {
+      this.change('loaddata', { spec });
+      if (isFirst) this.showAll();
+      if (typeof spec.title === 'string' && spec.title) this.text = spec.title;
+    });
+  }
+
+  /** Grows until nothing has to be scrolled. */
+  private showAll(): void {
+    this.redrawNow();
+    const cards = this.ground.querySelector('.sim-scroll');
+    if (cards && cards.scrollHeight > cards.clientHeight) this.takeSize({ height: this.height + cards.scrollHeight - cards.clientHeight });
+  }
+
+  async begin(load: () => Promise<Record<string, unknown>>): Promise<void> {
+    const spec = await load();
+    if (!this.document?.spec) this.take(spec);
+  }
+
+  // Files
+
+  get exports(): Record<string, () => Promise<unknown>> {
+    return {
+      Picture: () => this.exportImage(),
+      PDF: () => this.export(async (files, shown) => files.printReport(this, shown, this.exportFilename('pdf'))),
+      CSV: () => this.export((files, shown) => downloadText(files.csv(shown), this.exportFilename('csv'))),
+      JSON: () => this.exportJSON(),
+    };
+  }
+
+  /** Whoever may only look has them in the title bar. */
+  private showExports(button: HTMLElement): void {
+    const { Picture: _, ...files } = this.exports;
+    openMenu(
+      button,
+      Object.entries(files).map(([label, run]) => ({ label, run: () => void run() })),
+    );
+  }
+
+  /** Made of the title, which is written in any language. */
+  exportFilename(ending: string): string {
+    const title = this.document?.spec?.title;
+    const words = (typeof title === 'string' ? title : '').toLowerCase().replaceAll(/[^a-z0-9]+/g, '_');
+    return `${words.replaceAll(/^_|_$/g, '') || 'simulation'}.${ending}`;
+  }
+
+  private async mayExport(): Promise<boolean> {
+    return (await this.editor.use('exportController'))?.mayExport() === true;
+  }
+
+  private async exportJSON(): Promise<void> {
+    if (!(await this.mayExport())) return;
+    const { spec } = this.document ?? {};
+    if (spec) downloadText(JSON.stringify(spec, null, 2), this.exportFilename('json'));
+    else await alert(nothingToExport);
+  }
+
+  private async export(write: (files: typeof import('./exports.ts'), shown: Shown) => unknown): Promise<void> {
+    if (!(await this.mayExport())) return;
+    const { result, shown } = this.trial;
+    if (!shown || result?.error) return alert(nothingToExport);
+    try {
+      const files = await import('./exports.ts');
+      // Maps that are still drawn belong to it.
+      for (let waited = 0; !this.embedLoaded && waited < 2000; waited += 100) await new Promise((resolve) => setTimeout(resolve, 100));
+      await write(files, shown);
+    } catch (error) {
+      await alert(`This simulation could not be exported: ${(error as Error).message}`);
+    }
+  }
+
+  private async exportImage(): Promise<void> {
+    this.presence.leave();
+    this.editor.selectItems([this]);
+    await (await this.editor.use('exportController'))?.exportComponentAsImageModal();
+  }
+
+  // What the AI makes of it
+
+  /** While the AI writes, what it does stands over the rest. */
+  setGenerating(isOn: boolean, isChange = false): void {
+    this.busy = isOn ? (isChange ? 'Applying your changes…' : 'Building your simulation…') : '';
+    this.redraw();
+  }
+
+  get generatedContent(): unknown {
+    return this.document?.spec ?? undefined;
+  }
+
+  /** Only the model: what is written anew is one, too. */
+  getModifyPrompt(prompt: string): string {
+    const { spec } = this.document ?? {};
+    return `Modify this current simulation with this prompt: '${prompt}'. Here is the existing simulation spec: '${spec ? JSON.stringify(spec) : this.decoded}'. `;
+  }
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    const own = prompt.trim() && ` use this prompt while converting: '${prompt}' `;
+    return `Convert it to ${toCompName} ${own} from this existing simulation spec (extract the data from this json) : '${this.decoded}' `;
+  }
+
+  private get decoded(): string {
+    try {
+      return decodeURIComponent(this.simulatorData);
+    } catch {
+      return this.simulatorData;
+    }
+  }
+
+  sendGenText(answer: Answer): void {
+    closeToolbarOf(this);
+    const spec = modelIn(answer);
+    if (spec) this.take(spec);
+  }
+
+  /** An agent names places, and does not say where they are. */
+  async prepareAnswer(answer: Answer): Promise<(() => void) | undefined> {
+    const spec = modelIn(answer);
+    if (!spec) return undefined;
+    const { findPlaces } = await import('../map/service.ts');
+    await findPoints(spec, (name) => findPlaces(name));
+    return () => {
+      closeToolbarOf(this);
+      this.take(spec);
+    };
+  }
+
+  openAIMenu(): void {
+    askingToolbar(this.editor, [this])?.ask?.({ type: 'createai' });
+  }
+}
+
+const nothingToExport = 'There is no simulation to export yet.';
+
+interface Answer {
+  readonly data?: Readonly<Record<string, unknown>>;
+}
+
+function modelIn({ data }: Answer): Record<string, unknown> | undefined {
+  const spec = readGenerated(data?.generatedsimulation, 'simulation');
+  return isRecord(spec) ? spec : undefined;
+}

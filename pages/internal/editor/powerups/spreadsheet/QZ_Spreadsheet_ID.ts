@@ -1,0 +1,346 @@
+import { encodeDocument, type FieldsOf } from '#contract/powerups/document.ts';
+import { aiSource } from '../../components/base/ai-source.ts';
+import './spreadsheet.css';
+import { problemText, tellProblem } from '#common/problems.ts';
+import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { downloadWithNotice } from '#common/utils/download.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { keepLostWords } from '#common/widgets/lost-words.ts';
+import { notice } from '#common/widgets/notice.ts';
+import { alert } from '#common/widgets/questions.ts';
+import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
+import { formulaFunctions } from '#contract/powerups/spreadsheet/functions.ts';
+import { type NamedSheet, nameLines, placeLines } from '#contract/powerups/spreadsheet/lines.ts';
+import {
+  type Axis,
+  type CellFormatting,
+  changes,
+  emptySheet,
+  endOf,
+  fromSeed,
+  getCellFormatting,
+  isSheetSeed,
+  readSheet,
+  type Sheet,
+  type SheetSeed,
+  sheetForm,
+} from '#contract/powerups/spreadsheet.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { closeToolbarOf, convertPrompt, modifyPrompt, readGenerated } from '../../components/base/GeneratingToolbar.ts';
+import { withProperties } from '../../components/base/kind.ts';
+import { followClipboard } from '../base/clipboard-events.ts';
+import { PowerUp, powerUpFont, type Size } from '../base/PowerUp.ts';
+import { downloadText } from '../base/PowerUpToolbar.ts';
+import { revealInside } from '../tree/reveal.ts';
+import { CellField } from './CellField.ts';
+import { takeClipboard } from './clipboard.ts';
+import { parseDelimitedText, rowsToSpreadsheetData } from './delimited.ts';
+import { drawGrid } from './draw-grid.ts';
+import { buildCSV } from './files/csv.ts';
+import { pressKey } from './keys.ts';
+import { metAt } from './pointer.ts';
+import { loadFormulas, Results } from './Results.ts';
+import { Selection } from './Selection.ts';
+import { SheetView } from './SheetView.ts';
+import { columnWidth, headWidth, isDrawnWhole, sheetSize, sizeAround } from './sizes.ts';
+
+export { QZ_Spreadsheet_IDQuickSettings, QZ_Spreadsheet_IDSettings } from './panels.ts';
+
+const spreadsheet = {
+  spreadsheetData: sheetForm.write(emptySheet()),
+  spreadsheetTheme: 'light',
+  autoSize: true,
+  esize: sheetSize(emptySheet()),
+};
+
+/** It shows for two seconds, and fades. */
+const feedbackTime = 2300;
+
+/** Rows and columns of cells. Several people can write in it at once, also while others insert rows. */
+export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof changes>, spreadsheet, powerUpFont(13)) {
+  override readonly kindTitle = 'Spreadsheet';
+  readonly kindIcon = 'table';
+  readonly mergedTexts = ['spreadsheetData'] as const;
+  readonly changes = changes;
+  protected override readonly form = sheetForm;
+  readonly selection = new Selection(this);
+  readonly view = new SheetView(this);
+  readonly results = new Results();
+  /** Where somebody writes. */
+  field: CellField | undefined;
+
+  /** What the clipboard has just done, and the cells that it has taken. */
+  feedback: { readonly text: string; readonly cells: ReadonlySet<string> } | undefined;
+
+  constructor() {
+    super();
+    followClipboard(this.ground, (event) => takeClipboard(this, event));
+  }
+
+  protected read(value: unknown): Sheet {
+    return readSheet(value);
+  }
+
+  protected content(sheet: Sheet): unknown {
+    if (this.results.takeIn(sheet, this.field)) this.wait(loadFormulas());
+    return drawGrid(this, sheet);
+  }
+
+  override withIds(value: unknown): unknown {
+    return value === undefined ? undefined : named(value as object);
+  }
+
+  override withoutIds(value: unknown): unknown {
+    return placeLines(value as NamedSheet);
+  }
+
+  override get isFitted(): boolean {
+    return super.isFitted && this.document !== undefined && isDrawnWhole(this.document);
+  }
+
+  protected override measure(): Size {
+    const table = this.ground.querySelector<HTMLElement>('.sheet-table');
+    return sizeAround(table?.offsetWidth ?? 0, table?.offsetHeight ?? 0);
+  }
+
+  /** A double click selects the cell that it meets. */
+  override openEditor(editor?: EditorController, event?: MouseEvent): void {
+    super.openEditor(editor, event);
+    const { row, col } = (event && metAt(this, event)) ?? {};
+    if (row !== undefined && col !== undefined) this.selection.selectCell({ row, col });
+  }
+
+  override startInteract(): void {
+    if (this.selection.isEmpty) this.selection.selectCell({ row: 0, col: 0 });
+  }
+
+  override stopInteract(): void {
+    this.endWriting();
+    this.selection.selectCell(undefined);
+  }
+
+  override escape(): boolean {
+    if (!this.field) return false;
+    this.endWriting(false);
+    return true;
+  }
+
+  override pressKey(event: KeyboardEvent): void {
+    if (!this.field) pressKey(this, event);
+  }
+
+  selectionChanged(): void {
+    this.redraw();
+    this.editor.updateQuickSettings();
+    this.editor.updateFullSettings();
+  }
+
+  /** The selected cell comes into view, here and on the board. */
+  revealCell(): void {
+    const { selectedCell: cell } = this.selection;
+    if (!cell) return;
+    this.redrawNow();
+    this.view.show(cell);
+    this.redrawNow();
+    const element = this.ground.querySelector<HTMLElement>(`td[data-row="${cell.row}"][data-col="${cell.col}"]`);
+    if (element && !this.presence.isFocused) revealInside(this, element);
+  }
+
+  /** Opens the selected cell for writing; with `isNew` the text that it has gives way to what is typed. */
+  enterEditMode(isNew = false): void {
+    const { document: sheet, selection } = this;
+    const cell = selection.selectedCell;
+    if (!sheet || !cell || this.field || this.isReadonly) return;
+    selection.selectCell(cell, selection.rowStart);
+    this.field = new CellField(this, sheet, cell);
+    this.redraw();
+    // The next letter belongs into the field already.
+    this.redrawNow();
+    this.field.start(isNew);
+  }
+
+  /** Without `isKept` the cell has its old text again. */
+  endWriting(isKept = true): void {
+    const { field } = this;
+    if (!field) return;
+    this.field = undefined;
+    const hadKeys = document.activeElement === field.element;
+    field.close(isKept);
+    if (hadKeys) this.presence.takeKeys();
+    this.redraw();
+  }
+
+  override getPlace(): unknown {
+    return this.view.place;
+  }
+
+  override goToPlace(place: SheetView['place']): void {
+    this.view.place = place;
+  }
+
+  override laidOut(): void {
+    const { field } = this;
+    this.view.settle();
+    field?.followSheet();
+    if (!field || field.place) return;
+    this.endWriting();
+    keepLostWords('Somebody else has deleted this cell.', field.element.value);
+  }
+
+  // What leaves it
+
+  readonly exports = {
+    'Copy as CSV': () => this.handleCopyCSV(),
+    CSV: () => this.handleExportCSV(),
+    XLSX: () => this.handleExportXLSX(),
+  };
+
+  /** With what the formulas come to, for a mail or another program. */
+  async handleCopyCSV(): Promise<void> {
+    const { document: sheet } = this;
+    if (!sheet) return;
+    await loadFormulas();
+    this.results.takeIn(sheet, this.field);
+    const text = buildCSV(sheet.data, sheet.formulas, (id) => String(this.results.resultOf(id)));
+    await copyToClipBoard4(text).then(
+      () => display_ActionIndicator('CSV copied to clipboard!'),
+      () => void alert('Failed to copy to clipboard. Please copy manually.'),
+    );
+  }
+
+  /** Formulas stay formulas in it. */
+  handleExportCSV(filename = 'spreadsheet.csv'): void {
+    const { document: sheet } = this;
+    if (sheet) downloadText(buildCSV(sheet.data, sheet.formulas), filename);
+  }
+
+  async handleExportXLSX(filename = 'spreadsheet.xlsx'): Promise<void> {
+    const { document: sheet } = this;
+    if (!sheet) return;
+    try {
+      const [{ writeWorkbook }] = await Promise.all([import('./files/workbook.ts'), loadFormulas()]);
+      this.results.takeIn(sheet, this.field);
+      downloadWithNotice(await writeWorkbook(sheet, (id) => this.results.resultOf(id)), filename);
+    } catch (error) {
+      void alert('Error exporting spreadsheet to XLSX format.', { detail: problemText(error) });
+    }
+  }
+
+  // What the AI makes of it
+
+  readonly generating = { noun: 'Spreadsheet', fields: { availableFormulas: formulaFunctions } };
+
+  get generatedContent(): unknown {
+    return this.document;
+  }
+
+  async generateAI(prompt: string): Promise<void> {
+    await aiSource()
+      ?.generateAIComp({ prompt, ...this.generating.fields }, this.eid, this.NAME)
+      .catch(tellProblem);
+  }
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    return convertPrompt(prompt, toCompName, 'spreadsheet', this.json);
+  }
+
+  getModifyPrompt(prompt: string): string {
+    return modifyPrompt(prompt, 'spreadsheet data', this.json);
+  }
+
+  /** Takes the AI's answer as its sheet. One that is none changes nothing, and the user hears of it. */
+  sendGenText(gentext: { readonly data?: { readonly generatedtext?: unknown } }): void {
+    const sheet = readGenerated(gentext.data?.generatedtext, 'spreadsheet');
+    if (!isSheetSeed(sheet)) {
+      notice("The model's answer could not be used. Try again, or take a larger model.", { time: 6000 });
+      return;
+    }
+    closeToolbarOf(this);
+    this.loadSpreadsheetData(sheet);
+  }
+
+  /** Puts another sheet in the place of this one. */
+  loadSpreadsheetData(sheet: SheetSeed): void {
+    this.endWriting();
+    if (!this.isReadonly)
+      QZ_ChangeManager.edit([this], () => {
+        this.spreadsheetData = encodeDocument(fromSeed(sheet));
+      });
+  }
+
+  /** Nothing stands in it yet, so that a pasted table may. */
+  get isEmptySheet(): boolean {
+    return !this.isReadonly && endOf(this.document?.data ?? {}).row < 0;
+  }
+
+  readonly parseDelimitedText = parseDelimitedText;
+  readonly rowsToSpreadsheetData = rowsToSpreadsheetData;
+
+  private get json(): string {
+    return JSON.stringify(sheetForm.read(this.spreadsheetData));
+  }
+
+  showClipboardFeedback(action: 'copy' | 'cut' | 'paste', cells: readonly string[] = []): void {
+    const feedback = { text: action.replace(/^./, (letter) => letter.toUpperCase()), cells: new Set(cells) };
+    this.feedback = feedback;
+    this.redraw();
+    setTimeout(() => {
+      if (this.feedback !== feedback) return;
+      this.feedback = undefined;
+      this.redraw();
+    }, feedbackTime);
+  }
+
+  /** Does one of the changes to the selected cells. */
+  ofCells<Name extends OnCells>(name: Name, fields?: Omit<FieldsOf<(typeof changes)[Name]>[0], 'cells'>): void {
+    const { cells } = this.selection;
+    if (cells.length > 0) this.change(name, ...([{ ...fields, cells }] as unknown as FieldsOf<(typeof changes)[Name]>));
+  }
+
+  /** Of the cell that the keys are about. */
+  get formatOfSelected(): CellFormatting {
+    const { selectedCell: cell } = this.selection;
+    const id = cell ? getCellId(cell.row, cell.col) : '';
+    return getCellFormatting(cell && this.document, id, this.results.resultOf(id));
+  }
+
+  /** Rows or columns, which are then selected. */
+  insertLines(axis: Axis, at: number, count: number): void {
+    if (this.isReadonly) return;
+    this.endWriting();
+    this.change('insertlines', { axis, at, count });
+    this.selection.selectLines(axis, at);
+    if (count > 1) this.selection.selectLines(axis, at + count - 1, true);
+    this.revealCell();
+  }
+
+  /** Spreads the room that a sheet of a fixed size has beside its columns. */
+  fitColumnsToWidth(): void {
+    const { document: sheet } = this;
+    // Beside the numbers of the rows some room stays for a scrollbar.
+    const room = (this.ground.querySelector('.sheet-scroll')?.clientWidth ?? 0) - headWidth - 6;
+    const widths = Array.from({ length: sheet?.cols ?? 0 }, (_, col) => sheet?.columnWidths[col] ?? columnWidth);
+    this.change('fitcolumns', { widths, room });
+  }
+
+  /** Those in which something is selected. */
+  deleteLines(axis: Axis): void {
+    this.endWriting();
+    const [from, to] = this.selection.linesOf(axis) ?? [];
+    if (from !== undefined && to !== undefined) this.change('deletelines', { axis, at: from, count: to - from + 1 });
+  }
+}
+
+type OnCells = {
+  [Name in keyof typeof changes]: FieldsOf<(typeof changes)[Name]>[0] extends { readonly cells: readonly string[] } ? Name : never;
+}[keyof typeof changes];
+
+/** The same texts are compared again and again. */
+const namedSheets = new WeakMap<object, NamedSheet>();
+
+function named(value: object): NamedSheet {
+  const known = namedSheets.get(value) ?? nameLines(readSheet(value));
+  namedSheets.set(value, known);
+  return known;
+}

@@ -1,0 +1,332 @@
+import './storyboard.css';
+import { addressNow } from '#common/media/picture-address.ts';
+import { viewPictures } from '#common/utils/loading.ts';
+import { alert, confirm } from '#common/widgets/questions.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { mergedStoryboard, storyboardForMerging } from '#contract/powerups/storyboard/merging.ts';
+import {
+  type BoardSettings,
+  changes,
+  type EntryList,
+  entriesOf,
+  entryNouns,
+  type Frame,
+  findFrame,
+  frameOrder,
+  readStoryboard,
+  type Storyboard,
+  withNewIds,
+} from '#contract/powerups/storyboard.ts';
+import { mayExport } from '#editor/model/may-export.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { movable } from '#editor/model/sharing/moving-items.ts';
+import { convertPrompt } from '../../components/base/GeneratingToolbar.ts';
+import { tones, withProperties } from '../../components/base/kind.ts';
+import { powerUpFont, type Size } from '../base/PowerUp.ts';
+import { Writing } from '../base/Writing.ts';
+import { itemLists, Planning } from '../planning/Planning.ts';
+import { Search } from '../planning/Search.ts';
+import { Dialogs, type ImportedBoard } from './dialogs.ts';
+import { drawBoard } from './draw-board.ts';
+import { quickFormats } from './exports/formats.ts';
+import { filesOf, inStore, withCoverUrls } from './files.ts';
+import type { SettingsScreen } from './SettingsScreen.ts';
+import type { Section } from './sections.ts';
+import { takeStory } from './story.ts';
+
+export { QZ_StoryBoard_IDQuickSettings, QZ_StoryBoard_IDSettings } from './panels.ts';
+
+const storyboard = {
+  storyboardData: encodeDocument(readStoryboard({})),
+  storyboardTheme: 'light' as 'light' | 'dark',
+  autoSize: true,
+  esize: { width: 1040, height: 300 },
+};
+
+export type ViewMode = 'frames' | EntryList;
+
+/** Frames in the order of a story, with its characters and scenes. */
+export class QZ_StoryBoard_ID extends withProperties(Planning<Storyboard, typeof changes, Frame>, storyboard, powerUpFont()) {
+  override readonly kindTitle = 'Storyboard';
+  readonly kindIcon = 'presentation';
+  readonly mergedTexts = ['storyboardData'] as const;
+  override readonly mergedSets = [movable('frames'), ...itemLists];
+  readonly changes = changes;
+  readonly generating = { noun: 'Storyboard', subject: 'storyboard', aitype: 'genstoryboard', mainList: 'scenes' };
+  readonly writing = new Writing(this);
+  readonly search = new Search(this, 'Search storyboard');
+  readonly dialogs = new Dialogs(this);
+  /** Of the frames; the last one that was pressed comes last. */
+  selectedIds: readonly string[] = [];
+  /** The frame whose cover plays. */
+  playingId = '';
+  /** That of the settings which the user has gone to; nothing while the board shows. */
+  section: Section | undefined;
+  private loadedSettings: SettingsScreen | undefined;
+  private chosenView: ViewMode = 'frames';
+  /** Also those that are about to open: a key that comes too early is not for the board. */
+  private openDialogs = 0;
+
+  protected read(value: unknown): Storyboard {
+    return readStoryboard(value);
+  }
+
+  override withIds(value: unknown): unknown {
+    return storyboardForMerging(value);
+  }
+
+  override withoutIds(value: unknown, before: unknown): unknown {
+    return mergedStoryboard(value, before);
+  }
+
+  protected content(board: Storyboard): unknown {
+    return drawBoard(this, board);
+  }
+
+  protected itemsOf(board: Storyboard) {
+    return frameOrder(board).map(({ frame, scene }) => ({ item: frame, place: scene.title }));
+  }
+
+  protected override bringUpToDate(_name: string, { settings }: Storyboard): void {
+    settings.theme = this.storyboardTheme;
+  }
+
+  override inkColor(): string | undefined {
+    return this.storyboardTheme === 'dark' ? undefined : tones.ink;
+  }
+
+  /** It fits all frames, whatever else this window shows. */
+  protected override measure(): Size {
+    if (this.viewMode !== 'frames' || this.settingsScreen || this.search.isOn) return {};
+    const heightOf = (selector: string) => this.ground.querySelector<HTMLElement>(selector)?.offsetHeight ?? 0;
+    return { height: Math.max(300, heightOf('.powerup-head') + heightOf('.storyboard-cards') + 24) };
+  }
+
+  override pressKey(event: KeyboardEvent): void {
+    this.search.pressKey(event);
+    const ids = this.selectedFrames.map(({ id }) => id);
+    if (this.openDialogs > 0 || !ids.length || (event.key !== 'Delete' && event.key !== 'Backspace')) return;
+    event.preventDefault();
+    this.deleteFrames(ids);
+  }
+
+  override escape(): boolean {
+    const wasSelected = this.selectedIds.length > 0;
+    this.selectFrames([]);
+    if (this.search.end() || wasSelected) return true;
+    const wasInSettings = this.settingsScreen !== undefined;
+    this.closeSettings();
+    return wasInSettings;
+  }
+
+  override stopInteract(): void {
+    this.closeSettings();
+    this.search.clear();
+    this.selectFrames([]);
+  }
+
+  /** It stands in place of the board. Nobody has it who may only look. */
+  get settingsScreen(): SettingsScreen | undefined {
+    return this.section && !this.isReadonly ? this.loadedSettings : undefined;
+  }
+
+  async openSettings(section: Section = 'fields'): Promise<void> {
+    if (this.isReadonly) return;
+    const { SettingsScreen } = await import('./SettingsScreen.ts');
+    this.loadedSettings ??= new SettingsScreen(this);
+    this.presence.enter();
+    this.selectFrames([]);
+    this.goToSection(section);
+  }
+
+  closeSettings(): void {
+    this.section = undefined;
+    this.redraw();
+  }
+
+  goToSection(section: Section): void {
+    this.section = section;
+    this.redraw();
+    this.redrawNow();
+    scrollTo(this.ground.querySelector(`[data-section=${section}]`));
+  }
+
+  /** Of what nobody has switched on, the frames show instead. */
+  get viewMode(): ViewMode {
+    return this.isOffered(this.chosenView) ? this.chosenView : 'frames';
+  }
+
+  setViewMode(mode: ViewMode): void {
+    this.chosenView = this.isOffered(mode) ? mode : 'frames';
+    this.selectFrames([]);
+    this.redraw();
+  }
+
+  private isOffered(mode: ViewMode): boolean {
+    const { enableCharacters, enableScenes } = this.settings?.storyboardSettings.features ?? {};
+    return { frames: true, characters: enableCharacters === true, customScenes: enableScenes === true }[mode];
+  }
+
+  get settings(): BoardSettings | undefined {
+    return this.document?.settings;
+  }
+
+  /** Only those that show: a dialog may have led into another scene, or to what the search hides. */
+  get selectedFrames(): Frame[] {
+    const { document, selectedIds } = this;
+    const shown = selectedIds.filter((id) => this.elementOf(id)?.hidden === false);
+    return document ? shown.flatMap((id) => findFrame(document, id)?.frame ?? []) : [];
+  }
+
+  /** The panels then offer what can be done with them. */
+  selectFrames(ids: readonly string[]): void {
+    if (ids.join() === this.selectedIds.join()) return;
+    this.selectedIds = ids;
+    this.redraw();
+    this.updatePanels();
+  }
+
+  /** Selects a frame beside the others, or takes it out of the selection. */
+  toggleFrame(id: string): void {
+    const others = this.selectedIds.filter((other) => other !== id);
+    this.selectFrames(others.length < this.selectedIds.length ? others : [...others, id]);
+  }
+
+  addFrame(): void {
+    const id = this.change('addframe');
+    this.search.clear();
+    this.redrawNow();
+    if (id) scrollTo(this.elementOf(id));
+  }
+
+  /** As one step, which an undo takes back. */
+  deleteFrames(ids: readonly string[]): void {
+    QZ_ChangeManager.edit([this], () => {
+      for (const frameId of ids) this.change('deleteframe', { frameId });
+    });
+    this.selectFrames([]);
+  }
+
+  async openFrame(id: string): Promise<void> {
+    this.selectFrames([id]);
+    await this.whileOpen(this.dialogs.showFrame(id));
+  }
+
+  private async whileOpen<Answer>(dialog: Promise<Answer>): Promise<Answer> {
+    this.openDialogs++;
+    return dialog.finally(() => this.openDialogs--);
+  }
+
+  /** Asks for a script, and takes the frames in it as one step. */
+  async openImport(): Promise<void> {
+    if (this.isReadonly) return;
+    const imported = await this.whileOpen(this.dialogs.importScript());
+    if (!imported) return;
+    if (this.isReadonly || !this.isOnCanvas) await alert('This storyboard can no longer be changed.');
+    else this.importScript(imported);
+  }
+
+  /** Its frames come behind those that are there, or in place of the whole board. */
+  private importScript({ storyboardData, replace }: ImportedBoard): void {
+    const scenes = storyboardData.scenes.map((scene) => ({ ...scene, frames: withNewIds(scene.frames) }));
+    const frames = scenes.flatMap(({ frames }) => frames);
+    if (replace) this.change('replaceboard', { data: { ...storyboardData, scenes } });
+    else this.change('addframes', { frames });
+    this.closeSettings();
+    this.search.clear();
+    this.setViewMode('frames');
+    this.redrawNow();
+    if (frames[0]) scrollTo(this.elementOf(frames[0].id));
+  }
+
+  get exports(): Record<string, () => void> {
+    return {
+      CSV: () => this.exportStoryboard('csv'),
+      JSON: () => this.exportStoryboard('json'),
+      'More formats…': () => void this.openExport(),
+    };
+  }
+
+  async openExport(): Promise<void> {
+    if (mayExport(this.editor.projectObj)) await this.whileOpen(this.dialogs.exportBoard());
+  }
+
+  /** As "csv" or "json". */
+  exportStoryboard(format: string): void {
+    const isEmpty = this.document?.scenes[0].frames.length === 0;
+    if (isEmpty) void alert('No data to export');
+    else void this.exportAs(format, quickFormats);
+  }
+
+  /** Also from within a frame, whose dialog has closed by then. */
+  addEntry(list: EntryList): void {
+    const id = this.change('addentry', { list });
+    this.setViewMode(list);
+    if (id) void this.dialogs.showEntry(list, id, { isUnnamed: true });
+  }
+
+  async deleteEntry(list: EntryList, id: string): Promise<void> {
+    if (await confirm(`Are you sure you want to delete this ${entryNouns[list]}?`, { danger: true }))
+      this.change('deleteentry', { list, id });
+  }
+
+  /** Without its settings. */
+  override getSaidContent(): unknown {
+    const { scenes = [], settings } = this.document ?? {};
+    const { characters, customScenes } = settings?.storyboardSettings ?? {};
+    const told = scenes.map(({ title, frames }) => ({ title, frames }));
+    return { title: settings?.boardTitle, scenes: told, characters, customScenes };
+  }
+
+  override getFileAssets(): string[] {
+    return this.document ? filesOf(this.document) : [];
+  }
+
+  override getStoreExportData(encodedData: string, storeTemplateID: string): string | null {
+    return inStore(this.editor, this.readText(encodedData), storeTemplateID);
+  }
+
+  protected override coverCaption({ sequence }: Frame, place = ''): string {
+    return [place, `Frame ${sequence}`].filter(Boolean).join(' · ');
+  }
+
+  /** Shows the pictures of all characters or scenes, from that of this one on. */
+  viewEntries(list: EntryList, id: string): void {
+    const entries = this.document ? entriesOf(this.document, list).filter(({ image }) => image) : [];
+    const pictures = entries.map(({ image = '', name = '' }) => ({ src: addressNow(image), href: addressNow(image), name, sub: '' }));
+    void viewPictures(
+      pictures,
+      entries.findIndex((entry) => entry.id === id),
+    );
+  }
+
+  /** What is made of it may use its pictures. */
+  override getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    const { document } = this;
+    return convertPrompt(prompt, toCompName, 'storyboard', JSON.stringify(document ? withCoverUrls(document) : {}));
+  }
+
+  protected override documentWith(answer: Record<string, unknown>): Storyboard | undefined {
+    const board = this.readText(this.data);
+    try {
+      if (board) takeStory(board, answer);
+      return board;
+    } catch {
+      return undefined;
+    }
+  }
+
+  elementOf(id: string): HTMLElement | null {
+    return this.ground.querySelector(`.storyboard-card[data-id="${CSS.escape(id)}"]`);
+  }
+
+  playCover(frameId: string): void {
+    this.playingId = frameId;
+    this.redraw();
+  }
+}
+
+/** Only within the component: the board stays where it is. */
+function scrollTo(element: HTMLElement | null): void {
+  if (element) element.closest('.qz-scroll')?.scrollTo({ top: element.offsetTop - 16 });
+}

@@ -1,0 +1,118 @@
+import './swimlane.css';
+import { keyName } from '#common/utils/key-name.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import {
+  changes,
+  heightsIn,
+  type Lane,
+  type Lanes,
+  laneSettings,
+  lowestSwimlane,
+  newLane,
+  readLanes,
+  setHeights,
+  totalHeight,
+} from '#contract/powerups/swimlane.ts';
+import { withProperties } from '../../components/base/kind.ts';
+import { powerUpFont } from '../base/PowerUp.ts';
+import { Writing } from '../base/Writing.ts';
+import { Planning } from '../planning/Planning.ts';
+import { drawLanes } from './draw-lanes.ts';
+
+export { QZ_Swimlane_IDQuickSettings, QZ_Swimlane_IDSettings } from './panels.ts';
+
+const firstLanes: Lanes = { rows: [1, 2, 3].map((number) => ({ id: `row_${number}`, ...newLane, flex: 1 })), settings: laneSettings };
+
+const swimlane = { swimlaneData: encodeDocument(firstLanes), esize: { width: 880, height: totalHeight(firstLanes.rows) } };
+
+/** Lanes to lay a process out on. */
+export class QZ_Swimlane_ID extends withProperties(Planning<Lanes, typeof changes>, swimlane, powerUpFont()) {
+  override readonly kindTitle = 'Swimlane';
+  readonly kindIcon = 'layout-rows';
+  readonly mergedTexts = ['swimlaneData'] as const;
+  override readonly isUnderlay = true;
+  readonly changes = changes;
+  readonly generating = { noun: 'Swimlane', subject: 'swimlane', aitype: 'genswimlane', mainList: 'rows', onlyCreates: true };
+  readonly writing = new Writing(this);
+  selectedRowId = '';
+
+  protected read(value: unknown): Lanes {
+    return readLanes(value);
+  }
+
+  protected content(lanes: Lanes): unknown {
+    return drawLanes(this, lanes);
+  }
+
+  protected itemsOf() {
+    return [];
+  }
+
+  /** The heights are what the user sees, whatever size the component has been given since. */
+  protected override bringUpToDate(name: keyof typeof changes, { rows }: Lanes): void {
+    if (/^(add|delete|resize)row$/.test(name)) setHeights(rows, heightsIn(rows, this.height));
+  }
+
+  /** The other lanes keep their height, and lie under their shapes again after undo. */
+  protected override followChange(name: keyof typeof changes, { rows }: Lanes): void {
+    const [first, other] = rows;
+    const isFirst = name === 'addrow' && !other;
+    if (name === 'addrow' || name === 'deleterow')
+      this.takeSize({ height: Math.max(lowestSwimlane, isFirst ? this.height + (first?.height ?? 0) : totalHeight(rows)) });
+  }
+
+  override stopInteract(): void {
+    this.selectRow('');
+  }
+
+  override escape(): boolean {
+    const wasSelected = this.selectedRowId !== '';
+    this.selectRow('');
+    return wasSelected;
+  }
+
+  get selectedRow(): Lane | undefined {
+    return this.document?.rows.find(({ id }) => id === this.selectedRowId);
+  }
+
+  /** The panels then have its colour. An empty id selects none. */
+  selectRow(rowId: string): void {
+    if (rowId === this.selectedRowId || (rowId && this.isReadonly)) return;
+    this.selectedRowId = rowId;
+    this.redraw();
+    this.updatePanels();
+  }
+
+  addRow(below?: string): void {
+    const id = this.change('addrow', { below });
+    if (id) this.writing.start(id);
+  }
+
+  removeRow(rowId: string): void {
+    this.change('deleterow', { rowId });
+    if (!this.selectedRow) this.selectRow('');
+  }
+
+  /** Up and down go from lane to lane; with Alt they move the selected one, with Shift its lower edge. */
+  override pressKey(event: KeyboardEvent): void {
+    if (this.isReadonly) return;
+    const { selectedRowId: id } = this;
+    const ids = this.document?.rows.map((row) => row.id) ?? [];
+    const index = ids.indexOf(id);
+    const keys: Record<string, () => unknown> = {
+      ArrowUp: () => this.selectRow(ids[Math.max(0, index - 1)] ?? id),
+      ArrowDown: () => this.selectRow(ids[index + 1] ?? id),
+      'Alt+ArrowUp': () => index > 0 && this.change('moverow', { id, before: ids.slice(index - 1) }),
+      'Alt+ArrowDown': () => this.change('moverow', { id, before: ids.slice(index + 2) }),
+      'Shift+ArrowUp': () => this.change('resizerow', { rowId: id, by: -10 }),
+      'Shift+ArrowDown': () => this.change('resizerow', { rowId: id, by: 10 }),
+      Delete: () => this.removeRow(id),
+      Backspace: () => this.removeRow(id),
+      F2: () => this.writing.start(id),
+    };
+    const act = keys[keyName(event)];
+    if (!act) return;
+    event.preventDefault();
+    act();
+  }
+}

@@ -1,0 +1,60 @@
+import { colorOr } from '#common/utils/colours.ts';
+import { toolButton } from '#common/widgets/controls.ts';
+import { laneSettings, newLane } from '#contract/powerups/swimlane.ts';
+import type { Settings } from '../../components/base/Settings.ts';
+import { type Colors, colorRows, colorTools, documentColor, PowerUpPanel, PowerUpToolbar } from '../base/PowerUpToolbar.ts';
+import type { QZ_Swimlane_ID } from './QZ_Swimlane_ID.ts';
+
+/** The colour of the selected lane, or else those of all selected components. */
+function colorsOf(panel: Settings<QZ_Swimlane_ID>): Colors {
+  const row = panel.components[0]?.selectedRow;
+  if (row) {
+    const read = () => colorOr(row.color, newLane.color);
+    const color = documentColor(panel, read, (swimlane, color) => swimlane.change('setselectedrowcolor', { rowId: row.id, color }));
+    return [['Lane colour', 'paint', color]];
+  }
+  const lanes = documentColor(
+    panel,
+    ({ document }) => colorOr(document?.rows[0]?.color, newLane.color),
+    (swimlane, color) => swimlane.change('setrowcolor', { color }),
+  );
+  const borders = documentColor(
+    panel,
+    ({ document }) => colorOr(document?.settings.borderColor, laneSettings.borderColor),
+    (swimlane, color) => swimlane.change('setbordercolor', { color }),
+  );
+  const titles = documentColor(
+    panel,
+    ({ document }) => colorOr(document?.settings.fontColor, laneSettings.fontColor),
+    (swimlane, color) => swimlane.change('setfontcolor', { color }),
+  );
+  return [
+    ['All lanes', 'background', lanes],
+    ['Borders', 'border-all', borders],
+    ['Titles', 'letter-t', titles],
+  ];
+}
+
+export class QZ_Swimlane_IDSettings extends PowerUpPanel<QZ_Swimlane_ID> {
+  override controls() {
+    return colorRows(colorsOf(this));
+  }
+}
+
+export class QZ_Swimlane_IDQuickSettings extends PowerUpToolbar<QZ_Swimlane_ID> {
+  protected override get takeover(): unknown {
+    const [swimlane] = this.components;
+    if (!swimlane?.selectedRow) return super.takeover;
+    const remove = () => swimlane.removeRow(swimlane.selectedRowId);
+    return [colorTools(colorsOf(this)), swimlane.document?.rows.length === 1 ? '' : toolButton('Delete lane', 'trash', remove)];
+  }
+
+  override controls() {
+    const [swimlane, other] = this.components;
+    const add = () => {
+      swimlane?.presence.enter();
+      swimlane?.addRow();
+    };
+    return [colorTools(colorsOf(this)), other ? '' : toolButton('Add lane', 'row-insert-bottom', add)];
+  }
+}

@@ -1,0 +1,122 @@
+import './timeline.css';
+import { alert } from '#common/widgets/questions.ts';
+import { encodeDocument } from '#contract/powerups/document.ts';
+import { adjacent, type CoverType } from '#contract/powerups/planning.ts';
+import { changes, readTimeline, type Timeline, type TimelineEvent, type TimelineSettings } from '#contract/powerups/timeline.ts';
+import { tones, withProperties } from '../../components/base/kind.ts';
+import { powerUpFont, type Size } from '../base/PowerUp.ts';
+import { Writing } from '../base/Writing.ts';
+import { coverFiles } from '../planning/covers.ts';
+import { Planning } from '../planning/Planning.ts';
+import { Search } from '../planning/Search.ts';
+import { drawTimeline } from './draw-timeline.ts';
+import type { EventDialog } from './EventDialog.ts';
+import { coverCaption, sortByDate } from './event-dates.ts';
+import { generateCSV, generateJSON } from './exports.ts';
+
+export { QZ_Timeline_IDQuickSettings, QZ_Timeline_IDSettings } from './panels.ts';
+
+const timeline = { timelineData: encodeDocument({ events: [], settings: {} }), autoSize: true, esize: { width: 900, height: 400 } };
+
+/** Events along a line, each with a date or a label. */
+export class QZ_Timeline_ID extends withProperties(Planning<Timeline, typeof changes, TimelineEvent>, timeline, powerUpFont()) {
+  override readonly kindTitle = 'Timeline';
+  readonly kindIcon = 'timeline-event';
+  readonly mergedTexts = ['timelineData'] as const;
+  readonly changes = changes;
+  readonly generating = { noun: 'Timeline', subject: 'timeline', aitype: 'gentimeline', mainList: 'events' };
+  readonly exports = { CSV: () => this.exportTimeline('csv'), JSON: () => this.exportTimeline('json') };
+  readonly writing = new Writing(this);
+  readonly search = new Search(this, 'Search events');
+  /** A picture that has come changes the height of its card. */
+  readonly fitToPicture = { capture: true, handleEvent: () => this.redraw() };
+  private eventDialog: EventDialog | undefined;
+
+  protected read(value: unknown): Timeline {
+    return readTimeline(value);
+  }
+
+  protected content(timeline: Timeline): unknown {
+    return drawTimeline(this, timeline);
+  }
+
+  protected itemsOf({ events }: Timeline) {
+    return sortByDate(events).map((event) => ({ item: event, place: coverCaption(event) }));
+  }
+
+  override inkColor(): string | undefined {
+    return this.settings.theme === 'dark' ? undefined : tones.ink;
+  }
+
+  /** Across, the line lies at half the height, so each half holds the tallest card. */
+  protected override measure(): Size {
+    const tallest = (selector: string) =>
+      Math.max(0, ...Array.from(this.ground.querySelectorAll<HTMLElement>(selector), (each) => each.offsetHeight));
+    const isVertical = this.settings.layout === 'vertical';
+    const content = isVertical ? tallest('.timeline-events') + 80 : 2 * (tallest('.timeline-card') + 50);
+    return {
+      width: isVertical ? 800 : Math.max(900, 280 * (this.document?.events.length ?? 0) + 160),
+      height: Math.max(400, tallest('.powerup-head') + content),
+    };
+  }
+
+  override pressKey(event: KeyboardEvent): void {
+    this.search.pressKey(event);
+  }
+
+  override escape(): boolean {
+    return this.search.end();
+  }
+
+  override stopInteract(): void {
+    this.search.clear();
+  }
+
+  get settings(): TimelineSettings {
+    return this.document?.settings ?? {};
+  }
+
+  override getFileAssets(): string[] {
+    return coverFiles(this.document?.events ?? []);
+  }
+
+  /** After a file of the wrong type the library is there again. */
+  override async pickCover(mediaType: CoverType): Promise<string | undefined> {
+    const file = await (await this.editor.use('imageController'))?.pick('Choose a cover', mediaType);
+    if (!file?.type || file.type === mediaType) return file?.id;
+    await alert(`Select only ${mediaType} files`);
+    return this.pickCover(mediaType);
+  }
+
+  async addEvent(): Promise<void> {
+    if (!this.isReadonly) (await this.loadDialog()).add();
+  }
+
+  async viewEvent(eventId: string): Promise<void> {
+    (await this.loadDialog()).view(eventId);
+  }
+
+  async editEvent(eventId: string): Promise<void> {
+    (await this.loadDialog()).edit(eventId);
+  }
+
+  viewAdjacent(eventId: string, dir: number): void {
+    const ids = sortByDate(this.document?.events ?? []).map(({ id }) => id);
+    const next = adjacent(ids, eventId, dir);
+    if (next) void this.viewEvent(next);
+  }
+
+  async playVideo(url: string, title: string): Promise<void> {
+    (await import('./EventDialog.ts')).playVideo(url, title);
+  }
+
+  exportTimeline(format: string): Promise<void> {
+    return this.exportAs(format, { csv: generateCSV, json: generateJSON });
+  }
+
+  private async loadDialog(): Promise<EventDialog> {
+    const { EventDialog } = await import('./EventDialog.ts');
+    this.eventDialog ??= new EventDialog(this);
+    return this.eventDialog;
+  }
+}

@@ -1,0 +1,302 @@
+import './tree-diagram.css';
+import { notice } from '#common/widgets/notice.ts';
+import { isRecord } from '#contract/plain-data.ts';
+import { type DropZone, nodesOf } from '#contract/powerups/tree.ts';
+import {
+  changes,
+  normalizeNode,
+  readTree,
+  type Seed,
+  serializeNode,
+  starterDoc,
+  type TreeDocument,
+  type TreeNode,
+  treeForm,
+} from '#contract/powerups/tree-diagram.ts';
+import { defaultFlavour, type Flavour, flavourOf, flavours, isFlavour } from '#contract/powerups/tree-flavours.ts';
+import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { movable } from '#editor/model/sharing/moving-items.ts';
+import { closeToolbarOf, convertPrompt, modifyPrompt, readGenerated } from '../../components/base/GeneratingToolbar.ts';
+import { fill, withProperties } from '../../components/base/kind.ts';
+import { powerUpFont, type Size } from '../base/PowerUp.ts';
+import { placeInside } from '../base/places.ts';
+import { Branching } from '../tree/Branching.ts';
+import type { Listed } from '../tree/place-tree.ts';
+import { revealFrame } from '../tree/reveal.ts';
+import { arrangeNodes, drawTree, titleHeight } from './draw-tree.ts';
+import { nodeLink, siteOrigin } from './links.ts';
+import type { NodePanel } from './NodePanel.ts';
+
+export { QZ_TreeDiagram_IDQuickSettings, QZ_TreeDiagram_IDSettings } from './panels.ts';
+
+export const treeThemes = { default: 'Light', branches: 'Branches', plain: 'Plain', dark: 'Dark' } as const;
+
+const diagram = {
+  treeData: '',
+  treeTheme: 'default',
+  designType: '',
+  /** The title that the user has given it. */
+  text: '',
+  autoFold: '',
+  ...fill({ fillType: 'none' }),
+  /** Of the lines; empty for that of the theme. */
+  borderColors: [''] as readonly string[],
+  esize: { width: 660, height: 320 },
+};
+
+/** From so many nodes on, a tree begins with its lower branches folded. */
+const largeTree = 60;
+
+/** Organisations, work plans and site maps. */
+export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, typeof changes, TreeNode>, diagram, powerUpFont(13)) {
+  override readonly kindTitle = 'Tree diagram';
+  readonly kindIcon = 'hierarchy';
+  readonly mergedTexts = ['treeData'] as const;
+  override readonly mergedSets = [movable('children')];
+  readonly changes = changes;
+  protected override readonly form = treeForm;
+  // It is as large as its tree.
+  override readonly HRESIZE = true;
+  override readonly VRESIZE = true;
+  /** The title of what the AI has made. */
+  tempTitle = '';
+  /** The pack of the icon that was picked last. */
+  lastIconPack = '';
+  /** What the last drawing shows. */
+  listed: readonly Listed<TreeNode>[] = [];
+  revealOnResize = false;
+  private panel: NodePanel | undefined;
+  private foldedFor = { key: '', isLarge: false };
+
+  get flavour(): Flavour {
+    return flavourOf(this.designType);
+  }
+
+  protected read(value: unknown): TreeDocument {
+    return readTree(value, this.flavour);
+  }
+
+  protected rootOf({ nodeData }: TreeDocument): TreeNode | undefined {
+    return nodeData;
+  }
+
+  protected content({ nodeData }: TreeDocument): unknown {
+    return drawTree(this, nodeData);
+  }
+
+  override get isFitted(): boolean {
+    return !this.presence.isFocused;
+  }
+
+  protected override measure(): Size {
+    return arrangeNodes(this);
+  }
+
+  protected arrange(): void {
+    arrangeNodes(this);
+  }
+
+  override laidOut(): void {
+    if (!this.isFitted) this.arrange();
+    if (this.revealOnResize) revealFrame(this);
+    this.revealOnResize = false;
+  }
+
+  protected override bringUpToDate(_name: string, document: TreeDocument): void {
+    document.theme = this.treeTheme;
+  }
+
+  get title(): string {
+    return this.text || this.getLayerLabel();
+  }
+
+  override getLayerLabel(): string {
+    return isFlavour(this.designType) ? flavours[this.designType].label : this.kindTitle;
+  }
+
+  /** A double click on the title begins to write it. */
+  override openEditor(editor?: EditorController, event?: MouseEvent): void {
+    super.openEditor(editor, event);
+    if (event && placeInside(this, event).y < titleHeight) this.editTitle();
+  }
+
+  setTitle(text: string): void {
+    if (this.isReadonly) return;
+    QZ_ChangeManager.edit([this], () => {
+      this.text = text;
+    });
+  }
+
+  /** What shows to viewers while there is no tree. */
+  get starter(): TreeNode {
+    return normalizeNode(starterDoc(this.flavour), this.flavour);
+  }
+
+  get exports(): Record<string, () => unknown> {
+    return { 'Export…': () => this.openExport() };
+  }
+
+  editTitle(): void {
+    this.writing.start('title');
+  }
+
+  /** The flavour and its first tree are one undo step. */
+  pickFlavor(key: string): void {
+    if (isFlavour(key)) this.plant(starterDoc(flavours[key]), key);
+  }
+
+  /** Takes a tree that was read or written elsewhere, with the flavour that it implies; else it keeps its own. */
+  applyImport({ root, flavor }: { readonly root: Seed; readonly flavor?: string }): void {
+    this.plant(root, isFlavour(flavor) ? flavor : this.designType || defaultFlavour);
+  }
+
+  private plant(root: Seed, flavour: string): void {
+    if (this.isReadonly) return;
+    this.forgetFolds();
+    this.selectNode('');
+    QZ_ChangeManager.edit([this], () => {
+      this.designType = flavour;
+      this.change('plant', { root });
+    });
+    this.editor.updateQuickSettings();
+    this.editor.updateFullSettings();
+  }
+
+  protected addChild(parentId: string): string | undefined {
+    return this.change('addChildNode', { parentId, name: this.flavour.defaultNodeName });
+  }
+
+  protected addSibling(id: string): string | undefined {
+    return this.change('addSiblingNode', { id, name: this.flavour.defaultNodeName });
+  }
+
+  protected remove(id: string): string | undefined {
+    return this.change('deleteNode', { id });
+  }
+
+  moveBranch(dragId: string, dropId: string, zone: DropZone): void {
+    if (zone === 'child') this.change('moveNode', { dragId, dropId });
+    else this.change('moveNodeBeside', { dragId, dropId, after: zone === 'after' });
+  }
+
+  /** Lower branches of a large tree. It stays so while the tree grows under the hands of its users. */
+  protected override foldedAtFirst(root: TreeNode): string[] {
+    const key = `${root.id} ${this.designType} ${this.autoFold}`;
+    if (this.foldedFor.key !== key) {
+      this.forgetFolds();
+      this.foldedFor = { key, isLarge: nodesOf(root).length >= largeTree };
+    }
+    if (!this.foldedFor.isLarge || !this.flavour.folds || this.autoFold === 'false') return [];
+    const lower = root.children.flatMap(({ children }) => children).flatMap((node) => nodesOf(node));
+    return lower.filter(({ children }) => children.length > 0).map(({ id }) => id);
+  }
+
+  /** Shows the fields of a node beside it. */
+  async editNode(id: string): Promise<void> {
+    const { NodePanel } = await import('./NodePanel.ts');
+    this.panel ??= new NodePanel(this);
+    this.selectNode(id);
+    this.panel.show(id);
+  }
+
+  /** The panel stays open beneath the icons. It gives way to the dialog of the images, and comes back. */
+  async openLibraryPicker(id: string, kind: 'icon' | 'image', anchor = this.nodeElement(id)): Promise<void> {
+    if (this.isReadonly || !anchor) return;
+    const { pickPicture } = await import('./NodePanel.ts');
+    await pickPicture(this, id, kind, anchor);
+    if (kind === 'image') await this.editNode(id);
+  }
+
+  override navigateFromSelected(key: string): boolean {
+    const hasMoved = super.navigateFromSelected(key);
+    if (hasMoved && this.panel?.isOpen) this.panel.show(this.selectedId);
+    return hasMoved;
+  }
+
+  override stopInteract(): void {
+    this.panel?.close();
+    super.stopInteract();
+  }
+
+  override startFocusMode(): void {
+    this.panel?.close();
+    super.startFocusMode();
+  }
+
+  override stopFocusMode(): void {
+    this.panel?.close();
+    super.stopFocusMode();
+  }
+
+  openLink(node: TreeNode): void {
+    const address = nodeLink(node, siteOrigin(this.tree));
+    if (address) void qz_main.openURL?.(address, true);
+  }
+
+  async openImport(): Promise<void> {
+    if (this.isReadonly) return;
+    const { importTree } = await import('./import/ImportDialog.ts');
+    await importTree(this);
+  }
+
+  async openExport(): Promise<void> {
+    const exporter = await import('./export/ExportDialog.ts').catch(() => undefined);
+    if (exporter) await exporter.exportTree(this);
+    else notice("Couldn't load the exporter. Check your connection and try again.", { time: 6000 });
+  }
+
+  // What the AI makes of it
+
+  get generating() {
+    const noun = this.getLayerLabel().toLowerCase();
+    const wanted = isFlavour(this.designType) ? { instructions: `Write it as: ${noun}.` } : {};
+    return { noun, fields: { designType: this.designType, ...wanted } };
+  }
+
+  get generatedContent(): unknown {
+    return this.tree && { type: this.designType, title: this.text, tree: serializeNode(this.tree) };
+  }
+
+  getAITreeData(): string {
+    if (this.tree) return JSON.stringify({ type: this.designType, tree: inAIForm(this.tree) });
+    try {
+      return decodeURI(this.treeData);
+    } catch {
+      return this.treeData;
+    }
+  }
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    return convertPrompt(prompt, toCompName, this.getLayerLabel().toLowerCase(), this.getAITreeData());
+  }
+
+  getModifyPrompt(prompt: string): string {
+    return modifyPrompt(prompt, this.getLayerLabel().toLowerCase(), this.getAITreeData());
+  }
+
+  sendGenText({ data }: { readonly data?: Readonly<Record<string, unknown>> }): void {
+    closeToolbarOf(this);
+    const tree = readGenerated(data?.generatedtree, 'tree');
+    if (this.isReadonly || !isRecord(tree) || !isRecord(tree.nodeData)) return;
+    const { nodeData, title, designType } = tree;
+    const ownTitle = String(title ?? '').trim();
+    this.tempTitle = ownTitle || String(nodeData.name ?? '');
+    QZ_ChangeManager.edit([this], () => {
+      // A tree that is changed goes on without a title of its own.
+      if (ownTitle || !this.tree) this.text = this.tempTitle;
+      this.applyImport({ root: nodeData as Seed, flavor: String(designType ?? '') });
+    });
+  }
+}
+
+/** Without ids, colours and pictures. */
+function inAIForm({ name, url, status, role, department, note, owner, blocks, children }: TreeNode): object {
+  const texts = Object.entries({ url, status: status === 'none' ? '' : status, role, department, note, owner }).filter(([, text]) => text);
+  return {
+    name,
+    ...Object.fromEntries(texts),
+    ...(blocks.length > 0 && { sections: blocks.map((section) => section.name) }),
+    ...(children.length > 0 && { children: children.map(inAIForm) }),
+  };
+}

@@ -1,0 +1,483 @@
+import './wireframe.css';
+import { html, nothing } from 'lit';
+import { defaultFont, fontFamilyOf } from '#common/fonts/local-fonts.ts';
+import { lastingAddress } from '#common/media/picture-address.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import type { Box, Point } from '#common/utils/geometry.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
+import type { AIAnswer } from '#contract/ai/requests.ts';
+import { encodedJSON } from '#contract/powerups/document.ts';
+import { type LookSpec, type Mode, readWireframe, type Wireframe, type WireframePage } from '#contract/powerups/wireframe.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import { askingToolbar } from '../../components/base/converting.ts';
+import { closeToolbarOf } from '../../components/base/GeneratingToolbar.ts';
+import { fill, withProperties } from '../../components/base/kind.ts';
+import { type PaletteConfig, prototypeAction, rememberQuietly } from '../../components/base/library-frame.ts';
+import {
+  askForRendering,
+  type Renderable,
+  type RenderMessage,
+  type RenderOptions,
+  type RenderRequest,
+  renderMessage,
+} from '../../components/base/rendering.ts';
+import { pictureItems } from '../base/ai-pictures.ts';
+import type { Size } from '../base/PowerUp.ts';
+import { TITLEBAR } from '../base/TitleBar.ts';
+import { viewerTools } from '../base/viewer-tools.ts';
+import { Drawing } from '../stage/Drawing.ts';
+import { fillPictures, renderCopy } from './answers/pictures.ts';
+import { aiData, conversionPrompt, modifyPrompt, pageIn, screenSize, sizeConstraint } from './answers/prompts.ts';
+import { convertToPrototype, type PrototypeOptions, type PrototypeSource, prototypeSource } from './answers/prototype.ts';
+import { takeAnswer } from './answers/take-answer.ts';
+import { emptyPictures, toldScreen } from './answers/told-screen.ts';
+import { naturalSize, paletteSize } from './arriving.ts';
+import { chooser } from './chooser.ts';
+import { getSizeModeAfterSwitch } from './devices.ts';
+import type { Added } from './document/adding.ts';
+import { changes } from './document/changes.ts';
+import { withDefaultProps } from './document/merging.ts';
+import { groundOf, type Screen } from './document/screen.ts';
+import { deviceKey, device as deviceNamed, deviceOr, inset, type SizeMode, sizeMode } from './drawing/devices.ts';
+import { storedForm } from './drawing/stored.ts';
+import { readPageForm } from './import/page-form.ts';
+import { arrange, arranged } from './layout/arrange.ts';
+import { chooserSize, grownBy, keepFrame, needsLayout, type Setting } from './layout/frame-size.ts';
+import { relayout } from './layout/relayout.ts';
+import { type LookRiders, lookChanges } from './look.ts';
+import { ScreenCanvas } from './ScreenCanvas.ts';
+
+export { QZ_Wireframe_IDQuickSettings, QZ_Wireframe_IDSettings } from './panels.ts';
+
+const wireframe = {
+  wireframeData: '',
+  wireTheme: 'outline',
+  wireMode: 'light' as Mode,
+  /** Empty for the theme's own. */
+  wireAccent: '',
+  device: 'phone',
+  /** "blocks" draws bars in the place of words. */
+  textStyle: 'theme' as 'theme' | 'blocks',
+  /** Empty for the device's own. */
+  sizeMode: '',
+  /** The title that the user has given it. */
+  text: '',
+  /** The pack of widgets that the library showed last. */
+  lastWidgetPack: '',
+  isGoogleFontUsed: false,
+  /** The default stands for the theme's own font. */
+  fontType: defaultFont,
+  ...fill(),
+  borderColors: [''] as readonly string[],
+  esize: { width: chooserSize.w, height: chooserSize.h + TITLEBAR },
+};
+
+/** One screen of an application, in its device. */
+export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof changes, Screen>, wireframe) implements Renderable {
+  override readonly kindTitle = 'Wireframe';
+  readonly kindIcon = 'layout';
+  /** The theme says what its colours and letters are, and its text is only a title. */
+  override readonly hiddenControls = ['text', 'fillColors', 'fillType', 'fillAlpha', 'borderColors', 'fontType'];
+  readonly mergedTexts = ['wireframeData'] as const;
+  readonly changes = changes;
+  protected override readonly form = { ...encodedJSON, write: (document: unknown) => encodedJSON.write(storedForm(document as Wireframe)) };
+  readonly canvas = new ScreenCanvas(
+    (until) => this.wait(until),
+    () => this.redraw(),
+  );
+  private opening: Promise<void> | undefined;
+  private shown: AbortController | undefined;
+  /** The tab of the library panel that showed last. */
+  lastLibraryTab = '';
+
+  static {
+    // A frame whose device says how large it is has no handles, and one that scrolls is as high as its content.
+    const sides = {
+      HRESIZE(this: QZ_Wireframe_ID) {
+        return !this.isSizedByHand || this.getSizeMode() === 'scroll';
+      },
+      VRESIZE(this: QZ_Wireframe_ID) {
+        return !this.isSizedByHand;
+      },
+    };
+    Object.defineProperties(QZ_Wireframe_ID.prototype, { HRESIZE: { get: sides.HRESIZE }, VRESIZE: { get: sides.VRESIZE } });
+  }
+
+  protected read(value: unknown): Wireframe {
+    return readWireframe(value);
+  }
+
+  override withIds(value: unknown): unknown {
+    return withDefaultProps(value);
+  }
+
+  override withoutIds(value: unknown): unknown {
+    return storedForm(value as Wireframe);
+  }
+
+  protected content(document: Wireframe): unknown {
+    if (this.presence.isInUse) queueMicrotask(() => this.followScreen());
+    const inside = needsLayout(document) ? chooser(this) : this.drawing(document);
+    return html`${this.titleBar.draw(viewerTools(this, this.isBlank, () => this.openExport()))}<div class="powerup-drawing">${inside}</div>`;
+  }
+
+  private drawing(document: Wireframe): unknown {
+    if (this.stage) this.stage.show(document as Screen);
+    else this.drawScreen(this.arranged(document));
+    const { w, h } = this.canvas.size;
+    // In focus mode one screen of it fits the window, and the rest scrolls.
+    const sizes = `--w: ${w}; --h: ${h}; --screen: ${Math.min(h, Math.max(deviceOr(this.device).h, w / 2))}`;
+    return html`<div class="wireframe-room" style=${sizes}>${this.canvas.svg}${this.stage?.tools ?? nothing}</div>`;
+  }
+
+  drawScreen(screen: Screen, moving?: ReadonlySet<string>): void {
+    this.canvas.draw(screen, { blocks: this.textStyle === 'blocks', edit: this.stage !== undefined, ...(moving && { moving }) });
+  }
+
+  /** As it shows: with all that follows from the document and from what the component keeps beside it. */
+  arranged(document: Wireframe): Screen {
+    return arranged(document, this.setting, this.wireLook);
+  }
+
+  protected override bringUpToDate(_name: string, document: Wireframe): void {
+    const { size } = arrange(document, this.setting, this.wireLook);
+    if (document.frame && this.getSizeMode() === 'free') document.frame = size;
+  }
+
+  /** A free frame grows with what is put beyond its edge. */
+  protected override followChange(_name: string, { nodes }: Wireframe, before: Wireframe): void {
+    if (this.getSizeMode() !== 'free' || needsLayout(before)) return;
+    const { w, h } = grownBy(this.setting.hand, before.nodes, nodes, this.device);
+    this.takeSize({ width: w, height: h + TITLEBAR });
+  }
+
+  // Its size and its look
+
+  get setting(): Setting {
+    return { device: this.device, sizeMode: this.sizeMode, hand: { w: this.width, h: this.height - TITLEBAR } };
+  }
+
+  get wireLook(): LookSpec {
+    return { theme: this.wireTheme, mode: this.wireMode, accent: this.wireAccent, font: this.getWireFont() };
+  }
+
+  /** Empty for the theme's own. */
+  getWireFont(): string {
+    return this.fontType === defaultFont ? '' : fontFamilyOf(this);
+  }
+
+  getSizeMode(): SizeMode {
+    return sizeMode(this.device, this.sizeMode);
+  }
+
+  private get isSizedByHand(): boolean {
+    return (deviceOr(this.device).fluid === true || this.getSizeMode() === 'free') && !this.isBlank;
+  }
+
+  /** Nobody has chosen a screen yet. */
+  get isBlank(): boolean {
+    return this.document !== undefined && needsLayout(this.document);
+  }
+
+  override get isFitted(): boolean {
+    return !this.presence.isFocused;
+  }
+
+  protected override measure(): Size {
+    const { document, width, height } = this;
+    if (!document) return { width, height };
+    const { w, h } = this.arranged(document).size;
+    return { width: w, height: h + TITLEBAR };
+  }
+
+  /** It follows from the document alone. */
+  override get neededSize(): Size | undefined {
+    return this.isFitted ? this.measure() : undefined;
+  }
+
+  /** A screen for another device; for an empty frame, its first one. */
+  switchDevice(device: string): void {
+    const { document, isReadonly, isBlank } = this;
+    if (isReadonly || !document || !deviceNamed(device) || (device === this.device && !isBlank)) return;
+    this.stage?.writing.end();
+    const screen = isBlank ? { nodes: [] } : this.arranged(document);
+    relayout(screen, device, this.wireLook);
+    this.replace(screen, { device, sizeMode: isBlank ? '' : getSizeModeAfterSwitch(device, this.sizeMode) });
+  }
+
+  setSizeMode(mode: string): void {
+    const { document, isReadonly } = this;
+    if (isReadonly || !document || mode === this.sizeMode) return;
+    const screen = this.arranged(document);
+    keepFrame(screen, sizeMode(this.device, mode));
+    this.replace(screen, { sizeMode: mode });
+  }
+
+  /** Puts a document in the place of the present one and changes what goes with it, as one undo step. */
+  private replace(document: Wireframe, values: object): void {
+    QZ_ChangeManager.edit([this], () => {
+      Object.assign(this, values);
+      if (document.frame) this.takeSize({ width: document.frame.w, height: document.frame.h + TITLEBAR });
+      this.storeDocument(document);
+    });
+    if (this.presence.isInUse) this.startInteract();
+  }
+
+  lookChangesFrom(riders: LookRiders): { prop: string; value: unknown }[] {
+    return lookChanges(this, riders);
+  }
+
+  // Working inside
+
+  override startInteract(): void {
+    if (!this.isReadonly && this.document && !this.isBlank) this.opening ??= this.openStage();
+  }
+
+  override stopInteract(): void {
+    this.opening = undefined;
+    this.closeStage();
+  }
+
+  /** An undo may take the screen from under who works on it, and a co-editor may bring it. */
+  private followScreen(): void {
+    if (this.isBlank) this.stopInteract();
+    else if (this.presence.isInUse) this.startInteract();
+  }
+
+  private async openStage(): Promise<void> {
+    const { openWireframe } = await import('./open-wireframe.ts');
+    if (this.stage || !this.presence.isInUse) return;
+    this.takeStage(openWireframe(this));
+  }
+
+  // What the library panel and the image library hand over
+
+  getPaletteConfig(): PaletteConfig {
+    return {
+      ...{ provider: 'wireframe', title: this.getFrameTitle() },
+      ...{ savedPack: this.lastWidgetPack || 'common', savedTab: this.lastLibraryTab },
+      ...prototypeAction((frames) => this.convertFramesToPrototype(frames)),
+    };
+  }
+
+  rememberPalettePack(pack: string): void {
+    rememberQuietly(this, 'lastWidgetPack', pack);
+  }
+
+  rememberPaletteTab(tab: string): void {
+    this.lastLibraryTab = tab;
+  }
+
+  /** At a place on the board, or in the middle of what shows of the screen. */
+  addWidgetFromPalette(key: string, x?: number, y?: number, props?: Readonly<Record<string, unknown>>): void {
+    if (key) this.add({ key, props }, x === undefined || y === undefined ? undefined : this.toScreen({ x, y }));
+  }
+
+  addPictureFromPalette(picture: Pick<QZ_Image, 'imageURL' | 'width' | 'height'>, x?: number, y?: number): void {
+    const at = x === undefined || y === undefined ? undefined : this.toScreen({ x, y });
+    this.add({ key: 'image', props: { src: picture.imageURL }, natural: paletteSize(picture) }, at);
+  }
+
+  /** Whether it takes a picture of the project's library that was dropped there. */
+  override takePicture(picture: QZ_Image, at: Readonly<Point>): boolean {
+    if (this.isReadonly || !['', 'image', 'svg'].includes(picture.type)) return false;
+    const place = this.toScreen(at);
+    void naturalSize(picture).then((natural) => this.add({ key: 'image', props: { src: lastingAddress(picture.id) }, natural }, place));
+    return true;
+  }
+
+  /** After an outage. */
+  retryMissing(): void {
+    this.canvas.retryMissing();
+  }
+
+  /** Puts a widget at a place of the frame and selects it, as one who works inside. */
+  private add(added: Added, at?: Readonly<Point>): void {
+    if (this.isReadonly) return;
+    const near = this.middleInSight;
+    this.presence.enter();
+    this.stage?.writing.end();
+    let id: string | undefined;
+    QZ_ChangeManager.edit([this], () => {
+      if (this.isBlank) this.switchDevice(this.device);
+      id = this.change('addwidget', { ...added, x: at?.x, y: at?.y, near });
+    });
+    this.startInteract();
+    if (id) this.select([id]);
+  }
+
+  /** A point of the board, as widgets see it. A frame without a screen is upright. */
+  private toScreen({ x, y }: Readonly<Point>): Point {
+    const ground = groundOf({ device: this.device, size: { w: 0, h: 0 } });
+    return this.toDrawing({ x, y }) ?? { x: x - this.x + ground.x, y: y - this.y - TITLEBAR + ground.y };
+  }
+
+  /** Another screen in the place of this one, with all that it says of device, title and look. */
+  useTemplate({ page }: { readonly page?: WireframePage } = {}, isSeed = false, sizeMode = ''): void {
+    if (this.isReadonly || !page) return;
+    if (!isSeed) this.presence.enter();
+    const { title, theme, mode, accent, font, w, h, nodes } = page;
+    const device = deviceKey(page.device, { ...(w && { w }), ...(h && { h }) }) ?? 'none';
+    const look = this.lookChangesFrom({ wireTheme: theme, wireMode: mode, wireAccent: accent, wireFont: font });
+    const values = {
+      device,
+      sizeMode,
+      ...(title && { text: title }),
+      ...Object.fromEntries(look.map(({ prop, value }) => [prop, value])),
+    };
+    this.replace(readWireframe({ nodes, device, ...(w && h && { frame: { w, h } }) }), values);
+  }
+
+  /** Takes a screen that came from elsewhere, as text or read; one without widgets leaves the present one. */
+  applyImport(result: unknown): void {
+    if (this.isReadonly) return;
+    const page = readPageForm(result);
+    if (page) this.useTemplate({ page });
+    else display_ActionIndicator('Import failed: the file has no widgets', 5000);
+  }
+
+  async openImport(): Promise<void> {
+    if (this.isReadonly) return;
+    const { QZ_WireframeImportController } = await import('./import/ImportDialog.ts');
+    await new QZ_WireframeImportController(this).open();
+  }
+
+  get exports(): Record<string, () => unknown> {
+    return { 'Export…': () => this.openExport() };
+  }
+
+  /** Also for who may only look, as far as the owner lets anything be exported. */
+  async openExport(): Promise<void> {
+    if (!(await this.editor.use('exportController'))?.mayExport()) return;
+    const { QZ_WireframeExportController } = await import('./export/ExportDialog.ts');
+    await new QZ_WireframeExportController(this).open();
+  }
+
+  /** The screen for others; nothing for an empty one. */
+  getTemplatePage(): WireframePage | undefined {
+    const { document, text: title } = this;
+    if (!document || document.nodes.length === 0) return undefined;
+    const { frame, nodes } = storedForm(document);
+    const { w, h } = frame && this.getSizeMode() !== 'free' ? frame : this.setting.hand;
+    return { device: this.device, w, h, nodes, ...(title && { title }) };
+  }
+
+  /** The size that templates are to have; any, while there is no screen. */
+  getTemplateSize(): { readonly w: number; readonly h: number } | undefined {
+    if (this.isBlank) return undefined;
+    const { fluid, w, h } = deviceOr(this.device);
+    return fluid ? this.setting.hand : { w, h };
+  }
+
+  // What the AI makes of it
+
+  get generating() {
+    const hint = 'What is the screen for? (e.g. Booking a haircut)';
+    const { isBlank, device } = this;
+    return { noun: 'wireframe', hint, onlyCreates: isBlank, fields: isBlank ? {} : { device } };
+  }
+
+  /** Of an empty one, a change is its first screen. */
+  override get MODIFYAI(): boolean {
+    return true;
+  }
+
+  override get CONVERTAI(): boolean {
+    return !this.isBlank;
+  }
+
+  get moreForAI() {
+    return this.isBlank ? [] : pictureItems(this, () => emptyPictures(this).length === 0);
+  }
+
+  /** Without places, which small models get wrong. */
+  get generatedContent(): unknown {
+    return toldScreen(this);
+  }
+
+  /** For programs that take all of it. */
+  getAIData(): string {
+    return aiData(this);
+  }
+
+  getScreenSize(): { readonly w: number; readonly h: number } {
+    return screenSize(this);
+  }
+
+  getSizeConstraint(): string {
+    return sizeConstraint(this);
+  }
+
+  getModifyPrompt(prompt: string): string {
+    return modifyPrompt(this, prompt);
+  }
+
+  getConvertPrompt(prompt: string, _toComp: string, toCompName: string): string {
+    return conversionPrompt(this, prompt, toCompName);
+  }
+
+  getReferenceData(): { readonly wireframeReference: WireframePage; readonly width: number; readonly height: number } | undefined {
+    const page = pageIn(this);
+    const look = { theme: this.wireTheme, mode: this.wireMode, accent: this.wireAccent };
+    return page && { wireframeReference: { ...page, ...look }, width: page.w, height: page.h };
+  }
+
+  sendGenText({ data }: { readonly data?: { readonly generatedwireframe?: unknown } }): void {
+    const { isInUse } = this.presence;
+    takeAnswer(this, data?.generatedwireframe);
+    if (!isInUse) closeToolbarOf(this);
+  }
+
+  /** An empty frame asks at once what the screen is for. */
+  openAIMenu(): void {
+    const toolbar = askingToolbar(this.editor, [this]);
+    if (this.isBlank) toolbar?.ask?.({ type: 'createai' });
+    else toolbar?.openAIMenu?.();
+  }
+
+  /** Has pictures drawn for the places that have none. Answers whether there is something to draw. */
+  fillImages(prompt?: string): boolean {
+    return fillPictures(this, prompt);
+  }
+
+  lastRenderOpts: RenderOptions | undefined;
+  readonly renderCopy = renderCopy;
+
+  /** The screen without its device. */
+  getClipRect(): Box {
+    const { l, t, r, b } = inset(deviceOr(this.device));
+    const { x, y, width, height } = this;
+    return { x: x + l, y: y + TITLEBAR + t, width: width - l - r, height: height - TITLEBAR - t - b };
+  }
+
+  async startRender(request: RenderRequest, signal?: AbortSignal): Promise<RenderMessage> {
+    const { style, model, prompt } = request;
+    this.lastRenderOpts = { style, model, prompt };
+    return this.onRenderReply(await askForRendering(request, 'genwireframerender', { wireframeDoc: toldScreen(this) }, signal));
+  }
+
+  onRenderReply(answer: Partial<AIAnswer>): RenderMessage {
+    return renderMessage(answer, 'generatedwireframerender');
+  }
+
+  /** Nothing for an empty screen. */
+  getPrototypeSource(): PrototypeSource | undefined {
+    return prototypeSource(this);
+  }
+
+  convertFramesToPrototype(frames: readonly QZ_Component[], options?: PrototypeOptions): Promise<void> {
+    return convertToPrototype(frames, options);
+  }
+
+  override enter(layer: HTMLElement): void {
+    this.shown = new AbortController();
+    this.canvas.followFonts(this.shown.signal);
+    super.enter(layer);
+  }
+
+  override leaveLayer(): void {
+    this.shown?.abort();
+    super.leaveLayer();
+  }
+}

@@ -1,0 +1,49 @@
+import type { LibraryItem } from '../../components/library/LibraryProvider.ts';
+import { catalog, commonWidgets, type Item } from './drawing/catalogue.ts';
+import { iconNames, iconSvg } from './drawing/icons.ts';
+import { WIDGETS } from './drawing/registry.ts';
+import { tile } from './drawing/tile.ts';
+
+/** A widget, and what it starts with. */
+export interface Widget {
+  readonly key: string;
+  readonly props?: Readonly<Record<string, unknown>>;
+}
+
+export type WidgetItem = LibraryItem<Widget>;
+
+/** In pixels, without the words beneath it. */
+export const widgetTile = [120, 76] as const;
+
+/** The widgets of each category. */
+export const widgetPacks = (): { id: string; name: string; items: readonly WidgetItem[] }[] =>
+  catalog().map(({ id, label, items }) => ({ id, name: label, items: items.map((item) => widgetItem(item.key, label, item)) }));
+
+/** Those that a screen of this size needs most. */
+export const commonItems = (size: Parameters<typeof commonWidgets>[0]): WidgetItem[] => commonWidgets(size).map((key) => widgetItem(key));
+
+export const iconItems = (): WidgetItem[] =>
+  iconNames.map((name) => ({
+    ...{ label: name.replaceAll('-', ' '), group: 'Icons', payload: { key: 'icon', props: { name } } },
+    get thumb() {
+      return iconSvg(name, 20, 'currentColor');
+    },
+  }));
+
+/** By their names, kinds and categories. */
+export function findItems(items: readonly WidgetItem[], search: string): readonly WidgetItem[] {
+  const words = search.trim().toLowerCase();
+  return words ? items.filter(({ label, group, payload }) => `${label} ${payload.key} ${group}`.toLowerCase().includes(words)) : items;
+}
+
+/** It is drawn when it comes into view. */
+function widgetItem(key: string, group = '', { label, preset, w = 0, h = 0, props = {} }: Partial<Item> = {}): WidgetItem {
+  const thumb = preset ? { w, h, props } : undefined;
+  return {
+    ...{ label: label ?? WIDGETS.get(key)?.label ?? key, group },
+    payload: { key, ...(preset && { props: { _preset: preset } }) },
+    get thumb() {
+      return tile(key, 'outline', ...widgetTile, thumb);
+    },
+  };
+}

@@ -1,0 +1,258 @@
+import './written.css';
+import type { FileKind } from '#common/media/media-file.ts';
+import type { QZ_Image } from '#common/records/QZ_Image.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import { canViewPictures, viewPictures } from '#common/utils/loading.ts';
+import { caretSigns } from '#common/utils/merge-words.ts';
+import { type Changes, encodedJSON } from '#contract/powerups/document.ts';
+import { openAddress } from '../../components/base/open-address.ts';
+import { fitSoon } from '../base/fitting.ts';
+import { PowerUp, type Size } from '../base/PowerUp.ts';
+import { picturesInStore } from '../base/pictures.ts';
+import { type PeerCaret, PeerCarets } from './PeerCarets.ts';
+import { SharedText, type Surface, type Written, withoutSigns } from './SharedText.ts';
+
+/** An editor that is open in the component. */
+export interface OpenSurface extends Surface {
+  readonly element: HTMLElement;
+  /** Takes the keys, with the caret at a point of the window or else at the end. */
+  focus(at?: { readonly x: number; readonly y: number }): void;
+  /** In the place of what is selected. What the user has only typed is no markup. */
+  insert(text: string, isTyped?: boolean): void;
+  /** Where others write in the same text. */
+  showPeers(peers: readonly PeerCaret[]): void;
+  destroy(): void;
+}
+
+/** Bars lie over the upper and the lower end of the canvas: the caret stays clear of them. */
+export const barHeight = 72;
+
+/** What an editor tells of. */
+export interface Hears {
+  noteWritten(): void;
+  noteSelection(): void;
+  /** Somebody pastes files into the text. */
+  takeFiles(files: readonly File[]): void;
+}
+
+/** What is pasted or dropped, where that is no text at all. */
+export const filesIn = (data: DataTransfer | null): File[] | undefined =>
+  data?.types.every((type) => type === 'Files') ? [...data.files] : undefined;
+
+/** What these kinds store besides the text. */
+type Stored = { autoHeight: boolean };
+
+/** Where the user has pressed last: the caret goes there. */
+let press: PointerEvent | undefined;
+addEventListener('pointerdown', (event) => (press = event), { capture: true, passive: true });
+
+/** A power-up that is one text, in which several people write at once. Its box can follow the text. */
+export abstract class Writable<Document, Table extends Changes<never>> extends PowerUp<Document, Table> implements Written {
+  abstract source: string;
+  /** The least height that the text gives the box. */
+  protected readonly lowest: number = 50;
+  surface: OpenSurface | undefined;
+  private shared: SharedText | undefined;
+  /** What is typed before the editor has loaded. */
+  private typed = '';
+  private openings = 0;
+  private readonly peers = new PeerCarets(this, () => this.caretPlace);
+
+  static {
+    // Its width is always the user's.
+    const isFitted = {
+      get(this: Writable<never, never>) {
+        return this.autoSize;
+      },
+    };
+    Object.defineProperties(Writable.prototype, { HRESIZE: isFitted, VRESIZE: { value: false } });
+  }
+
+  /** What a text can show of the library, and how such a file comes to where the user writes. */
+  protected readonly shownFiles: readonly FileKind[] = ['image'];
+  protected insertFile?(file: QZ_Image): void;
+
+  /** Loads what one writes in. */
+  protected abstract openSurface(hears: Hears): Promise<OpenSurface>;
+
+  constructor() {
+    super();
+    // Pictures and videos find their size when they arrive.
+    for (const type of ['load', 'loadedmetadata', 'error']) this.ground.addEventListener(type, () => fitSoon(this), { capture: true });
+  }
+
+  /** Where the caret stands in the source; null while nobody writes. */
+  protected get caretPlace(): number | null {
+    const text = this.surface?.read(true);
+    // The place behind the sign at the end of the selection, without the two signs.
+    return text === undefined ? null : withoutSigns(text.slice(0, text.indexOf(caretSigns[1] ?? ''))).length;
+  }
+
+  /** The height follows the text. */
+  get autoSize(): boolean {
+    return (this as unknown as Stored).autoHeight;
+  }
+
+  set autoSize(follows: boolean) {
+    (this as unknown as Stored).autoHeight = follows;
+  }
+
+  protected override measure(): Size {
+    const body = this.ground.querySelector<HTMLElement>('.written-body');
+    const sheet = body?.parentElement;
+    return { height: Math.max(this.lowest, (body?.offsetHeight ?? 0) + (sheet ? sheet.offsetHeight - sheet.clientHeight : 0)) };
+  }
+
+  override startInteract(): void {
+    if (!this.isReadonly) void this.write(press && this.isAt(press) ? press : undefined);
+  }
+
+  override stopInteract(): void {
+    this.openings++;
+    this.typed = '';
+    this.closeSurface();
+  }
+
+  override pressKey(event: KeyboardEvent): void {
+    if (keyName(event) === 'Ctrl+s') this.shared?.store();
+    if (this.surface || this.isReadonly || event.ctrlKey || event.metaKey || event.key.length !== 1) return;
+    event.preventDefault();
+    this.typed += event.key;
+  }
+
+  /** Opens the editor, or another one in its place. */
+  async write(at?: { readonly x: number; readonly y: number }): Promise<void> {
+    const opening = ++this.openings;
+    this.closeSurface();
+    const surface = await this.openSurface({
+      noteWritten: () => this.noteWritten(),
+      noteSelection: () => this.noteSelection(),
+      takeFiles: (files) => void this.takeFiles(files),
+    });
+    if (opening !== this.openings || this.isReadonly) {
+      surface.destroy();
+      return;
+    }
+    this.surface = surface;
+    surface.follow(this.source);
+    this.shared = new SharedText(this, surface);
+    this.redraw();
+    this.redrawNow();
+    this.placeTools();
+    this.editor.canvas.holder.addEventListener('scroll', this.placeTools, { passive: true });
+    surface.focus(at);
+    if (this.typed) surface.insert(this.typed, true);
+    this.typed = '';
+    surface.showPeers(this.peers.all);
+    this.noteSelection();
+  }
+
+  /** Only those write who may. */
+  applyPeerSignal(from: string, data: unknown, canEdit: boolean): void {
+    this.peers.hear(from, canEdit ? Object(data).caret : null);
+    this.surface?.showPeers(this.peers.all);
+  }
+
+  protected noteSelection(): void {
+    this.peers.tell();
+    this.updateToolbar();
+  }
+
+  protected updateToolbar(): void {
+    this.editor.updateQuickSettings();
+  }
+
+  /** After each drawing: others may have written. */
+  override laidOut(): void {
+    if (this.shared?.follow()) this.fitToText();
+    this.placeTools();
+  }
+
+  /** What one writes with stands above the text, and stays in sight while that is scrolled. */
+  private readonly placeTools = (): void => {
+    if (!this.surface) return;
+    const { floats, holder } = this.editor.canvas;
+    const [text, room] = [this.ground.getBoundingClientRect(), holder.getBoundingClientRect()];
+    const tools = floats.querySelector<HTMLElement>(':scope > .editor-quick-settings');
+    const most = Math.max(8, room.width - (tools?.offsetWidth ?? 0) - 8);
+    floats.classList.add('is-writing');
+    floats.style.setProperty('--written-top', `${Math.min(Math.max(text.top - room.top - 52, 8), room.height - 60)}px`);
+    floats.style.setProperty('--written-left', `${Math.min(Math.max(text.left - room.left, 8), most)}px`);
+  };
+
+  /** Links open outside, and pictures in full size, for whoever has all of the content. */
+  protected readonly press = (event: MouseEvent): void => {
+    const target = event.target as Element;
+    const link = target.closest('a');
+    const isWriting = this.surface !== undefined && !event.ctrlKey && !event.metaKey;
+    if (link) event.preventDefault();
+    if (isWriting) return;
+    if (link) this.openLink(link.getAttribute('href') ?? '');
+    else if (target instanceof HTMLImageElement) this.viewPicture(target);
+  };
+
+  protected openLink(address: string): void {
+    openAddress(address);
+  }
+
+  /** As prompts quote it: in one line. */
+  protected get quoted(): string {
+    return this.source.replaceAll("'", "\\'").replaceAll('\n', '\\n');
+  }
+
+  /** The document for a template of the store, which has the pictures of the project too; null when it names none. */
+  getStoreExportData(data: string, storeTemplateID: string): string | null {
+    return picturesInStore(this.editor, data, storeTemplateID, this.form === encodedJSON);
+  }
+
+  private viewPicture(picture: HTMLImageElement): void {
+    const shown = [...this.ground.querySelectorAll<HTMLImageElement>('.written-text img[src]')].filter(
+      ({ offsetWidth }) => offsetWidth > 0,
+    );
+    const pictures = shown.includes(picture) ? shown : [picture];
+    const items = pictures.map(({ currentSrc, src, alt }) => ({ src: currentSrc || src, href: src, name: alt }));
+    if (canViewPictures()) void viewPictures(items, pictures.indexOf(picture));
+    else window.open(picture.src, '_blank', 'noopener');
+  }
+
+  /** They go into the library first. Whoever may not add to it is told so there. */
+  private async takeFiles(files: readonly File[]): Promise<void> {
+    const library = this.insertFile && (await this.editor.use('imageController'));
+    for (const storing of library?.addFiles(files, this.shownFiles) ?? []) {
+      const stored = await storing;
+      if (stored) this.insertFile?.(stored.image);
+    }
+  }
+
+  private noteWritten(): void {
+    this.shared?.note();
+    this.fitToText();
+  }
+
+  /** The box grows with each line; others see it with the text. */
+  private fitToText(): void {
+    const { neededSize } = this;
+    if (neededSize) this.takeSize(neededSize);
+  }
+
+  private closeSurface(): void {
+    const { shared, surface } = this;
+    if (!surface) return;
+    const { floats, holder } = this.editor.canvas;
+    holder.removeEventListener('scroll', this.placeTools);
+    floats.classList.remove('is-writing');
+    this.shared = undefined;
+    shared?.close();
+    this.surface = undefined;
+    this.peers.tell();
+    this.redraw();
+    this.redrawNow();
+    surface.destroy();
+  }
+
+  private isAt({ clientX, clientY, target }: PointerEvent): boolean {
+    const { left, right, top, bottom } = this.ground.getBoundingClientRect();
+    const isButton = (target as Element).closest?.('button') != null;
+    return !isButton && clientX > left && clientX < right && clientY > top && clientY < bottom;
+  }
+}
