@@ -76,7 +76,11 @@ test.each(['editor/main/editor.ts', 'mindcove/main/mindcove.ts'])('%s starts wit
   for (const file of reached) {
     for (const [, target = ''] of readFileSync(file, 'utf8').matchAll(importAtOnce)) {
       const path = join(root, fileOf(relative(root, file), target) ?? '');
-      if (path !== root ? /\/components\/(?!base\/|settingparts\/)|\/editor\/powerups\/|\/catalogue\.ts$/.test(path) : !startLibraries.test(target))
+      if (
+        path !== root
+          ? /\/components\/(?!base\/|settingparts\/)|\/editor\/powerups\/|\/catalogue\.ts$/.test(path)
+          : !startLibraries.test(target)
+      )
         wrong.push(`${relative(root, file)} imports ${target}`);
       if (path.endsWith('.ts')) reached.add(path);
     }

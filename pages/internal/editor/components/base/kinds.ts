@@ -12,7 +12,7 @@ export interface Kind {
 
 const paths = import.meta.glob<Record<string, { name: string }>>([
   '../*/**/QZ_*.ts',
-  '../../powerups/*/QZ_*.ts',
+  '../../powerups/**/QZ_*.ts',
   '!**/{base,settingparts}/**',
   '!**/*.test.ts',
 ]);
