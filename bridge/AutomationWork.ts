@@ -19,7 +19,8 @@ export class AutomationWork {
   /** One service at a time, with the newest token. */
   signIn(server: string, token: string): void {
     this.end();
-    Object.assign(this, { current: new AbortController(), server });
+    this.current = new AbortController();
+    this.server = server;
     void this.work(token, this.current.signal).catch(() => {});
   }
 

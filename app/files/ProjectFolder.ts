@@ -46,7 +46,8 @@ export class ProjectFolder {
         const names = await unzip(plain, unpacked);
         if (!names) return false;
         await this.takeOver(unpacked, await findProject(unpacked, names));
-        Object.assign(this, { file, known });
+        this.file = file;
+        this.known = known;
         return true;
       } finally {
         await rm(unpacked, { recursive: true, force: true });

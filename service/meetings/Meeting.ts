@@ -109,7 +109,10 @@ export class Meeting {
     this.participants.delete(participant);
     participant.close();
     this.isAnnouncedAsPresentation = false;
-    if (this.presenter === participant) Object.assign(this, { presenter: undefined, currentPageId: null });
+    if (this.presenter === participant) {
+      this.presenter = undefined;
+      this.currentPageId = null;
+    }
   }
 
   private findSpeaker(): void {

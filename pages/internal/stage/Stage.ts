@@ -177,7 +177,9 @@ export class Stage<Document = unknown> {
 
   letGo(isKept: boolean): void {
     const { held } = this;
-    Object.assign(this, { held: undefined, way: undefined, host: undefined });
+    this.held = undefined;
+    this.way = undefined;
+    this.host = undefined;
     this.guides.clear();
     this.chip.hide();
     held?.end(isKept);

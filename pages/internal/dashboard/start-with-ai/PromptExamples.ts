@@ -18,7 +18,9 @@ export class PromptExamples {
       this.toggleExamples();
       return;
     }
-    Object.assign(this, { exampleType: id, examples: [], isFolded: false });
+    this.exampleType = id;
+    this.examples = [];
+    this.isFolded = false;
     if (!id) return this.renderNow();
     const examples = await QZ_AIExamples.load(id);
     if (id !== this.exampleType) return;

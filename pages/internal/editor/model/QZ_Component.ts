@@ -101,7 +101,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** What users call the kind, where its name does not say it. */
   declare readonly kindTitle?: string;
   /** Properties for which the shared parts of panel and toolbar show no control. */
-  declare readonly hiddenControls?: readonly string[];
+  declare hiddenControls?: readonly string[];
   /** Its `text` has no markup, and is stored under this name. */
   declare readonly plainText?: string;
   /** A property that holds a whole document as its source, such as markdown. Several people may write in it. */

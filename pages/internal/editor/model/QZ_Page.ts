@@ -171,7 +171,9 @@ export class QZ_Page {
 
   /** Back to the unloaded state: the page will be fetched again when it is next shown. */
   remove(): void {
-    Object.assign(this, { loaded: false, changed: false, revisionChanged: false });
+    this.loaded = false;
+    this.changed = false;
+    this.revisionChanged = false;
     for (const component of this.childComponents) component.onPage = null;
     for (const list of [this.children.data, this.childComponents.data, this.undo, this.redo]) list.length = 0;
     this.byEid.clear();

@@ -19,7 +19,10 @@ export const fetchingOperations = {
   followTree(given?: Unsaved): void {
     const unsaved = given ?? { seq: 0, edits: [] };
     this.isNumbered = given !== undefined;
-    if (!this.tree) Object.assign(this, { arrived: unsaved.seq, shown: unsaved.seq });
+    if (!this.tree) {
+      this.arrived = unsaved.seq;
+      this.shown = unsaved.seq;
+    }
     this.newRealtime = optionsOf(this.editor.projectObj?.options).newRealtime !== false;
     this.tree = new SharedTree(this.editor, this.own, 0);
     for (const edit of unsaved.edits) {
@@ -125,7 +128,8 @@ export const fetchingOperations = {
 
   /** Too much was missed: all is fetched again, other pages than the open one when they are next shown. */
   fetchAll(seq: number): void {
-    Object.assign(this, { arrived: seq, shown: seq });
+    this.arrived = seq;
+    this.shown = seq;
     for (const early of this.early.keys()) if (early <= seq) this.early.delete(early);
     for (const page of [...this.pages.keys()]) {
       if (this.editor.loadedPages.includes(page)) void this.fetchPage(page);

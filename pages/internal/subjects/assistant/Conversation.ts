@@ -86,7 +86,13 @@ export class Conversation {
     this.addUser(words);
     this.lastXResponse = itemOf(byAssistant);
     this.updateMessage(this.lastXResponse);
-    Object.assign(this, { turn, thinking: true, streamingReply: false, hasFailed: false, toolLabel: '', said: '', saidAbove: 0 });
+    this.turn = turn;
+    this.thinking = true;
+    this.streamingReply = false;
+    this.hasFailed = false;
+    this.toolLabel = '';
+    this.said = '';
+    this.saidAbove = 0;
     this.changed();
     try {
       const query = { question: words, sessionid: this.sessionid, ...(await context()), reqid: turn };
@@ -171,7 +177,8 @@ export class Conversation {
     const words = text.slice(this.saidAbove);
     if (!answer || !words.trim()) return;
     answer.message = words;
-    Object.assign(this, { thinking: false, streamingReply: true });
+    this.thinking = false;
+    this.streamingReply = true;
     this.changed(thinking ? 'first words' : 'words');
   }
 
@@ -305,7 +312,10 @@ export class Conversation {
     this.finalizeStepRows();
     if (answer) this.entries.splice(this.entries.indexOf(answer), 1);
     this.lifetime.abort();
-    Object.assign(this, { turn: '', thinking: false, streamingReply: false, lastXResponse: null });
+    this.turn = '';
+    this.thinking = false;
+    this.streamingReply = false;
+    this.lastXResponse = null;
     this.changed('end');
   }
 
@@ -320,7 +330,9 @@ export class Conversation {
   private end(): void {
     this.lifetime.abort();
     this.finalizeStepRows();
-    Object.assign(this, { turn: '', thinking: false, streamingReply: false });
+    this.turn = '';
+    this.thinking = false;
+    this.streamingReply = false;
     this.changed('end');
   }
 }

@@ -24,7 +24,10 @@ export class TypeExplorer {
 
   /** Every category, or the types of one. */
   show(category?: AICategory): void {
-    Object.assign(this, { category, wanted: '', examples: [], areExamplesOpen: false });
+    this.category = category;
+    this.wanted = '';
+    this.examples = [];
+    this.areExamplesOpen = false;
     this.renderNow();
     this.element.querySelector('.qzHVOTypeRow')?.scrollTo({ left: 0 });
   }
@@ -36,11 +39,14 @@ export class TypeExplorer {
       this.renderNow();
       return;
     }
-    Object.assign(this, { wanted: id, examples: [], areExamplesOpen: false });
+    this.wanted = id;
+    this.examples = [];
+    this.areExamplesOpen = false;
     this.renderNow();
     const examples = await QZ_AIExamples.load(id);
     if (this.wanted !== id) return;
-    Object.assign(this, { examples, areExamplesOpen: examples.length > 0 });
+    this.examples = examples;
+    this.areExamplesOpen = examples.length > 0;
     this.renderNow();
   }
 

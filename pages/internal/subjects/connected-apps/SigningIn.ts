@@ -44,14 +44,18 @@ export abstract class SigningIn {
   protected abstract reload(): Promise<unknown>;
 
   openForm(id: string): void {
-    Object.assign(this, { form: id, typed: {}, missing: '' });
+    this.form = id;
+    this.typed = {};
+    this.missing = '';
     this.messages.delete(id);
     this.redraw();
     inNextFrame(() => document.querySelector<HTMLElement>('.app-key input')?.focus());
   }
 
   closeForm(): void {
-    Object.assign(this, { form: '', typed: {}, missing: '' });
+    this.form = '';
+    this.typed = {};
+    this.missing = '';
     this.redraw();
   }
 

@@ -70,7 +70,9 @@ export class Shelves extends PagedListing<PersonaRow> {
   /** Without one, back to the categories. */
   openCategory(category?: PersonaCategory | 'all'): void {
     clearTimeout(this.pause);
-    Object.assign(this, { category, typed: '', idea: '' });
+    this.category = category;
+    this.typed = '';
+    this.idea = '';
     void this.restart();
   }
 

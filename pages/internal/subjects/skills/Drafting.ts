@@ -69,7 +69,9 @@ export class Drafting {
     library.redraw();
     if ((!isRandom && !wish.prompt.trim()) || this.run || !requireAI()) return;
     const run = new AbortController();
-    Object.assign(this, { run, problem: '', drafts: [] });
+    this.run = run;
+    this.problem = '';
+    this.drafts = [];
     try {
       const drafts = await library.host.writeDrafts({ ...wish, prompt: wish.prompt.trim(), isRandom }, run.signal);
       if (this.run !== run) return;
@@ -87,7 +89,8 @@ export class Drafting {
 
   private take(draft: SkillDraft): void {
     const { outputType } = this.wish;
-    Object.assign(this, { drafts: [], isMissing: false });
+    this.drafts = [];
+    this.isMissing = false;
     this.wish.prompt = '';
     this.library.create(draft, outputType);
   }

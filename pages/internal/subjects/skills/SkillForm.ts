@@ -117,7 +117,8 @@ export class SkillForm {
       (!values.name.trim() && ['qzSkillName', 'Skill name is required']) ||
       (!values.systemPrompt.trim() && ['qzSkillInstructions', 'Say what the AI should mind.']) ||
       [];
-    Object.assign(this, { problem: problem ?? '', isSaving: !missing });
+    this.problem = problem ?? '';
+    this.isSaving = !missing;
     library.redraw();
     if (missing) return document.getElementById(missing)?.focus();
     try {

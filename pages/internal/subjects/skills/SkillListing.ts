@@ -43,7 +43,10 @@ export class SkillListing extends PagedListing<ListedSkill> {
 
   show(tab: SkillTab, category = ''): Promise<void> {
     clearTimeout(this.pause);
-    Object.assign(this, { tab, category, typed: '', sought: '' });
+    this.tab = tab;
+    this.category = category;
+    this.typed = '';
+    this.sought = '';
     return this.restart();
   }
 

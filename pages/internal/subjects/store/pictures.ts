@@ -28,7 +28,9 @@ export class PictureChoice {
       if (file) await this.take(file);
     };
     const clear = () => {
-      Object.assign(this, { file: undefined, shown: '', isCleared: true });
+      this.file = undefined;
+      this.shown = '';
+      this.isCleared = true;
       this.redraw();
     };
     return html`<div class="store-picture">

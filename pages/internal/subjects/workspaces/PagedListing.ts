@@ -103,6 +103,11 @@ export abstract class PagedListing<Item extends { id: string }> {
   private forget(): void {
     clearTimeout(this.timer);
     this.request?.abort();
-    Object.assign(this, { request: undefined, items: [], pages: 0, startIndex: 0, isFullyLoaded: false, problem: '' });
+    this.request = undefined;
+    this.items = [];
+    this.pages = 0;
+    this.startIndex = 0;
+    this.isFullyLoaded = false;
+    this.problem = '';
   }
 }

@@ -64,7 +64,9 @@ class ColorPicker {
   }
 
   open(button: HTMLElement, label: string, property: ColorProperty, palette: readonly string[]): AbortSignal | undefined {
-    Object.assign(this, { button, property, palette });
+    this.button = button;
+    this.property = property;
+    this.palette = palette;
     this.color = hsvOf(property.value ?? '#000000');
     this.element.ariaLabel = label;
     this.draw();

@@ -70,7 +70,9 @@ class Edit<Value> {
       if (notation.isWords && !this.isPreviewed) this.othersText = textOf(property, notation);
       return;
     }
-    Object.assign(this, { property, notation, othersText: undefined });
+    this.property = property;
+    this.notation = notation;
+    this.othersText = undefined;
     this.settle(textOf(property, notation));
   }
 

@@ -134,7 +134,9 @@ export const modeOperations = {
   /** Leaves crop mode and panning mode. */
   disableCropMode(): void {
     if (!this.CROPMODE && !this.PANNINGMODE) return;
-    Object.assign(this, { CROPMODE: false, PANNINGMODE: false, panningComponent: null });
+    this.CROPMODE = false;
+    this.PANNINGMODE = false;
+    this.panningComponent = null;
     this.cropping?.abort();
     renderSoon(this.selectorResize);
     this.updateFullSettings();

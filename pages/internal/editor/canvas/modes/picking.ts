@@ -78,7 +78,9 @@ export const pickingOperations = {
     this.closeCompMode();
     const end = new AbortController();
     const signal = AbortSignal.any([end.signal, this.lifetime]);
-    Object.assign(this, { SELECTMODE: true, SELECTMODE_TYPE: kind, pick: { prompt, end, tools } });
+    this.SELECTMODE = true;
+    this.SELECTMODE_TYPE = kind;
+    this.pick = { prompt, end, tools };
     this.disableShortcuts();
     this.tellView();
     addEventListener('keydown', ({ key }) => key === 'Escape' && this.disableSelectMode(), { signal });
@@ -88,7 +90,9 @@ export const pickingOperations = {
   disableSelectMode(): void {
     if (!this.SELECTMODE) return;
     this.pick?.end.abort();
-    Object.assign(this, { SELECTMODE: false, SELECTMODE_TYPE: '', pick: null });
+    this.SELECTMODE = false;
+    this.SELECTMODE_TYPE = '';
+    this.pick = null;
     this.enableShortcuts();
     this.tellView();
   },

@@ -15,7 +15,9 @@ export const suggestingOperations = {
 
   closeSuggestMode(): void {
     qz_main.SUGGESTMODE = false;
-    Object.assign(this, { EDITCOMPMODE: false, EDITCOMPLASTPAGE: null, EDITCOMPMODEID: null });
+    this.EDITCOMPMODE = false;
+    this.EDITCOMPLASTPAGE = null;
+    this.EDITCOMPMODEID = null;
     this.redraw();
   },
 
@@ -37,7 +39,8 @@ export const suggestingOperations = {
     if (!editCompPage) return;
     // A text that is still being written is stored as it is left, and must not reach the room.
     this.putToolsDown();
-    Object.assign(this, { EDITCOMPMODEOBJ: null, editCompPage: null });
+    this.EDITCOMPMODEOBJ = null;
+    this.editCompPage = null;
     this.closeSuggestMode();
     // A co-editor may have deleted the page meanwhile.
     const shown = this.viewPage(QZ_PagePool.getPage(last?.eid ?? '') ?? this.get1stPage());

@@ -83,7 +83,10 @@ export const loadingOperations = {
     this.clearSelection();
     if (reload) page.remove();
     const pages = [page, ...this.mastersOf(page)];
-    Object.assign(this, { page, loadedPages: pages, pageloaded: false, loadingProblem: '' });
+    this.page = page;
+    this.loadedPages = pages;
+    this.pageloaded = false;
+    this.loadingProblem = '';
     this.formAddressHash();
     this.redraw();
     try {

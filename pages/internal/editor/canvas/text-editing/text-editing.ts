@@ -70,7 +70,8 @@ export const textEditingOperations = {
   stopEditingText(): void {
     const { textEditor } = this;
     if (!textEditor) return;
-    Object.assign(this, { textEditor: null, editingComponent: false });
+    this.textEditor = null;
+    this.editingComponent = false;
     textEditor.close();
     this.selectorResize.setVisible(true);
     this.enableShortcuts();

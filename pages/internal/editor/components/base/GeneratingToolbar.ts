@@ -288,7 +288,8 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
   ask(mode: Mode | null, unanswered = ''): void {
     const { activeElement } = document;
     const isElsewhere = activeElement !== document.body && !this.element.contains(activeElement);
-    Object.assign(this, { mode, unanswered });
+    this.mode = mode;
+    this.unanswered = unanswered;
     this.renderNow();
     // With a prompt that comes back, the user may be writing elsewhere.
     if (unanswered && isElsewhere) return;

@@ -96,7 +96,8 @@ export class QZ_ConnectorPath extends withProperties(Path, own) {
 
   /** Forgets how the user has shaped it. */
   redraw(): void {
-    Object.assign(this, { checkIsArrowDirectionProper: true, useMidPointReference: true });
+    this.checkIsArrowDirectionProper = true;
+    this.useMidPointReference = true;
     // Writing the same points makes them part of the undo step, which then sends them also to windows that opened the page later.
     this.setPoints(this.points);
   }

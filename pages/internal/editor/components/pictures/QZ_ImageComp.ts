@@ -156,7 +156,9 @@ export class QZ_ImageComp extends withProperties(
   setPicture({ id, width, height }: Size & { readonly id: string }, preserveSize: boolean): void {
     const natural = { width, height };
     const hasSize = width > 0 && height > 0;
-    Object.assign(this, { imageID: id, originalEsize: natural, currentColorsData: '' });
+    this.imageID = id;
+    this.originalEsize = natural;
+    this.currentColorsData = '';
     this.crop = hasSize && preserveSize && !this.shape ? cropOf(cover(natural, this), this) : '';
     if (hasSize && !preserveSize) this.esize = natural;
   }
@@ -284,7 +286,8 @@ export class QZ_ImageComp extends withProperties(
   /** A picture that did not come is asked for again. */
   retryMissing(): void {
     if (!this.missingID) return;
-    Object.assign(this, { missingID: '', lastVector: null });
+    this.missingID = '';
+    this.lastVector = null;
     this.render();
   }
 

@@ -151,7 +151,10 @@ export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
   private readonly skill = new PromptSkill(this.editor, this);
 
   override show(items: readonly Owner[]): void {
-    if (items[0] !== this.items[0]) Object.assign(this, { isAsking: false, unanswered: '' });
+    if (items[0] !== this.items[0]) {
+      this.isAsking = false;
+      this.unanswered = '';
+    }
     super.show(items);
   }
 
@@ -203,7 +206,10 @@ export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
     this.ask(false);
     const fail = (error: unknown) => {
       tellProblem(error);
-      if (section === this.components[0]) Object.assign(this, { isAsking: true, unanswered: prompt });
+      if (section === this.components[0]) {
+        this.isAsking = true;
+        this.unanswered = prompt;
+      }
     };
     await aiSource()?.generateAIComp(request, section.eid, 'QZ_Section', job.signal).catch(fail);
     jobs.delete(section);
@@ -211,7 +217,8 @@ export class QZ_SectionQuickSettings extends QuickToolbar<QZ_Section> {
   }
 
   private ask(isAsking: boolean): void {
-    Object.assign(this, { isAsking, unanswered: '' });
+    this.isAsking = isAsking;
+    this.unanswered = '';
     this.renderNow();
     this.element.querySelector('input')?.focus();
   }

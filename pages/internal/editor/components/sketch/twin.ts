@@ -31,7 +31,7 @@ export function twinOf<Base extends abstract new () => QZ_Component, Own extends
   abstract class Sketched extends withProperties(Clean as typeof QZ_Component, own as ReturnType<typeof wobble>) {
     constructor() {
       super();
-      Object.assign(this, { hiddenControls: [...(this.hiddenControls ?? []), ...dropped] });
+      this.hiddenControls = [...(this.hiddenControls ?? []), ...dropped];
     }
 
     override prepare(): void {

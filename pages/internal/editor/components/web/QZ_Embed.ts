@@ -126,7 +126,8 @@ export class QZ_Embed extends withProperties(QZ_Component, embed, fill(), evenBo
   async processEdit(): Promise<void> {
     const url = this.address;
     if (!url || this.ogDetailsObj.url) return;
-    Object.assign(this, { asked: url, isAsking: true });
+    this.asked = url;
+    this.isAsking = true;
     const request = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify({ url }) };
     const reply = await fetchFromService(linkPreviewPath, { ...request, signal: AbortSignal.timeout(30_000) })
       .then((response): Promise<LinkPreview> | undefined => (response.ok ? response.json() : undefined))

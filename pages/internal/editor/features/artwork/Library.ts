@@ -57,7 +57,8 @@ export class Library {
   }
 
   showPack(pack: string): Promise<void> {
-    Object.assign(this, { pack, searchesAll: false });
+    this.pack = pack;
+    this.searchesAll = false;
     this.listener.packChosen?.(pack);
     return this.list();
   }

@@ -40,7 +40,10 @@ export class ConnectedApps extends SigningIn {
   open(id = '', withForm = false): void {
     const { page } = this;
     // The builder that has led here still waits after a wrong password.
-    if (page.view !== 'apps') Object.assign(this, { before: page.view, asking: null });
+    if (page.view !== 'apps') {
+      this.before = page.view;
+      this.asking = null;
+    }
     this.leaving = '';
     const app = this.all.find((each) => each.id === id);
     if (withForm && app) this.connect(app);

@@ -47,7 +47,8 @@ export class Gallery {
     if (isMore && (this.loading || this.isWhole || this.failure)) return;
     const number = ++this.sequence;
     this.key = this.keyNow;
-    Object.assign(this, { loading: isMore ? 'more' : 'new', failure: '' });
+    this.loading = isMore ? 'more' : 'new';
+    this.failure = '';
     this.redraw();
     const { tab, category: cat, app, query: q } = this;
     try {

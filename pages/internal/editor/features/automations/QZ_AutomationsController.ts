@@ -224,7 +224,8 @@ export class QZ_AutomationsController {
     try {
       const list = await automationCall('list', {});
       if (isQuiet && loads !== this.loads) return;
-      Object.assign(this, { list, loadError: '' });
+      this.list = list;
+      this.loadError = '';
       this.loads++;
       this.building.followList();
       void qz_main.sidebarController?.fetchAutomations(list.automations);
@@ -305,7 +306,10 @@ export class QZ_AutomationsController {
   enter(view: ViewName): void {
     if (view !== 'start') this.building.forgetShaping();
     this.moves++;
-    if (view !== 'list') Object.assign(this, { gone: '', fresh: '' });
+    if (view !== 'list') {
+      this.gone = '';
+      this.fresh = '';
+    }
     if (view === 'builder' && this.view !== 'builder' && this.view !== 'apps') this.before = this.view === 'start' ? 'start' : 'list';
     this.view = view;
     // The user may have closed it while something loaded.

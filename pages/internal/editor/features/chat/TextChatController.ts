@@ -67,7 +67,9 @@ export class TextChatController extends withOperations(ChatState, messageOperati
 
   openTextChatHandler(): void {
     const { editor } = this;
-    Object.assign(this, { messageUnreadCount: 0, mentionUnread: false, screen: 'messages' });
+    this.messageUnreadCount = 0;
+    this.mentionUnread = false;
+    this.screen = 'messages';
     this.toast.hide();
     editor.enterAgentMode(this);
     editor.view?.renderNow();

@@ -130,7 +130,10 @@ export const messageOperations = {
     this.textChatCollection = [];
     for (const item of page) missed.includes(item) ? this.updateMessage(item) : this.textChatCollection.push(item);
     this.textChatCollection.push(...rest);
-    Object.assign(this, { history: 'loaded', historyCursor: cursor, historyHasOlder: hasOlder, olderAskedAt: Number.NEGATIVE_INFINITY });
+    this.history = 'loaded';
+    this.historyCursor = cursor;
+    this.historyHasOlder = hasOlder;
+    this.olderAskedAt = Number.NEGATIVE_INFINITY;
     this.keepingPlace(() => this.renderNow());
   },
 } satisfies ThisType<TextChatController>;

@@ -39,7 +39,10 @@ export class ClipPictures {
           failed.push(source);
         }
         this.done++;
-        if (this.done >= this.total) Object.assign(this, { done: 0, total: 0 });
+        if (this.done >= this.total) {
+          this.done = 0;
+          this.total = 0;
+        }
         this.editor.redraw();
       }
     };

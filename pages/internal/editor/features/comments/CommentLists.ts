@@ -53,7 +53,9 @@ export class CommentLists {
   }
 
   setFilter(filter: FeedbackFilter): Promise<void> {
-    Object.assign(this, { filter, allCommentCollection: undefined, loadedAllComments: false });
+    this.filter = filter;
+    this.allCommentCollection = undefined;
+    this.loadedAllComments = false;
     return this.fetchSlice([], allCommentsOffset);
   }
 
@@ -69,7 +71,9 @@ export class CommentLists {
   clearAllComments(): void {
     this.cachedPageComments.clear();
     this.fetching.clear();
-    Object.assign(this, { allCommentCollection: undefined, loadedAllComments: false, slicing: null });
+    this.allCommentCollection = undefined;
+    this.loadedAllComments = false;
+    this.slicing = null;
   }
 
   private async fetchSlice(before: QZ_Feedback[], length: number): Promise<void> {

@@ -55,7 +55,10 @@ export const postingOperations = {
     if (qz_main.PUBLIC && !user().firstName?.trim()) return display_ActionIndicator('Name is required');
     if (!draft.message.trim()) return display_ActionIndicator('Message cannot be empty');
     if (!(await this.postComment(draft))) return;
-    if (this.draft === draft) Object.assign(this, { draft: null, selectedId: draft.id });
+    if (this.draft === draft) {
+      this.draft = null;
+      this.selectedId = draft.id;
+    }
     this.scrollToItem(draft.id);
   },
 

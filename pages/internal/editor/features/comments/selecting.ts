@@ -41,7 +41,8 @@ export const selectingOperations = {
 
   markerItemClick({ id }: QZ_Feedback): void {
     if (!this.draft?.message.trim()) this.draft = null;
-    Object.assign(this, { selectedId: id, commentFilter: 'page' });
+    this.selectedId = id;
+    this.commentFilter = 'page';
     this.scrollToItem(id);
   },
 

@@ -84,7 +84,9 @@ export class ProjectDocument {
     const fresh = { id: guidGenerator(), projectid, clientid, creator: QZ_UserSession.getUser().username, createDate: new Date() };
     this.show(this.isUnsaved ? mergeOps(this.stored.ops, toOps(this.text.getJSON()), theirs) : theirs);
     this.projectDoc = new QZ_DocData().cast(record ?? fresh);
-    Object.assign(this, { pdoc, stored: { version: record?.version ?? 0, ops: theirs }, isLoaded: true });
+    this.pdoc = pdoc;
+    this.stored = { version: record?.version ?? 0, ops: theirs };
+    this.isLoaded = true;
   }
 
   /** Only what differs is replaced, so that the caret stays; it is no step to undo. */

@@ -45,7 +45,8 @@ export class Templates {
 
   async open(id?: string): Promise<void> {
     // A dialog that has ended would take the place of the new one when it draws itself once more.
-    Object.assign(this, { search: '', dialog: undefined });
+    this.search = '';
+    this.dialog = undefined;
     void this.show(id);
     await openDialog({
       title: 'Templates',
@@ -110,7 +111,8 @@ export class Templates {
 
   /** Without an id, the first. The list and each template are fetched once. */
   private async show(id?: string): Promise<void> {
-    Object.assign(this, { currentId: id ?? '', problem: '' });
+    this.currentId = id ?? '';
+    this.problem = '';
     this.dialog?.redraw();
     try {
       this.templateCollection ??= await QZ_ProjectManager.listAllDocTemplates();

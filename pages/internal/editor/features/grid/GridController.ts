@@ -66,7 +66,9 @@ export class GridController {
   }
 
   setSnapping(type: SnapType, step = this.snapPos): void {
-    Object.assign(this, { snapToGrid: type === 'snapgrid', snapToComponents: type === 'snapcomponents', snapPos: step });
+    this.snapToGrid = type === 'snapgrid';
+    this.snapToComponents = type === 'snapcomponents';
+    this.snapPos = step;
     this.shareCommon();
   }
 

@@ -74,7 +74,8 @@ export const uploadingOperations = {
   async runBatch(): Promise<void> {
     qz_main.setUnSaveState?.();
     for (let next = this.uploadFiles.shift(); next; next = this.uploadFiles.shift()) next.done(await this.storeFile(next.file));
-    Object.assign(this, { upload: null, totalCount: 0 });
+    this.upload = null;
+    this.totalCount = 0;
     if (!this.editor.hasWorkToLose) qz_main.setSaveState?.();
     this.redraw();
   },

@@ -32,7 +32,8 @@ const sources = {
 export const viewOperations = {
   /** Asks the user for a picture or another kind of file, of the library or a new one. Nothing when they give up. */
   async pick(title = 'Choose a picture', kind: FileKind = 'image', ...others: FileKind[]): Promise<QZ_Image | undefined> {
-    Object.assign(this, { search: '', wanted: [kind, ...others] });
+    this.search = '';
+    this.wanted = [kind, ...others];
     const image = await openDialog<QZ_Image>({
       title,
       width: 680,
@@ -47,7 +48,9 @@ export const viewOperations = {
             ${icon('upload')}Upload
           </button>`,
     });
-    Object.assign(this, { dialog: null, search: '', wanted: undefined });
+    this.dialog = null;
+    this.search = '';
+    this.wanted = undefined;
     return image;
   },
 

@@ -56,7 +56,12 @@ export class Browser {
   stop(): void {
     clearTimeout(this.timer);
     this.question.drop();
-    Object.assign(this, { tabs: [], tab: noTab, pack: '', items: undefined, problem: undefined, takesFirst: false });
+    this.tabs = [];
+    this.tab = noTab;
+    this.pack = '';
+    this.items = undefined;
+    this.problem = undefined;
+    this.takesFirst = false;
   }
 
   chooseTab(id: string): void {
@@ -174,7 +179,10 @@ export class Browser {
     if (!page) return;
     this.isFetchingMore = false;
     if (page instanceof Error) this.problem = page;
-    else Object.assign(this, { items: [...items, ...page.items], next: page.next });
+    else {
+      this.items = [...items, ...page.items];
+      this.next = page.next;
+    }
     this.shop.redraw();
   };
 
@@ -185,12 +193,19 @@ export class Browser {
   private async request(query: string, allPacks: boolean): Promise<void> {
     clearTimeout(this.timer);
     this.last = { query, allPacks };
-    Object.assign(this, { items: undefined, problem: undefined, next: undefined, isFetchingMore: false, takesFirst: false });
+    this.items = undefined;
+    this.problem = undefined;
+    this.next = undefined;
+    this.isFetchingMore = false;
+    this.takesFirst = false;
     this.shop.redraw();
     const page = await this.question.ask(() => this.shop.list(this.place));
     if (!page) return;
     if (page instanceof Error) this.problem = page;
-    else Object.assign(this, { items: page.items, next: page.next });
+    else {
+      this.items = page.items;
+      this.next = page.next;
+    }
     this.listing++;
     this.shop.redraw();
     if (this.takesFirst) this.takeFirstShown();

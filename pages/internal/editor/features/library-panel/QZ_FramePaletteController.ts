@@ -98,7 +98,11 @@ export class QZ_FramePaletteController implements Shop {
     if (!this.isOpen()) return;
     this.opening++;
     this.browser.stop();
-    Object.assign(this, { comp: null, config: undefined, provider: undefined, palette: undefined, awaited: undefined });
+    this.comp = null;
+    this.config = undefined;
+    this.provider = undefined;
+    this.palette = undefined;
+    this.awaited = undefined;
     this.tellToolbars();
     this.giveRoomBack();
     this.editor.redraw();

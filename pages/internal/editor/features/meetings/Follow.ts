@@ -69,7 +69,10 @@ export class Follow {
     const isNewPage = hasChanged || pageId !== this.currentPageId;
     Object.assign(this, { presenter, currentPageId: pageId, shownPageId: this.editor.page?.eid });
     if (hasChanged) {
-      Object.assign(this, { followPaused: false, followExpect: undefined, lastPresenterData: undefined, choice: 'none' });
+      this.followPaused = false;
+      this.followExpect = undefined;
+      this.lastPresenterData = undefined;
+      this.choice = 'none';
       if (qz_main.cursorController?.shownChip?.isSticky) qz_main.cursorController.hideChip();
       this.editor.redraw();
     }
@@ -114,7 +117,8 @@ export class Follow {
   }
 
   resumeFollow(): void {
-    Object.assign(this, { followPaused: false, choice: 'resumed' });
+    this.followPaused = false;
+    this.choice = 'resumed';
     qz_main.cursorController?.hideChip();
     this.editor.redraw();
     void this.switchPage();
@@ -183,7 +187,8 @@ export class Follow {
     if (!this.isFollowing || qz_main.SUGGESTMODE || editor.EDITCOMPMODE) return;
     if (page && page !== editor.page && !page.folder) {
       if (editor.VIEWER && page.navHide) return display_ActionIndicator('Presenter switched to a page that is disabled for view');
-      Object.assign(this, { navigating: page.eid, followExpect: undefined });
+      this.navigating = page.eid;
+      this.followExpect = undefined;
       await editor.viewPage(page);
       if (this.navigating === page.eid) this.navigating = undefined;
     }

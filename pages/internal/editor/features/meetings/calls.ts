@@ -13,7 +13,8 @@ export const callOperations = {
   checkMeetingHandler(state: MeetingState): void {
     if (qz_main.PUBLIC) return;
     const { joinOnMeetingState: waitsToJoin, meeting: before } = this;
-    Object.assign(this, { meeting: state, joinOnMeetingState: false });
+    this.meeting = state;
+    this.joinOnMeetingState = false;
     // An outage may have hidden that one meeting has ended and the next begun.
     if (!state.isMeetingExist || state.meetingId !== before.meetingId) {
       this.dismissed = null;

@@ -111,7 +111,8 @@ export const frameOperations = {
     this.host.cleanupPowerupData();
     showPageBefore(this.editor);
     this.frames.delete('sidebar');
-    Object.assign(this, { selectedPowerup: null, powerupFromImageSection: false });
+    this.selectedPowerup = null;
+    this.powerupFromImageSection = false;
   },
 
   openInstalledPowerupList(): void {

@@ -17,8 +17,12 @@ export const keepingOperations = {
     const { page, store } = this.editor;
     if (!page) return;
     const turn = ++this.listings;
-    if (page !== this.listedPage)
-      Object.assign(this, { listedPage: page, listing: 'loading', revisionCollection: [], selectedRevision: null });
+    if (page !== this.listedPage) {
+      this.listedPage = page;
+      this.listing = 'loading';
+      this.revisionCollection = [];
+      this.selectedRevision = null;
+    }
     const found = await store?.revisions?.list(page.eid).catch(() => null);
     if (turn !== this.listings) return;
     this.listing = found ? 'ready' : 'failed';

@@ -105,7 +105,10 @@ export class StoreView {
   }
 
   private show(itemType: Kind, searchText = this.searchText): void {
-    Object.assign(this, { itemType, searchText, typed: searchText, page: undefined });
+    this.itemType = itemType;
+    this.searchText = searchText;
+    this.typed = searchText;
+    this.page = undefined;
     this.listTemplates();
   }
 

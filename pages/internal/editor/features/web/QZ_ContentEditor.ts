@@ -41,7 +41,8 @@ export class QZ_ContentEditor {
     const { editor } = this;
     this.edit = new AbortController();
     const options = { signal: AbortSignal.any([this.edit.signal, editor.lifetime]), capture: true };
-    Object.assign(this, { selectedComponent: block, markupBefore: page.body.innerHTML });
+    this.selectedComponent = block;
+    this.markupBefore = page.body.innerHTML;
     this.showEditing(block, true);
     page.head.append(Object.assign(page.createElement('style'), { textContent: marks }));
     page.addEventListener('pointerdown', ({ target }) => this.choose(target as Element), options);
@@ -66,7 +67,8 @@ export class QZ_ContentEditor {
     if (!block) return;
     this.edit.abort();
     this.editorTargetElement?.removeAttribute('contenteditable');
-    Object.assign(this, { selectedComponent: null, editorTargetElement: null });
+    this.selectedComponent = null;
+    this.editorTargetElement = null;
     this.showEditing(block, false);
     const markup = page?.body.innerHTML ?? this.markupBefore;
     if (markup !== this.markupBefore && block.onPage) block.saveHTML(markup);

@@ -123,11 +123,13 @@ export class RenderDialog {
   private async takeSnapshot(taking: Promise<Snapshot>): Promise<void> {
     const turn = ++this.turn;
     if (this.snapshot) URL.revokeObjectURL(this.snapshot.shown);
-    Object.assign(this, { snapshot: undefined, isPictureMissing: false });
+    this.snapshot = undefined;
+    this.isPictureMissing = false;
     try {
       const snapshot = await taking;
       if (turn !== this.turn) return URL.revokeObjectURL(snapshot.shown);
-      Object.assign(this, { snapshot, problem: '' });
+      this.snapshot = snapshot;
+      this.problem = '';
     } catch (error) {
       if (turn !== this.turn) return;
       this.isPictureMissing = true;
@@ -161,7 +163,10 @@ export class RenderDialog {
       return;
     }
     // What was asked for goes on to hold, for the next refinement and when there was no answer.
-    if (again) Object.assign(this, { prompt, refinement: '' });
+    if (again) {
+      this.prompt = prompt;
+      this.refinement = '';
+    }
     if (picture) {
       const { naturalWidth: width, naturalHeight: height } = picture;
       this.result = { ...(message as RenderMessage), width, height };
@@ -171,7 +176,8 @@ export class RenderDialog {
   }
 
   private show(step: typeof this.step, problem = ''): void {
-    Object.assign(this, { step, problem });
+    this.step = step;
+    this.problem = problem;
     this.dialog?.redraw();
   }
 

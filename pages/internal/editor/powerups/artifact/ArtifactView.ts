@@ -170,7 +170,8 @@ export class ArtifactView {
   private stop(reason: string): void {
     const { shown } = this;
     this.tearDown();
-    Object.assign(this, { shown, isStopped: true });
+    this.shown = shown;
+    this.isStopped = true;
     this.placeholder.show(this.owner.isReadonly ? reason : `${reason} Modify it with AI.`, true);
   }
 

@@ -12,7 +12,10 @@ export class Budget {
   /** What is refused counts, too. */
   allows(amount = 1): boolean {
     const now = performance.now();
-    if (now - this.since >= this.time) Object.assign(this, { since: now, count: 0 });
+    if (now - this.since >= this.time) {
+      this.since = now;
+      this.count = 0;
+    }
     this.count += amount;
     return this.count <= this.most;
   }

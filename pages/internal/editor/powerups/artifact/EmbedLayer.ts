@@ -45,7 +45,10 @@ export class EmbedLayer {
   close(): void {
     this.life.abort();
     this.wrapper?.remove();
-    Object.assign(this, { wrapper: undefined, frame: undefined, played: undefined, request: { op: 'close' } });
+    this.wrapper = undefined;
+    this.frame = undefined;
+    this.played = undefined;
+    this.request = { op: 'close' };
   }
 
   private async show(request: EmbedRequest): Promise<void> {

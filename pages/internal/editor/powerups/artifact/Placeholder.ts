@@ -26,7 +26,8 @@ export class Placeholder {
   }
 
   show(caption: string, isLasting = false): void {
-    Object.assign(this, { caption, isLasting });
+    this.caption = caption;
+    this.isLasting = isLasting;
     if (isLasting) this.endWaiting();
     this.raise();
     if (!this.writing) this.draw(caption);

@@ -312,7 +312,9 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
         pointer: pointerTo(entry),
         settings,
       });
-      Object.assign(this, { text: entry.name, artifactWidth: entry.width, artifactHeight: entry.height });
+      this.text = entry.name;
+      this.artifactWidth = entry.width;
+      this.artifactHeight = entry.height;
       this.applyRecommendedSize();
     });
     tend(this);

@@ -41,7 +41,8 @@ export class ToolDesk {
   forget(): void {
     this.run++;
     this.allowance.forget();
-    Object.assign(this, { atBoard: 0, isPicking: false });
+    this.atBoard = 0;
+    this.isPicking = false;
     this.owner.leaveBoard();
   }
 

@@ -41,7 +41,10 @@ export class VideoLayer {
     this.life.abort();
     clearInterval(this.greeting);
     this.wrapper?.remove();
-    Object.assign(this, { wrapper: undefined, frame: undefined, videoId: '', isReady: false });
+    this.wrapper = undefined;
+    this.frame = undefined;
+    this.videoId = '';
+    this.isReady = false;
   }
 
   private show({ videoId, rect, start: given }: VideoRequest): void {

@@ -42,7 +42,8 @@ export abstract class BesidePanel<PowerUp extends Drawn & { readonly isReadonly:
     const { anchor } = this;
     if (!anchor || this.powerUp.isReadonly || !this.rows()) return undefined;
     const element = popoverElement(label, `beside-panel ${className}`);
-    Object.assign(this, { element, opened: anchor });
+    this.element = element;
+    this.opened = anchor;
     this.renderNow();
     const signal = openPopover(anchor, element);
     if (!signal) return undefined;

@@ -95,7 +95,8 @@ export abstract class DocumentImport<Read extends object> {
   }
 
   private show({ problem = '', busy = '' }: { problem?: string; busy?: string }): void {
-    Object.assign(this, { problem, busy });
+    this.problem = problem;
+    this.busy = busy;
     this.dialog?.redraw();
   }
 

@@ -69,7 +69,10 @@ export class TableMenu implements Follower {
   open(build: Builder, anchor: HTMLElement, context: Context): void {
     this.close();
     const element = Object.assign(document.createElement('div'), { className: 'qz-menu boardtable-menu', role: 'dialog' });
-    Object.assign(this, { opened: { element, anchor }, present: { build, context }, trail: [], sought: '' });
+    this.opened = { element, anchor };
+    this.present = { build, context };
+    this.trail = [];
+    this.sought = '';
     this.renderNow();
     if (!this.opened) return;
     element.addEventListener('keydown', (event) => this.pressKey(event), { capture: true });
@@ -99,7 +102,8 @@ export class TableMenu implements Follower {
 
   private show(step: Step): void {
     this.settle();
-    Object.assign(this, { present: step, sought: '' });
+    this.present = step;
+    this.sought = '';
     // The fields of another menu are others.
     if (this.opened) render(nothing, this.opened.element);
     this.renderNow();

@@ -45,7 +45,9 @@ export class ChartView {
 
   set place({ viewMode, foldedIds, left, top }) {
     for (const id of foldedIds) this.foldedIds.add(id);
-    Object.assign(this, { ownMode: viewMode, firstLeft: left, top });
+    this.ownMode = viewMode;
+    this.firstLeft = left;
+    this.top = top;
   }
 
   /** For the next drawing. An open group ends with a row for adding a task. */
@@ -114,7 +116,8 @@ export class ChartView {
   readonly follow = (): void => {
     const { scroller } = this;
     if (!scroller) return;
-    Object.assign(this, { left: scroller.scrollLeft, top: scroller.scrollTop });
+    this.left = scroller.scrollLeft;
+    this.top = scroller.scrollTop;
     this.drawNear();
   };
 

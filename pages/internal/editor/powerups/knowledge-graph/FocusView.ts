@@ -18,7 +18,9 @@ export class FocusView {
   }
 
   reset(): void {
-    Object.assign(this, { focusZoom: 1, focusPanX: 0, focusPanY: 0 });
+    this.focusZoom = 1;
+    this.focusPanX = 0;
+    this.focusPanY = 0;
   }
 
   private turnWheel(event: WheelEvent): void {

@@ -116,7 +116,8 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
 
   select({ node = '', edge = '' }: { readonly node?: string; readonly edge?: string }): void {
     if (node === this.selectedNodeId && edge === this.selectedEdgeId) return;
-    Object.assign(this, { selectedNodeId: node, selectedEdgeId: edge });
+    this.selectedNodeId = node;
+    this.selectedEdgeId = edge;
     this.redraw();
   }
 

@@ -112,7 +112,9 @@ export class ItemDialog<Item extends PlannedItem> extends LiveDialog {
 
   /** Opens, or goes on to this item. */
   show(id: string): Promise<void> {
-    Object.assign(this, { id, firstDescription: undefined, isPlaying: false });
+    this.id = id;
+    this.firstDescription = undefined;
+    this.isPlaying = false;
     return this.open({ width: 720, ...this.source.opening });
   }
 

@@ -59,7 +59,9 @@ export abstract class LiveDialog implements Follower {
     };
     this.showing = openDialog({ title, closesOutside: true, body, ...options }).then(() => {
       followers.delete(this);
-      Object.assign(this, { showing: undefined, isClosing: false, dialog: undefined });
+      this.showing = undefined;
+      this.isClosing = false;
+      this.dialog = undefined;
     });
     await this.showing;
   }

@@ -59,7 +59,8 @@ export abstract class TimedPlayer extends Player {
     super.leaveLayer();
     this.present?.end();
     this.present = undefined;
-    Object.assign(this, { isUsed: false, hasPlayedByItself: false });
+    this.isUsed = false;
+    this.hasPlayedByItself = false;
   }
 
   override pressKey(event: KeyboardEvent): void {

@@ -81,7 +81,9 @@ export class PrototypeView {
     this.frame?.remove();
     this.frame = undefined;
     this.shown = '';
-    Object.assign(this, { screenIndex: 0, screenCount: 0, activeScreenId: '' });
+    this.screenIndex = 0;
+    this.screenCount = 0;
+    this.activeScreenId = '';
     this.placeholder.hide(true);
   }
 

@@ -40,7 +40,7 @@ export { QZ_PrototypeLite_IDQuickSettings, QZ_PrototypeLite_IDSettings } from '.
 
 const prototype = {
   ...{ text: '', prototypeData: '', deviceType: 'mobile' as string },
-  ...{ ...powerUpFont(), esize: { width: DEVICES.mobile.w, height: DEVICES.mobile.h + TITLEBAR } },
+  ...{ ...powerUpFont(), esize: { width: DEVICES.mobile.w as number, height: DEVICES.mobile.h + TITLEBAR } },
 };
 
 /** What the service says of a prototype that it has stored. */
@@ -191,7 +191,8 @@ export class QZ_PrototypeLite_ID
     const { w, h } = DEVICES[deviceType];
     QZ_ChangeManager.edit([this], () => {
       this.change('setrecord', { deviceType });
-      Object.assign(this, { deviceType, esize: { width: w, height: h + TITLEBAR } });
+      this.deviceType = deviceType;
+      this.esize = { width: w, height: h + TITLEBAR };
     });
   }
 

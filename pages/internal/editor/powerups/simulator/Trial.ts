@@ -49,7 +49,11 @@ export class Trial {
   private begin(stored: Stored): void {
     this.turned.clear();
     this.ranges.clear();
-    Object.assign(this, { spec: undefined, compiled: undefined, pinned: undefined, good: undefined, problem: '' });
+    this.spec = undefined;
+    this.compiled = undefined;
+    this.pinned = undefined;
+    this.good = undefined;
+    this.problem = '';
     if (!stored) return;
     const { spec, capped, errors } = normalize(stored);
     if (capped.length > 0) console.warn(`Simulation spec capped: ${capped.join('; ')}`);

@@ -110,7 +110,8 @@ export class ChartCard implements Card {
     const { wasShown, chart, view } = this;
     const isSame = many === this.wasMany && wasShown?.result === shown.result && wasShown.step === shown.step;
     if (isSame && wasShown.baseline === shown.baseline) return;
-    Object.assign(this, { wasShown: shown, wasMany: many });
+    this.wasShown = shown;
+    this.wasMany = many;
     if (view.type === 'sensitivity' || view.type === 'distribution') {
       if (many === undefined) return;
       if (view.type === 'sensitivity') this.showSweep(shown, many);

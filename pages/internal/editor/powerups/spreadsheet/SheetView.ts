@@ -31,7 +31,8 @@ export class SheetView {
   }
 
   set place({ left, top }) {
-    Object.assign(this, { left, top });
+    this.left = left;
+    this.top = top;
   }
 
   /** For the next drawing. Where somebody writes is always drawn, however far they have scrolled. */
@@ -68,7 +69,8 @@ export class SheetView {
   readonly follow = (): void => {
     const { scroller, drawnAt } = this;
     if (!scroller) return;
-    Object.assign(this, { left: scroller.scrollLeft, top: scroller.scrollTop });
+    this.left = scroller.scrollLeft;
+    this.top = scroller.scrollTop;
     const way = Math.max(Math.abs(this.left - drawnAt.left), Math.abs(this.top - drawnAt.top));
     if (way > reach / 2 && !this.spreadsheet.isFitted) this.spreadsheet.redraw();
   };

@@ -47,7 +47,8 @@ export class EntrySource implements ItemSource<EntryItem> {
 
   /** For the next dialog. Answers the id to show: without one, that of a new entry. */
   begin(id: string | undefined, { needsName = false, isUnnamed = false }: EntryOpening = {}): string {
-    Object.assign(this, { needsName, isUnnamed });
+    this.needsName = needsName;
+    this.isUnnamed = isUnnamed;
     this.draft = id ? undefined : { id: 'draft', name: '', description: '', image: '' };
     return id ?? 'draft';
   }

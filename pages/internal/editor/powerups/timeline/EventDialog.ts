@@ -85,7 +85,11 @@ export class EventDialog extends LiveDialog {
   }
 
   private show(eventId: string, isEditing: boolean, draft?: EventFields): void {
-    Object.assign(this, { eventId, isEditing, draft, addedId: '', playing: '' });
+    this.eventId = eventId;
+    this.isEditing = isEditing;
+    this.draft = draft;
+    this.addedId = '';
+    this.playing = '';
     void this.reopen();
   }
 

@@ -58,7 +58,8 @@ export class Sounds {
     const key = JSON.stringify(items);
     if (key === this.key) return;
     this.end();
-    Object.assign(this, { document, key });
+    this.document = document;
+    this.key = key;
     this.players = items.map((item) => ({ item, audio: audioFor(item.src) }));
   }
 }

@@ -54,7 +54,9 @@ export class AIBox {
 
   /** Begins a prompt of this type, and offers its examples. */
   async changePrompt(type: string): Promise<void> {
-    Object.assign(this, { currentPromptType: type, picked: undefined, takesBoard: false });
+    this.currentPromptType = type;
+    this.picked = undefined;
+    this.takesBoard = false;
     this.write('');
     const prompts = await QZ_AIExamples.open(type);
     if (this.currentPromptType !== type) return;
@@ -77,7 +79,8 @@ export class AIBox {
   }
 
   takeBoard(takesBoard: boolean): void {
-    Object.assign(this, { takesBoard, lastCacheOption: takesBoard });
+    this.takesBoard = takesBoard;
+    this.lastCacheOption = takesBoard;
     this.renderNow();
   }
 

@@ -23,7 +23,8 @@ export class PromptLibrary extends PagedListing<LibraryPrompt> {
   private readonly session = guidGenerator();
 
   choose(filter: string): Promise<void> {
-    Object.assign(this, { filter, typed: '' });
+    this.filter = filter;
+    this.typed = '';
     return this.restart();
   }
 

@@ -156,7 +156,8 @@ class PublishForm {
   /** One thing at a time; what fails is read in the dialog, which stays. */
   private async work(name: string, work: () => Promise<unknown>): Promise<void> {
     if (this.busy) return;
-    Object.assign(this, { busy: name, problem: '' });
+    this.busy = name;
+    this.problem = '';
     this.dialog?.redraw();
     try {
       await work();

@@ -100,14 +100,18 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
       display_ActionIndicator('Veka is still answering. Try again in a moment.');
       return false;
     }
-    Object.assign(this, { hasAnswered: true, logo, intakeSkill: skill });
+    this.hasAnswered = true;
+    this.logo = logo;
+    this.intakeSkill = skill;
     qz_main.brandKitController?.answerWith(brand, logo);
     return this.ask([words, ...answers.map(({ label, value }) => `${label}: ${value}`)].join('\n'));
   }
 
   protected override async context(words: string, isKnownToBeAbout: boolean): Promise<Context> {
     const { hasAnswered: skipIntake, pendingImageChoice: imageChoice } = this;
-    Object.assign(this, { hasAnswered: false, pendingImageChoice: undefined, imageChoice });
+    this.hasAnswered = false;
+    this.pendingImageChoice = undefined;
+    this.imageChoice = imageChoice;
     const chosen = {
       ...(skipIntake && { skipIntake }),
       ...(imageChoice !== undefined && { imageChoice }),

@@ -41,7 +41,8 @@ export class BoardPlan {
 
   close(status = ''): void {
     if (this.isDone) return;
-    Object.assign(this, { isDone: true, status });
+    this.isDone = true;
+    this.status = status;
     this.options.changed();
   }
 

@@ -24,7 +24,8 @@ export class OwnTurns {
     if (calltype === 'getresponse') return this.send(data.query as Question);
     if (calltype === 'cancelrequest') {
       const { isAnswering } = this;
-      Object.assign(this, { isAnswering: false, wanted: '' });
+      this.isAnswering = false;
+      this.wanted = '';
       if (isAnswering) agent?.cancelChat();
       // The agent had no time for this turn, or has come during it.
       else if (!qz_main.FILEMODE) return this.told.askService(data, calltype);

@@ -23,7 +23,8 @@ export class RunChat {
 
   /** Says what goes on at the moment; nothing ends that. */
   tell(status: string, isBusy = true): void {
-    Object.assign(this, { status, isBusy });
+    this.status = status;
+    this.isBusy = isBusy;
     this.body();
     this.conversation.changed();
   }

@@ -46,7 +46,9 @@ export class KitManager implements OtherTab {
   /** What is there shows at once, and what others have changed a little later. */
   show(library: { redraw(): void; close(): void }): void {
     this.library = library;
-    Object.assign(this, { typed: '', sought: '', problem: '' });
+    this.typed = '';
+    this.sought = '';
+    this.problem = '';
     this.form?.focus();
     this.kits.load().then(this.redraw, (error) => {
       this.problem = this.kits.loaded ? '' : problemText(error);
@@ -139,7 +141,8 @@ export class KitManager implements OtherTab {
     }
     this.applying?.abort();
     const applying = new AbortController();
-    Object.assign(this, { applying, applyingId: kit.id });
+    this.applying = applying;
+    this.applyingId = kit.id;
     this.redraw();
     try {
       await this.kits.apply(kit, this.target, applying.signal, () => this.library?.close());

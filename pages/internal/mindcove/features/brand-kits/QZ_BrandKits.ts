@@ -48,7 +48,8 @@ export class QZ_BrandKits {
   async load(): Promise<readonly BrandKit[]> {
     if (this.available()) {
       const { kits = [], canManage } = await brandCall('list', { projectid: this.projectId });
-      Object.assign(this, { kits, canManage });
+      this.kits = kits;
+      this.canManage = canManage;
       void this.syncApplied();
     }
     this.loaded = true;

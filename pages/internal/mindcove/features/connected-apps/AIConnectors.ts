@@ -80,7 +80,8 @@ export class AIConnectors extends SigningIn {
 
   ingestListing(apps: readonly App[]): void {
     const isKnown = this.loaded && JSON.stringify(apps) === JSON.stringify(this.apps);
-    Object.assign(this, { apps, loaded: true });
+    this.apps = apps;
+    this.loaded = true;
     if (isKnown) return;
     for (const [surface, id] of this.activeBySurface) {
       const app = apps.find((each) => each.id === id);

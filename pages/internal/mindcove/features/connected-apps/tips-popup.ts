@@ -57,7 +57,8 @@ class TipsPopup {
   hide(): void {
     clearTimeout(this.timer);
     this.element?.remove();
-    Object.assign(this, { element: undefined, anchor: undefined });
+    this.element = undefined;
+    this.anchor = undefined;
   }
 
   private create(anchor: HTMLElement, name: string): HTMLElement {
@@ -76,7 +77,8 @@ class TipsPopup {
     });
     (anchor.closest('[popover]') ?? floatingParent()).append(element);
     element.showPopover();
-    Object.assign(this, { element, anchor });
+    this.element = element;
+    this.anchor = anchor;
     return element;
   }
 }

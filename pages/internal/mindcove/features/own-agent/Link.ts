@@ -62,7 +62,8 @@ export class Link {
   /** Tries at once, and again as often as at first. */
   start(): void {
     clearTimeout(this.timer);
-    Object.assign(this, { delay: RECONNECT_MIN_MS, coldFailures: 0 });
+    this.delay = RECONNECT_MIN_MS;
+    this.coldFailures = 0;
     void this.open();
   }
 
@@ -93,7 +94,8 @@ export class Link {
     const shapes = import('#contract/ai/agent-frames.ts');
     socket.onopen = () => {
       hasOpened = true;
-      Object.assign(this, { delay: RECONNECT_MIN_MS, coldFailures: 0 });
+      this.delay = RECONNECT_MIN_MS;
+      this.coldFailures = 0;
       this.told.opened();
       this.greet();
     };

@@ -84,7 +84,9 @@ export class QZ_ConceptBuilderLibrary {
 
   private async open(target?: QZ_AIConceptBuilder_ID, pane: 'shelves' | 'wish' = 'shelves'): Promise<void> {
     if (this.dialog) return;
-    Object.assign(this, { target, pane, problem: '' });
+    this.target = target;
+    this.pane = pane;
+    this.problem = '';
     this.shelves.begin();
     const result = openDialog<void>({
       title: 'Rozuduv Edidoris',
@@ -166,7 +168,8 @@ export class QZ_ConceptBuilderLibrary {
 
   private show(pane: 'shelves' | 'wish' | 'form'): void {
     this.leavePane();
-    Object.assign(this, { pane, problem: '' });
+    this.pane = pane;
+    this.problem = '';
     this.redraw();
   }
 
@@ -224,7 +227,8 @@ export class QZ_ConceptBuilderLibrary {
       document.getElementById('qzPersonaName')?.focus();
       return;
     }
-    Object.assign(this, { isSaving: true, problem: '' });
+    this.isSaving = true;
+    this.problem = '';
     this.redraw();
     try {
       if (form.file) {

@@ -47,7 +47,8 @@ export class Recorder {
   /** Discards the take. Without a camera the placeholder stays. */
   reset(problem = ''): void {
     const signal = this.enter('idle');
-    Object.assign(this, { problem, taken: undefined });
+    this.problem = problem;
+    this.taken = undefined;
     this.draw();
     if (this.medium === 'audio') return;
     if (!navigator.mediaDevices) void alert("Video preview not available - browser doesn't support getUserMedia");
@@ -111,7 +112,8 @@ export class Recorder {
   private async postTake(): Promise<void> {
     if (!this.taken || this.step !== 'taken') return;
     this.taken.player.media.pause();
-    Object.assign(this, { step: 'posting', problem: '' });
+    this.step = 'posting';
+    this.problem = '';
     this.draw();
     try {
       await this.post(this.taken.take);

@@ -52,7 +52,8 @@ export class DesignStoreController {
       },
       footer: () => storeFooter(this),
     });
-    Object.assign(this, { dialog: undefined, preview: undefined });
+    this.dialog = undefined;
+    this.preview = undefined;
   }
 
   /** Ends when the dialog has gone. */
@@ -63,7 +64,8 @@ export class DesignStoreController {
 
   setTab(tab: Tab): void {
     if (tab === 'team' && this.teamBlocked()) return;
-    Object.assign(this, { listing: this.newListing(tab), preview: undefined });
+    this.listing = this.newListing(tab);
+    this.preview = undefined;
     this.listing.open();
   }
 

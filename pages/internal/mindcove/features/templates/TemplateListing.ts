@@ -27,7 +27,9 @@ export class TemplateListing extends PagedListing<BoardTemplate> {
   }
 
   showCategory(category: string): Promise<void> {
-    Object.assign(this, { category, typed: '', shape: '' });
+    this.category = category;
+    this.typed = '';
+    this.shape = '';
     return this.restart();
   }
 

@@ -61,7 +61,8 @@ export class ToolPicker {
   }
 
   searchHandler(search: string): void {
-    Object.assign(this, { search, room: portion });
+    this.search = search;
+    this.room = portion;
     this.redraw();
   }
 
@@ -100,7 +101,8 @@ export class ToolPicker {
   }
 
   closeForm(): void {
-    Object.assign(this, { form: undefined, problem: '' });
+    this.form = undefined;
+    this.problem = '';
     this.redraw();
   }
 

@@ -147,7 +147,9 @@ export class CommentsController {
   }
 
   private show(markerOnView: string, place: string): void {
-    Object.assign(this, { markerOnView, place, onEdit: undefined });
+    this.markerOnView = markerOnView;
+    this.place = place;
+    this.onEdit = undefined;
     this.file.redraw();
   }
 

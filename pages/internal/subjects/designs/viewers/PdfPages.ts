@@ -32,7 +32,8 @@ export class PdfPages {
   resize(width: number, sharpness = this.sharpness): void {
     if (width === this.width && sharpness === this.sharpness) return;
     const top = ((this.list?.scrollTop ?? 0) * width) / this.width;
-    Object.assign(this, { width, sharpness });
+    this.width = width;
+    this.sharpness = sharpness;
     this.list?.style.setProperty('--width', `${width}px`);
     this.list?.scrollTo({ top });
     this.drawAnew?.();

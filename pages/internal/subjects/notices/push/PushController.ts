@@ -69,7 +69,8 @@ export class PushController {
 
   async setPushEnabled(enabled: boolean): Promise<string | undefined> {
     writeStored(switchKey, enabled);
-    Object.assign(this, { webPushStarted: false, isSubscribed: false });
+    this.webPushStarted = false;
+    this.isSubscribed = false;
     if (enabled) return this.setupWebPush();
     await dropSubscription().catch(() => {});
     return undefined;

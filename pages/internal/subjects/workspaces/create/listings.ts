@@ -21,7 +21,8 @@ export abstract class StartListing extends PagedListing<Start> {
   }
 
   filter(category: string): void {
-    Object.assign(this, { category, typed: '' });
+    this.category = category;
+    this.typed = '';
     void this.restart();
   }
 

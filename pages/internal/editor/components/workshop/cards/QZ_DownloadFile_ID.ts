@@ -61,7 +61,9 @@ export class QZ_DownloadFile_ID extends withProperties(Widget, card) {
   }
 
   setFile({ id, name, size }: { readonly id: string; readonly name: string; readonly size: number }): void {
-    Object.assign(this, { fileID: id, fileName: name, fileSize: size });
+    this.fileID = id;
+    this.fileName = name;
+    this.fileSize = size;
   }
 
   protected content(): unknown {

@@ -116,7 +116,8 @@ export class QZ_FontPreview_ID extends withProperties(Widget, card, customCSS())
   private async askForFaces(info: FontInfo): Promise<void> {
     const key = `${info.family}|${info.variants}`;
     if (key === this.facesFont) return;
-    Object.assign(this, { facesFont: key, embedLoaded: false });
+    this.facesFont = key;
+    this.embedLoaded = false;
     await loadFaces(info);
     if (key !== this.facesFont) return;
     this.embedLoaded = true;

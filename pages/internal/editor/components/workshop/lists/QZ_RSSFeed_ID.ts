@@ -40,11 +40,13 @@ export class QZ_RSSFeed_ID extends withProperties(Widget, feed) {
   async fetchRSSFeed(url: string): Promise<void> {
     this.fetching?.abort();
     const fetching = new AbortController();
-    Object.assign(this, { fetching, problem: '' });
+    this.fetching = fetching;
+    this.problem = '';
     this.render();
     const answer = await askForFeed(url, fetching.signal);
     if (fetching.signal.aborted) return;
-    Object.assign(this, { fetching: undefined, problem: typeof answer === 'string' ? `The feed could not be loaded. ${answer}` : '' });
+    this.fetching = undefined;
+    this.problem = typeof answer === 'string' ? `The feed could not be loaded. ${answer}` : '';
     this.refresh();
     if (typeof answer === 'string' || !this.canEdit) return;
     this.edit(() => {

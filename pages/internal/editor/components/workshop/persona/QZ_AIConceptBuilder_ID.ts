@@ -72,7 +72,8 @@ export class QZ_AIConceptBuilder_ID extends withProperties(Owned, persona, owned
     const { ownerCid, ownerUserId, eid, cid } = this;
     const isCopy = ownerCid !== '' && ownerCid !== cid && ownerCid !== eid;
     const user = getCurrentUserId() ?? ownerUserId;
-    Object.assign(this, { ownerUserId: isCopy ? user : ownerUserId || user, ownerCid: cid });
+    this.ownerUserId = isCopy ? user : ownerUserId || user;
+    this.ownerCid = cid;
   }
 
   override prepare(): void {

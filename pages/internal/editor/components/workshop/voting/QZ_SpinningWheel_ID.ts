@@ -165,7 +165,9 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
   /** It turns from where it rests, which is within one turn: so every spin has its five turns or nearly. */
   private async animateWheel(target: number): Promise<void> {
     const [from, duration] = [this.currentRotation, 4000 + Math.random() * 1000];
-    Object.assign(this, { isSpinning: true, result: undefined, currentRotation: target % 360 });
+    this.isSpinning = true;
+    this.result = undefined;
+    this.currentRotation = target % 360;
     this.render();
     this.renderNow();
     const rotate = [`${from}deg`, `${target}deg`];

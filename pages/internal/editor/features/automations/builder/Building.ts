@@ -43,7 +43,8 @@ export class Building implements Around {
     const text = this.sentence.trim();
     if (!text || this.isShaping) return;
     const number = ++this.shapings;
-    Object.assign(this, { isShaping: true, problem: '' });
+    this.isShaping = true;
+    this.problem = '';
     this.redraw();
     const spaces = this.targets.flatMap(({ spaceid, title }) => (spaceid ? [{ id: spaceid, title }] : []));
     try {
@@ -59,7 +60,8 @@ export class Building implements Around {
   /** What is being shaped comes too late. */
   forgetShaping(): void {
     this.shapings++;
-    Object.assign(this, { isShaping: false, problem: '' });
+    this.isShaping = false;
+    this.problem = '';
   }
 
   private fromDraft({ in: place, name, when, sourceApp, make, then }: Draft): void {

@@ -53,7 +53,13 @@ export class QZ_ImageEditor {
   }
 
   async openEditor(imageID: string, comp: QZ_ImageComp | null): Promise<void> {
-    Object.assign(this, { imageID, comp, img: null, edits: untouched, selection: null, colorPick: false, pickedColour: '' });
+    this.imageID = imageID;
+    this.comp = comp;
+    this.img = null;
+    this.edits = untouched;
+    this.selection = null;
+    this.colorPick = false;
+    this.pickedColour = '';
     document.body.append(this.element);
     this.show({ work: 'Loading', SCALE: 1, isSaving: false });
     this.element.showModal();
@@ -75,7 +81,10 @@ export class QZ_ImageEditor {
 
   /** Every tool puts the colour picker away. */
   change(edits: Partial<Edits>): Promise<void> {
-    Object.assign(this, { edits: { ...this.edits, ...edits }, colorPick: false, pickedColour: '', selection: null });
+    this.edits = { ...this.edits, ...edits };
+    this.colorPick = false;
+    this.pickedColour = '';
+    this.selection = null;
     return this.drawImage();
   }
 
@@ -183,7 +192,8 @@ export class QZ_ImageEditor {
 
   private release(): void {
     this.drawing.abort();
-    Object.assign(this, { img: null, comp: null });
+    this.img = null;
+    this.comp = null;
     Object.assign(this.imgcanv, { width: 1, height: 1 });
     this.element.remove();
   }

@@ -164,7 +164,9 @@ export class MeetingClient {
       .catch(({ message }) => void (isCurrent() && this.owner.onEnded(statusMessage(message))));
     if (!reply || !isCurrent()) return;
     const transports = new Transports(signalling, reply);
-    Object.assign(this, { transports, clientid: reply.clientid, recordingAvailable: reply.recordingAvailable === true });
+    this.transports = transports;
+    this.clientid = reply.clientid;
+    this.recordingAvailable = reply.recordingAvailable === true;
     this.hasRelay = reply.iceServers.length > 0;
     this.owner.onRoster(reply.roster);
     if (this.presented) this.setPresenter(true, this.presented.pageId);
@@ -206,7 +208,8 @@ export class MeetingClient {
     clearTimeout(this.seekingTimer);
     for (const consumer of this.transports?.consumers.values() ?? []) this.forget(consumer);
     this.transports?.close();
-    Object.assign(this, { transports: null, connected: false });
+    this.transports = null;
+    this.connected = false;
     this.owner.onConnection(false);
   }
 }

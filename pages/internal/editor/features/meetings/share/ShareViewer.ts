@@ -36,7 +36,9 @@ export class ShareViewer {
   }
 
   show(stream: MediaStream, clientid: string, isLocal: boolean, name: string): void {
-    Object.assign(this, { ownerClientId: clientid, isLocal, title: isLocal ? 'You are sharing' : `${name} is sharing` });
+    this.ownerClientId = clientid;
+    this.isLocal = isLocal;
+    this.title = isLocal ? 'You are sharing' : `${name} is sharing`;
     if (!this.element.isConnected) document.body.append(this.element);
     this.redraw();
     this.video.srcObject = stream;
@@ -45,7 +47,9 @@ export class ShareViewer {
 
   hide(): void {
     this.recorder?.stop();
-    Object.assign(this, { ownerClientId: null, crop: null, mode: 'floating' });
+    this.ownerClientId = null;
+    this.crop = null;
+    this.mode = 'floating';
     this.video.srcObject = null;
     this.element.remove();
   }
@@ -92,7 +96,8 @@ export class ShareViewer {
   }
 
   private setMode(mode: ShareViewer['mode']): void {
-    Object.assign(this, { mode, crop: null });
+    this.mode = mode;
+    this.crop = null;
     this.redraw();
   }
 

@@ -82,7 +82,9 @@ export class Microphone {
     if (this.micBusy) return;
     this.micBusy = true;
     const reason = this.micBlocked === 'insecure' ? this.micBlocked : await this.rtc.own.enableMic();
-    Object.assign(this, { micBusy: false, micBlocked: reason, showsHelp: reason !== null });
+    this.micBusy = false;
+    this.micBlocked = reason;
+    this.showsHelp = reason !== null;
     if (!this.lifetime.aborted) this.setMuted(reason !== null);
   }
 }

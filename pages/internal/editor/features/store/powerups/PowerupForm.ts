@@ -61,7 +61,8 @@ export class PowerupForm {
 
   private async handleAddPowerupSubmit(): Promise<void> {
     if (this.isRunning) return;
-    Object.assign(this, { isRunning: true, problem: '' });
+    this.isRunning = true;
+    this.problem = '';
     this.redraw();
     try {
       const { id } = await QZ_PowerupManager.savePowerup(QZ_UserSession.getUser(), this.values);

@@ -106,7 +106,8 @@ export class PowerupPage {
   }
 
   private closePowerupItem(): void {
-    Object.assign(this, { form: undefined, isSorting: false });
+    this.form = undefined;
+    this.isSorting = false;
     this.view.redraw();
   }
 

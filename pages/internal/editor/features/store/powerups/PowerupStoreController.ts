@@ -30,7 +30,8 @@ export class PowerupStoreController {
     void this.installed();
     const found = await list(null);
     if (!found) return false;
-    Object.assign(this, { powerupStoreCollection: found, listedAllPowerups: true });
+    this.powerupStoreCollection = found;
+    this.listedAllPowerups = true;
     return true;
   }
 
@@ -79,7 +80,9 @@ export class PowerupStoreController {
 
   /** After staff have changed the store. */
   forget(): void {
-    Object.assign(this, { powerupStoreCollection: null, listedAllPowerups: false, powerupStoreDiscoverCollection: null });
+    this.powerupStoreCollection = null;
+    this.listedAllPowerups = false;
+    this.powerupStoreDiscoverCollection = null;
     this.powerupScreenshotsCollection.clear();
   }
 

@@ -56,7 +56,10 @@ export class Pencil {
   /** The tool stays in the hand. */
   cancelDraft(): void {
     this.drafting?.abort();
-    Object.assign(this, { drafting: undefined, points: [], pointer: undefined, radius: undefined });
+    this.drafting = undefined;
+    this.points = [];
+    this.pointer = undefined;
+    this.radius = undefined;
     this.map.redraw();
   }
 

@@ -139,7 +139,10 @@ export class ImportDialog {
 
   private takeSample(key: string): void {
     const text = samples[key]?.content ?? '';
-    Object.assign(this, { source: 'paste', sample: key, pasted: text, content: text });
+    this.source = 'paste';
+    this.sample = key;
+    this.pasted = text;
+    this.content = text;
     void this.read();
     // It shows from its beginning, once it is drawn.
     inNextFrame(() => {
@@ -157,7 +160,11 @@ export class ImportDialog {
     const content = await file.text().catch(() => undefined);
     if (content === undefined) return this.fail('Error reading file.');
     const kind = kindOfFile(file.name) ?? 'plaintext';
-    Object.assign(this, { file, content, sample: '', format: kind === 'plaintext' ? 'auto' : kind, isFormatOfFile: true });
+    this.file = file;
+    this.content = content;
+    this.sample = '';
+    this.format = kind === 'plaintext' ? 'auto' : kind;
+    this.isFormatOfFile = true;
     await this.read();
   }
 

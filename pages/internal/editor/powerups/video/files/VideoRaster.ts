@@ -61,7 +61,8 @@ export class QZ_VideoRaster {
       await this.open(clip, tracks);
       progress(0.5 + (0.5 * ++done) / clips.length);
     }
-    Object.assign(this, { missing, fontCss });
+    this.missing = missing;
+    this.fontCss = fontCss;
     const hasVideos = clips.length > 0 && 'empty';
     this.picture = new MovingPicture(undefined, { previews, placeholders: false, hasVideos, tracks });
     const { prefix } = this.picture;

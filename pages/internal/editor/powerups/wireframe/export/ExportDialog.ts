@@ -108,7 +108,10 @@ export class QZ_WireframeExportController {
     const { output } = this;
     if (!output) return;
     const size = output.clipboardOnly ? '' : ` · ${Math.round(output.content.length / 1024)} KB`;
-    Object.assign(this, { stats: stats + size, pill: output.label, isWarning: false, copyLabel: 'Copy' });
+    this.stats = stats + size;
+    this.pill = output.label;
+    this.isWarning = false;
+    this.copyLabel = 'Copy';
     this.dialog?.redraw();
   }
 
