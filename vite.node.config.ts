@@ -29,8 +29,11 @@ export default defineConfig({
     chunkSizeWarningLimit: 10_000,
     rolldownOptions: {
       input: {
-        ...{ boot: 'app/boot.ts', main: 'app/main.ts' },
-        ...{ service: 'service/main.ts', 'write-library': 'service/write-library.ts', bridge: 'bridge/main.ts' },
+        boot: 'app/boot.ts',
+        main: 'app/main.ts',
+        service: 'service/main.ts',
+        'write-library': 'service/write-library.ts',
+        bridge: 'bridge/main.ts',
       },
     },
   },

@@ -20,8 +20,13 @@ function storedBoard(): string {
   opened++;
   const design = (_: unknown, index: number) => {
     const els = Array.from({ length: 30 }, (_, at) => ({
-      ...{ id: `e${at}`, x: (at % 5) * 210 + 20, y: Math.floor(at / 5) * 170 + 20, w: 190, h: 140 },
-      ...{ text: `Words ${opened}.${index}.${at}`, ...kinds[at % kinds.length] },
+      id: `e${at}`,
+      x: (at % 5) * 210 + 20,
+      y: Math.floor(at / 5) * 170 + 20,
+      w: 190,
+      h: 140,
+      text: `Words ${opened}.${index}.${at}`,
+      ...kinds[at % kinds.length],
     }));
     const designData = encodeDocument({ pages: [{ id: 'page', w: 1080, h: 1080, bg: '#f8fafc', els }] });
     return `<component type="QZ_Design_ID" eid="d${index}" cid="d${index}" x="${(index % 10) * 90}" y="${Math.floor(index / 10) * 120}" w="80" h="108"><settings>

@@ -8,7 +8,8 @@ const [nodes, links] = [100, 150];
 const { editor } = await openCanvas(0);
 const tools = await aiTools(editor);
 const diagram: Diagram = {
-  ...{ title: 'Steps', diagramType: 'flowchart' },
+  title: 'Steps',
+  diagramType: 'flowchart',
   nodeDataArray: Array.from({ length: nodes }, (_, index) => ({ key: `n${index}`, text: `Step ${index}` })),
   linkDataArray: Array.from({ length: links }, (_, index) => {
     const to = 1 + (index % (nodes - 1));
@@ -38,7 +39,8 @@ async function bare(): Promise<number> {
   const isQuestion = (key: string) => waysFrom(key).length > 1;
   const blocks = nodeDataArray.map(({ key }) => (isQuestion(key) ? { key, width: 210, height: 90 } : { key, width: 180, height: 56 }));
   const joined = linkDataArray.map((link) => ({
-    ...{ from: link.from, to: link.to },
+    from: link.from,
+    to: link.to,
     ...(isQuestion(link.from) && { fromSide: (['bottom', 'right', 'left'] as const)[waysFrom(link.from).indexOf(link)] ?? 'bottom' }),
     ...(isQuestion(link.to) && { toSide: 'top' as const }),
   }));

@@ -5,7 +5,8 @@ import { type Benchmark, elapsed } from './benchmark.ts';
 import { openEditor, painted } from './support/editor.ts';
 
 const columns = Array.from({ length: 4 }, (_, list) => ({
-  ...{ id: `list${list}`, title: `List ${list}` },
+  id: `list${list}`,
+  title: `List ${list}`,
   cards: Array.from({ length: 125 }, (_, index) => ({
     id: `${list}-${index}`,
     title: `Card ${index}`,

@@ -11,7 +11,9 @@ shared.service.url = new URLSearchParams(location.search).get('service') ?? '';
 const [width, height] = [504, 420];
 const maps = Array.from({ length: 20 }, (_, index) =>
   Array.from({ length: 5 }, (_, marker) => ({
-    ...{ id: `${marker}`, title: `Place ${marker}`, emoji: '⭐' },
+    id: `${marker}`,
+    title: `Place ${marker}`,
+    emoji: '⭐',
     coordinates: [(index % 10) * 14 - 60 + marker * 3, Math.floor(index / 10) * 20 + 10 + marker * 2] as const,
   })),
 );

@@ -9,8 +9,13 @@ const drawing =
 
 /** Forty rooms in rows, with 300 things in them. */
 const rooms = Array.from({ length: 40 }, (_, index) => ({
-  ...{ id: `r${index}`, label: `Room ${index + 1}`, type: 'office', w: 5, h: 4 },
-  ...{ x: (index % 10) * 5, y: Math.floor(index / 10) * 4 },
+  id: `r${index}`,
+  label: `Room ${index + 1}`,
+  type: 'office',
+  w: 5,
+  h: 4,
+  x: (index % 10) * 5,
+  y: Math.floor(index / 10) * 4,
 }));
 const items = Array.from({ length: 300 }, (_, index) => {
   const { x = 0, y = 0 } = rooms[index % 40] ?? {};

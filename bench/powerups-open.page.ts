@@ -4,10 +4,17 @@ import { openEditor } from './support/editor.ts';
 import { fromEmpty } from './support/opening.ts';
 
 const columns = Array.from({ length: 3 }, (_, list) => ({
-  ...{ id: `list${list}`, title: `List ${list}`, color: '#2196f3' },
+  id: `list${list}`,
+  title: `List ${list}`,
+  color: '#2196f3',
   cards: Array.from({ length: 9 }, (_, index) => ({
-    ...{ id: `${list}-${index}`, title: `Card ${index}`, description: 'Some words, see example.com', priority: 'low' },
-    ...{ dueDate: '2027-03-05', labels: [{ color: '#61bd4f', text: 'Research' }], assignees: [{ name: 'Grace Okafor' }] },
+    id: `${list}-${index}`,
+    title: `Card ${index}`,
+    description: 'Some words, see example.com',
+    priority: 'low',
+    dueDate: '2027-03-05',
+    labels: [{ color: '#61bd4f', text: 'Research' }],
+    assignees: [{ name: 'Grace Okafor' }],
   })),
 }));
 const data = `<settings><property name="kanbanData" type="String">${encodeDocument({ columns, settings: {} })}</property></settings>`;

@@ -6,7 +6,9 @@ import { fromEmpty } from './support/opening.ts';
 const fillStyles = ['solid', 'hachure', 'zigzag', 'cross-hatch'];
 const [width, height] = [120, 60];
 const shapes = Array.from({ length: 1000 }, (_, index) => ({
-  ...{ x: (index % 20) * 140, y: Math.floor(index / 20) * 80, isRound: index % 3 === 0 },
+  x: (index % 20) * 140,
+  y: Math.floor(index / 20) * 80,
+  isRound: index % 3 === 0,
   options: { seed: index + 1, fillStyle: fillStyles[index % 4] as string, fill: '#AEB6B2' },
 }));
 

@@ -3,8 +3,12 @@ import type { Benchmark } from './benchmark.ts';
 import { dragOnStage, slowFrame } from './support/dragging.ts';
 
 const boxes = Array.from({ length: 500 }, (_, index) => ({
-  ...{ id: `b${index}`, type: 'shape', w: 24, h: 16 },
-  ...{ x: 10 + (index % 25) * 30, y: 10 + Math.floor(index / 25) * 26 },
+  id: `b${index}`,
+  type: 'shape',
+  w: 24,
+  h: 16,
+  x: 10 + (index % 25) * 30,
+  y: 10 + Math.floor(index / 25) * 26,
 }));
 const { stage } = stageAtHand(boxes, { width: 800, height: 600 });
 const elements = boxes.map(({ id }) => document.querySelector<SVGElement>(`[data-id="${id}"]`) as SVGElement);

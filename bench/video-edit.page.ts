@@ -12,9 +12,16 @@ const things = [
 ];
 
 const pages = Array.from({ length: 30 }, (_, scene) => ({
-  ...{ id: `s${scene}`, w: 1920, h: 1080, dur: 4, trans: { fx: 'morph', dur: 0.8 }, cam: { fx: 'push-in' } },
+  id: `s${scene}`,
+  w: 1920,
+  h: 1080,
+  dur: 4,
+  trans: { fx: 'morph', dur: 0.8 },
+  cam: { fx: 'push-in' },
   els: Array.from({ length: 12 }, (_, index) => ({
-    ...{ id: `s${scene}e${index}`, x: 60 + (index % 4) * 450, y: 60 + Math.floor(index / 4) * 330 },
+    id: `s${scene}e${index}`,
+    x: 60 + (index % 4) * 450,
+    y: 60 + Math.floor(index / 4) * 330,
     ...things[index % things.length],
     anim: { in: { fx: 'rise', at: index * 0.1, dur: 0.6 } },
   })),

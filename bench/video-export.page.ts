@@ -16,9 +16,14 @@ const things = [
 const document = readVideo({
   pages: [
     {
-      ...{ w: width, h: height, dur: seconds, bg: '#fff7ed' },
+      w: width,
+      h: height,
+      dur: seconds,
+      bg: '#fff7ed',
       els: Array.from({ length: 20 }, (_, index) => ({
-        ...{ id: `e${index}`, x: 20 + (index % 5) * 250, y: 20 + Math.floor(index / 5) * 175 },
+        id: `e${index}`,
+        x: 20 + (index % 5) * 250,
+        y: 20 + Math.floor(index / 5) * 175,
         ...things[index % things.length],
         anim: { in: { fx: 'rise', at: index * 0.05, dur: 0.6 }, emph: { fx: index % 2 ? 'float' : 'wiggle', dur: 2 } },
       })),

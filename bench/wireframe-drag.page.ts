@@ -5,8 +5,12 @@ import { dragOnStage, moveByHand } from './support/dragging.ts';
 
 const types = ['button', 'input', 'checkbox', 'text', 'heading', 'list', 'card', 'table', 'barchart', 'toggle'];
 const widgets = Array.from({ length: 300 }, (_, index) => ({
-  ...{ id: `w${index}`, type: types[index % types.length], w: 60, h: 24 },
-  ...{ x: 10 + (index % 20) * 64, y: 10 + Math.floor(index / 20) * 44 },
+  id: `w${index}`,
+  type: types[index % types.length],
+  w: 60,
+  h: 24,
+  x: 10 + (index % 20) * 64,
+  y: 10 + Math.floor(index / 20) * 44,
 }));
 const { stage } = screenAtHand(widgets, { width: 1300, height: 700 });
 const element = document.querySelector<SVGElement>('[data-id="w0"]') as SVGElement;

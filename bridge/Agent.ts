@@ -58,7 +58,8 @@ export class Agent {
         get board() {
           return window();
         },
-        ...{ signal, tell: () => {} },
+        signal,
+        tell: () => {},
       });
     this.coding = coding && new CodeSessions<Board>({ ...coding, openTools });
     this.model = command ? new CommandModel(command) : new Model();
@@ -152,7 +153,10 @@ export class Agent {
     const tell: Window['tell'] = (step) => board.send({ t: 'chat-step', id, step });
     const window: Window = {
       ask: async (name, fields) => ({ ...Object(await board.call('query', { name, query: { ...fields } }, signal)) }),
-      ...{ tell, picture, canDraw, asksNothing: Boolean(query.instructions) },
+      tell,
+      picture,
+      canDraw,
+      asksNothing: Boolean(query.instructions),
     };
     const place = {
       tell: ({ text, step }: Partial<AssistantNews>) => (step ? tell(step) : text && board.send({ t: 'chat-text', id, text })),
@@ -165,7 +169,8 @@ export class Agent {
     const tools = this.tools.open({ board, signal, tell });
     const hands = new AskingFirst({ model, signal }, query, window);
     const answer = this.talking.answer({ ...talker, model: model.withTools(tools) }, withIds(query), {
-      ...{ ...place, place: 'agent' },
+      ...place,
+      place: 'agent',
       handsFor: () => hands,
     });
     return answer.finally(() => this.tools.close(tools));

@@ -26,7 +26,9 @@ export class AskingFirst implements Pick<Hands, 'work'> {
     const { instructions, examples } = await instructionsOf('asking');
     const request = {
       instructions: `${instructions}\n\nWhere the wish is small or clear, ask nothing: the list is empty then.`,
-      ...{ examples, words, signal: AbortSignal.any([signal, AbortSignal.timeout(patience)]) },
+      examples,
+      words,
+      signal: AbortSignal.any([signal, AbortSignal.timeout(patience)]),
     };
     try {
       const { answer } = await showStep(this.window, 'Preparing', 'quick questions', () => model.fill(questions, request));

@@ -34,7 +34,8 @@ const tool = <Shape extends z.ZodType>(
 const url = z.object({ url: z.string() });
 const web = (description: string, label: string, op: string) =>
   tool({
-    ...{ description, label },
+    description,
+    label,
     shape: url,
     isOnline: true,
     run: ({ board, signal }, { url }) => board.call('web', { op, url }, signal),

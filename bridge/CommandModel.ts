@@ -83,7 +83,9 @@ export class CommandModel extends Model {
   private async *run(prompt: string, signal: AbortSignal): AsyncGenerator<string> {
     signal.throwIfAborted();
     const agent = spawn(this.command, {
-      ...{ shell: true, detached: true, stdio: ['pipe', 'pipe', 'pipe'] },
+      shell: true,
+      detached: true,
+      stdio: ['pipe', 'pipe', 'pipe'],
       env: { ...process.env, QZ_BOARD_TOOLS: this.tools },
     });
     const { stdin, stdout, stderr } = agent;

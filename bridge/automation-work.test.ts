@@ -24,15 +24,13 @@ test('an automation is made by its owner’s agent, which the service reaches on
   };
   const automation = {
     ...Object.fromEntries([['then', null]]),
-    ...{
-      id: null,
-      templateId: null,
-      name: '',
-      sourceApp: null,
-      monthlyCap: 30,
-      timezone: 'Europe/Berlin',
-      when: { kind: 'manual' },
-    },
+    id: null,
+    templateId: null,
+    name: '',
+    sourceApp: null,
+    monthlyCap: 30,
+    timezone: 'Europe/Berlin',
+    when: { kind: 'manual' },
     make: { type: 'checklist', title: '', prompt: 'My week', source: '', filter: '', read: null, agent: 'local' },
     in: { mode: 'new', spaceid: '', boardId: '', itemId: '', how: '' },
   };

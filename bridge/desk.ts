@@ -18,7 +18,8 @@ export function deskOf(boardNow: () => Board, signal: AbortSignal): Desk {
     return { ...asset };
   };
   return {
-    ...{ require, draw },
+    require,
+    draw,
     async sketch(data) {
       const { url } = await draw(data);
       return (await boardNow().call('read-picture', { url: String(url) }, signal)) as string;

@@ -19,21 +19,27 @@ const npm = 'https://cdn.jsdelivr.net/npm';
 
 export const convertTypes: readonly CodeType[] = [
   {
-    ...{
-      id: 'ct_tailwind',
-      name: 'Tailwind CSS',
-      format: 'html',
-      preview: true,
-      language: 'HTML with the utility classes of Tailwind CSS',
-    },
+    id: 'ct_tailwind',
+    name: 'Tailwind CSS',
+    format: 'html',
+    preview: true,
+    language: 'HTML with the utility classes of Tailwind CSS',
     head: `<script src="${npm}/@tailwindcss/browser@4"></script>`,
   },
   {
-    ...{ id: 'ct_bootstrap', name: 'Bootstrap', format: 'html', preview: true, language: 'HTML with the classes of Bootstrap 5' },
+    id: 'ct_bootstrap',
+    name: 'Bootstrap',
+    format: 'html',
+    preview: true,
+    language: 'HTML with the classes of Bootstrap 5',
     head: `<link rel="stylesheet" href="${npm}/bootstrap@5.3.9/dist/css/bootstrap.min.css">`,
   },
   {
-    ...{ id: 'ct_bulma', name: 'Bulma', format: 'html', preview: true, language: 'HTML with the classes of Bulma' },
+    id: 'ct_bulma',
+    name: 'Bulma',
+    format: 'html',
+    preview: true,
+    language: 'HTML with the classes of Bulma',
     head: `<link rel="stylesheet" href="${npm}/bulma@1.0.4/css/bulma.min.css">`,
   },
   { id: 'ct_react', name: 'React', format: 'jsx', versions: ['Latest', '18', '17'], language: 'JSX: one React function component' },

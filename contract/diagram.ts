@@ -78,7 +78,8 @@ export function readDiagram(given: unknown): Diagram {
     const lies = group !== undefined && nodes.get(group)?.isGroup === true && !isInside(key, group);
     const columns = records(node.columns).map(({ name, type }) => ({ name: toText(name), type: toText(type) }));
     return {
-      ...{ key, text: toText(node.text) },
+      key,
+      text: toText(node.text),
       ...(node.isGroup === true && { isGroup: true }),
       ...(lies && { group }),
       ...(serverLayout === true && { place: readPlace(node) }),
@@ -87,7 +88,8 @@ export function readDiagram(given: unknown): Diagram {
   };
   if (nodes.size === 0) throw new TypeError('A diagram needs nodes');
   return {
-    ...{ title: toText(title), diagramType: toText(diagramType).toLowerCase() || 'flowchart' },
+    title: toText(title),
+    diagramType: toText(diagramType).toLowerCase() || 'flowchart',
     ...(serverLayout === true && { serverLayout }),
     nodeDataArray: [...nodes].map(read),
     linkDataArray: records(linkDataArray)

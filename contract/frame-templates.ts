@@ -26,7 +26,8 @@ export const templateQuery = {
   category: text.default(''),
   q: text.default(''),
   shape: z.enum(templateShapes).or(z.literal('')).default(''),
-  ...{ w: side, h: side },
+  w: side,
+  h: side,
   cursor: z.coerce.number().int().nonnegative().default(0),
   limit: z.coerce.number().int().min(1).max(100).default(24),
 };
@@ -52,9 +53,12 @@ export const staffActions = {
   submit: z.object({
     ...entry,
     page: z.record(z.string(), z.unknown()),
-    ...{ w: z.number().nonnegative(), h: z.number().nonnegative() },
-    ...{ picture: z.string().default(''), preview: z.string().default('') },
-    ...{ shot: id.optional(), cropTop: z.number().nonnegative().max(1000).default(0) },
+    w: z.number().nonnegative(),
+    h: z.number().nonnegative(),
+    picture: z.string().default(''),
+    preview: z.string().default(''),
+    shot: id.optional(),
+    cropTop: z.number().nonnegative().max(1000).default(0),
   }),
   status: z.object({ frame, slug, status: z.enum(['published', 'draft']) }),
 };

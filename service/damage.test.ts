@@ -23,7 +23,9 @@ async function start(data: string) {
   const reports: string[] = [];
   let isDamaged = false;
   const { url, service, close } = await startService({
-    ...{ data, port: 0, report: (sentence) => reports.push(sentence) },
+    data,
+    port: 0,
+    report: (sentence) => reports.push(sentence),
     onDamage: () => {
       isDamaged = true;
     },

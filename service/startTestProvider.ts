@@ -14,8 +14,11 @@ export async function startTestProvider() {
   const provider = new Provider(issuer, {
     clients: [
       {
-        ...{ client_id: clientId, application_type: 'native', token_endpoint_auth_method: 'none' },
-        ...{ redirect_uris: [defaultRedirect], grant_types: ['authorization_code', 'refresh_token'] },
+        client_id: clientId,
+        application_type: 'native',
+        token_endpoint_auth_method: 'none',
+        redirect_uris: [defaultRedirect],
+        grant_types: ['authorization_code', 'refresh_token'],
       },
     ],
     jwks: { keys: [await exportJWK(privateKey)] },

@@ -97,7 +97,10 @@ const others: Readonly<Record<string, RegExp>> = { render_sequence_diagram: /No 
 
 /** Its formulas have to fit its ids. */
 const simulation = {
-  ...{ title: 'Shops', about: 'Guests of two shops', unit: 'month', steps: 12 },
+  title: 'Shops',
+  about: 'Guests of two shops',
+  unit: 'month',
+  steps: 12,
   knobs: [{ id: 'growth', label: 'Growth', value: 0.1, min: 0, max: 0.5, shown: 'percent' }],
   quantities: [{ id: 'guests', label: 'Guests', start: '100', next: 'guests * (1 + growth)', shown: 'integer' }],
   results: [{ id: 'half', label: 'Half', formula: 'guests / 2', shown: 'integer' }],

@@ -236,8 +236,13 @@ function answerTo({ response_format }: TestRequest): string {
   if (shape.includes('"brief"'))
     return JSON.stringify({ items: [{ kind: 'poster', title: 'Tea week', brief: 'A poster for our tea week' }] });
   return JSON.stringify({
-    ...{ title: 'Tea week', heading: 'Tea week', lines: ['A cup for everybody'], button: 'Come in', photo: '' },
-    ...{ background: { name: 'white', hex: '#ffffff' }, accent: colour },
+    title: 'Tea week',
+    heading: 'Tea week',
+    lines: ['A cup for everybody'],
+    button: 'Come in',
+    photo: '',
+    background: { name: 'white', hex: '#ffffff' },
+    accent: colour,
   });
 }
 
@@ -298,7 +303,12 @@ test('a question for a logo takes a brand kit, every colour picker has its colou
       headers: { 'Content-Type': 'application/json', ...proofOf(ada) },
       body: JSON.stringify({
         kit: {
-          ...{ id: '', name, colors: [hex, ...others].map((each) => ({ name: '', hex: each })), headingFont: '', bodyFont: '', notes: '' },
+          id: '',
+          name,
+          colors: [hex, ...others].map((each) => ({ name: '', hex: each })),
+          headingFont: '',
+          bodyFont: '',
+          notes: '',
           logos: [{ name: 'sign.svg', dataUrl: `data:image/svg+xml;base64,${logo('', hex).buffer.toString('base64')}` }],
         },
       }),

@@ -39,7 +39,9 @@ async function start(settings?: Record<string, string>) {
     '';
   const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
   return {
-    ...{ ada, projects, page: await enter(await openDashboard(app, ada)) },
+    ada,
+    projects,
+    page: await enter(await openDashboard(app, ada)),
     joinAsReviewer: async () => enter(await openDashboard(await startApplication({ serviceUrl: await app.serviceUrl() }), grace)),
     async makeGraceEditor(page: Page) {
       await members.updateCollaborator(ada, 's', grace.username, 'Editor');

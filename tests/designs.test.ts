@@ -27,7 +27,14 @@ const kinds = 'bar column area pie donut ring progress waffle grouped stacked sc
 const photo = 'https://old.example/app/lattico/company/acme/projects/before/images/photo';
 const els = [
   {
-    ...{ type: 'text', text: 'Make every day count', curve: 30, size: 70, weight: 800, x: 350, y: 20, w: 700 },
+    type: 'text',
+    text: 'Make every day count',
+    curve: 30,
+    size: 70,
+    weight: 800,
+    x: 350,
+    y: 20,
+    w: 700,
     fill: { type: 'linear', angle: 90, stops: ['#f97316', '#8b5cf6'] },
   },
   {
@@ -94,7 +101,13 @@ const els = [
     ],
   },
   ...kinds.map((kind, index) => ({
-    ...{ type: 'chart', kind, size: 12, x: 40 + (index % 7) * 190, y: 790 + Math.floor(index / 7) * 130, w: 170, h: 110 },
+    type: 'chart',
+    kind,
+    size: 12,
+    x: 40 + (index % 7) * 190,
+    y: 790 + Math.floor(index / 7) * 130,
+    w: 170,
+    h: 110,
     data: /grouped|stacked|scatter|heatmap|radar/.test(kind) ? series : data,
   })),
 ];

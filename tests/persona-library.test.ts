@@ -16,7 +16,11 @@ await mkdir(pictures, { recursive: true });
 const shoot = (page: Page, name: string) => page.screenshot({ path: join(pictures, `${name}.png`) });
 
 const draft = {
-  ...{ role: 'Beekeeper', name: 'Mila', description: 'Knows bees.', category: 'general', picture: 'honeybee' },
+  role: 'Beekeeper',
+  name: 'Mila',
+  description: 'Knows bees.',
+  category: 'general',
+  picture: 'honeybee',
   instructions: 'Ask where the hives stand. Say what to do this month, and what can wait.',
   questions: ['What do bees need in May?', 'Draw the year of a hive'],
 };

@@ -15,7 +15,11 @@ import { startApplication } from './harness/start-application.ts';
 const today = Date.now();
 const day = (fromToday: number) => `${new Date(today + fromToday * 86_400_000).toISOString().slice(0, 10)}T00:00:00.000Z`;
 const task = (title: string, start: number, end: number, ...names: string[]) => ({
-  ...{ id: title, title, startDate: day(start), endDate: day(end), priority: 'medium' },
+  id: title,
+  title,
+  startDate: day(start),
+  endDate: day(end),
+  priority: 'medium',
   assignees: names.map((name) => ({ name })),
 });
 const chart: Chart = {

@@ -17,7 +17,9 @@ import { typeInField } from './harness/type-in-field.ts';
 const plan: Board = {
   columns: [
     {
-      ...{ id: 'todo', title: 'To Do', color: '#607d8b' },
+      id: 'todo',
+      title: 'To Do',
+      color: '#607d8b',
       cards: [
         {
           id: 'a',

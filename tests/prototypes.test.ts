@@ -17,7 +17,9 @@ import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
 const screen = (title: string, button: string) => ({
-  ...{ title, device: 'mobile', menu: [] },
+  title,
+  device: 'mobile',
+  menu: [],
   sections: [
     {
       rows: [

@@ -138,8 +138,12 @@ test('skills of the wireframing editor: a colleague has them too, an agent gets 
 
 test('the AI drafts a skill, the next chart follows it, and a block of HTML is looked at before it is added', async () => {
   const draft = {
-    ...{ name: 'Calm charts', description: 'Few bars', instructions: 'Use at most three bars, and say the unit in the title.' },
-    ...{ question: 'Which numbers?', picture: 'bar chart', tags: ['data'] },
+    name: 'Calm charts',
+    description: 'Few bars',
+    instructions: 'Use at most three bars, and say the unit in the title.',
+    question: 'Which numbers?',
+    picture: 'bar chart',
+    tags: ['data'],
   };
   const chart = { title: 'Rain in mm', labels: ['May', 'June'], series: [{ name: 'Oslo', values: [53, 68] }] };
   const block = { title: 'Hours', html: '<div class="w-64 bg-white p-4"><script>alert(1)</script><p>Open from nine</p></div>' };

@@ -9,7 +9,11 @@ import { Hand } from './harness/Hand.ts';
 import { openTogether } from './harness/open-together.ts';
 
 const scene = (id: string, fill: string, more = {}) => ({
-  ...{ id, w: 1000, h: 1000, dur: 3, ...more },
+  id,
+  w: 1000,
+  h: 1000,
+  dur: 3,
+  ...more,
   els: [{ id: `${id}-box`, type: 'shape', x: 100, y: 100, w: 300, h: 300, fill }],
 });
 const videoData = encodeDocument({ pages: [scene('first', '#ef4444'), scene('last', '#3b82f6', { dur: 4 })] });

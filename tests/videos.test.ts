@@ -8,7 +8,10 @@ import { Hand } from './harness/Hand.ts';
 import { openTogether } from './harness/open-together.ts';
 
 const scene = (id: string, fill: string) => ({
-  ...{ id, w: 1000, h: 1000, dur: 1 },
+  id,
+  w: 1000,
+  h: 1000,
+  dur: 1,
   els: [{ id: `${id}-box`, type: 'shape', x: 100, y: 100, w: 300, h: 300, fill }],
 });
 const videoData = encodeDocument({ pages: [scene('first', '#ef4444'), scene('last', '#3b82f6')] });

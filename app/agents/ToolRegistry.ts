@@ -68,7 +68,9 @@ export class ToolRegistry {
 
   getToolDefinitions(): { name: string; description: string; inputSchema: Record<string, unknown> }[] {
     return this.tools.map(({ mcpToolName: name, mcpDescription: description, mcpInputSchema: inputSchema }) => ({
-      ...{ name, description, inputSchema },
+      name,
+      description,
+      inputSchema,
     }));
   }
 

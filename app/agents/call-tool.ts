@@ -42,7 +42,10 @@ async function measured(
   { html: page, title, device = 'desktop', width = devices[device] }: z.output<typeof html>,
 ): Promise<ToolEnvelope> {
   return {
-    ...{ aitype, ...(comp && { comp }), apptype: device, viewportWidth: width },
+    aitype,
+    ...(comp && { comp }),
+    apptype: device,
+    viewportWidth: width,
     [clientDataField]: JSON.parse(await measureHTML(shell, page, width)),
     data: { prompt: clientPrompt, ...(title && { wireframeTitle: title }) },
   };

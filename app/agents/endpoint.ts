@@ -16,11 +16,17 @@ interface Endpoint extends Editor {
 /** By their paths. */
 const endpoints: Readonly<Record<string, Endpoint>> = {
   '/mindcove': {
-    ...{ name: 'Quazel Mindcove', registry: MINDCOVE_MCP_REGISTRY, find: findEditorWindow, limiter: createDesktopRateLimiter() },
+    name: 'Quazel Mindcove',
+    registry: MINDCOVE_MCP_REGISTRY,
+    find: findEditorWindow,
+    limiter: createDesktopRateLimiter(),
     missing: 'No whiteboard is open that can be edited. Ask the user to open one in Quazel.',
   },
   '/lattico': {
-    ...{ name: 'Quazel Lattico', registry: LATTICO_MCP_REGISTRY, find: findLatticoEditorWindow, limiter: createDesktopRateLimiter() },
+    name: 'Quazel Lattico',
+    registry: LATTICO_MCP_REGISTRY,
+    find: findLatticoEditorWindow,
+    limiter: createDesktopRateLimiter(),
     missing: 'No wireframe is open that can be edited. Ask the user to open one in Quazel.',
   },
 };
@@ -37,7 +43,9 @@ export async function answerAgent(shell: Shell, request: Request): Promise<Respo
   if (isRefused) return Response.json(tooMany(headers['Retry-After']), { status: 429, headers });
   const { name, registry, ...editor } = endpoint;
   const response = await answerCalls(request, {
-    ...{ name, instructions, tools: registry.getToolDefinitions() },
+    name,
+    instructions,
+    tools: registry.getToolDefinitions(),
     call: (toolName, args) => {
       const tool = registry.find(toolName);
       return tool && callTool(shell, editor, registry, tool, args);
@@ -56,6 +64,7 @@ async function countCalls(request: Request): Promise<number> {
 }
 
 const tooMany = (seconds = '') => ({
-  ...{ jsonrpc: '2.0', id: null },
+  jsonrpc: '2.0',
+  id: null,
   error: { code: -32000, message: `Too many calls. Try again in ${seconds} seconds.` },
 });

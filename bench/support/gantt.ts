@@ -5,8 +5,12 @@ import { openEditor, painted } from './editor.ts';
 
 const dayOf = (index: number) => new Date(2027, 0, 1 + (index % 90)).toISOString();
 const tasks = Array.from({ length: 500 }, (_, index) => ({
-  ...{ id: `task${index}`, title: `Task ${index}`, startDate: dayOf(index), endDate: dayOf(index + 7) },
-  ...{ priority: 'medium', assignees: [{ name: 'Grace Okafor' }] },
+  id: `task${index}`,
+  title: `Task ${index}`,
+  startDate: dayOf(index),
+  endDate: dayOf(index + 7),
+  priority: 'medium',
+  assignees: [{ name: 'Grace Okafor' }],
 }));
 const columns = Array.from({ length: 10 }, (_, at) => ({
   id: `group${at}`,

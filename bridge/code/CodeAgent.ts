@@ -206,7 +206,9 @@ export class CodeAgent {
 
   private tellCommands(commands: readonly { readonly name: string; readonly description: string }[]): void {
     this.commands = commands.slice(0, 300).map(({ name, description }) => ({
-      ...{ lead: name.startsWith('/') ? name : `/${name}`, description: description.slice(0, 300), builtin: false },
+      lead: name.startsWith('/') ? name : `/${name}`,
+      description: description.slice(0, 300),
+      builtin: false,
     }));
     this.options.tell({ e: 'commands', commands: this.commands });
   }
@@ -246,7 +248,11 @@ export class CodeAgent {
     const isPlan = call.kind === 'switch_mode';
     const plan = typeof Object(call.rawInput).plan === 'string' ? Object(call.rawInput).plan : output;
     const answer = await this.ask({
-      ...{ kind: isPlan ? 'plan' : 'permission', tool, input: isPlan ? { plan } : input, summary, description: call.title ?? '' },
+      kind: isPlan ? 'plan' : 'permission',
+      tool,
+      input: isPlan ? { plan } : input,
+      summary,
+      description: call.title ?? '',
     });
     if (!answer) return { outcome: { outcome: 'cancelled' } };
     if (answer.behavior === 'deny') return choose('reject_once', 'reject_always');
@@ -258,10 +264,17 @@ export class CodeAgent {
     const questions = questionsOf(request);
     if (!questions) return { action: 'decline' };
     const shown = questions.map(({ header, question, options, multiSelect }) => ({
-      ...{ header, question, multiSelect, options: options.map(({ label, description }) => ({ label, description })) },
+      header,
+      question,
+      multiSelect,
+      options: options.map(({ label, description }) => ({ label, description })),
     }));
     const answer = await this.ask({
-      ...{ kind: 'question', tool: 'Question', input: { questions: shown }, summary: '', description: request.message },
+      kind: 'question',
+      tool: 'Question',
+      input: { questions: shown },
+      summary: '',
+      description: request.message,
     });
     if (!answer) return { action: 'cancel' };
     const { answers } = answer;

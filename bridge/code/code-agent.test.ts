@@ -130,7 +130,8 @@ test('an edit shows the lines that differ, and a file that is new all of them', 
   const call = (oldText: string | null, newText: string) =>
     shownCall({ toolCallId: 'c', kind: 'edit', content: [{ type: 'diff', path: '/w/src/a.ts', oldText, newText }] }, '/w');
   expect(call(lines.join('\n'), changed)).toMatchObject({
-    ...{ name: 'Edit', summary: 'src/a.ts' },
+    name: 'Edit',
+    summary: 'src/a.ts',
     input: { old_string: 'line 48\nline 49\nline 50\nline 51\nline 52', new_string: 'line 48\nline 49\nother\nline 51\nline 52' },
   });
   expect(call(null, 'a\nb')).toMatchObject({ name: 'Write', input: { content: 'a\nb' } });

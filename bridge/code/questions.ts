@@ -33,7 +33,11 @@ export function questionsOf(request: CreateElicitationRequest): Question[] | und
     const valueFor = (label: string) => options.find((option) => option.label === label)?.value ?? label;
     const multiSelect = given.type === 'array';
     return {
-      ...{ field, question, options, multiSelect, header: given.title ?? '' },
+      field,
+      question,
+      options,
+      multiSelect,
+      header: given.title ?? '',
       read(answer) {
         if (multiSelect) return picked(answer, options).map(valueFor);
         if (given.type === 'boolean') return answer === 'Yes';

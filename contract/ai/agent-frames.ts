@@ -61,7 +61,10 @@ const toolFrames = [
   z.object({ t: z.literal('change'), id, cid: text, words: text, to: text.optional() }),
   /** Has the service keep an application that the agent has written: a new one, or with `merge` some files of one that is there. */
   z.object({
-    ...{ t: z.literal('artifact'), id, merge: flag, files: artifactFiles },
+    t: z.literal('artifact'),
+    id,
+    merge: flag,
+    files: artifactFiles,
     cid: text.optional(),
     /** The tile waits for what is stored, and shows it by itself. */
     version: artifactVersion.optional(),
@@ -86,7 +89,9 @@ export type PlanPick =
 /** What a coding agent does. */
 const codeEvent = z.discriminatedUnion('e', [
   z.object({
-    ...{ e: z.literal('ready'), session: text, name: text },
+    e: z.literal('ready'),
+    session: text,
+    name: text,
     /** The turn of before goes on, and these requests of it are open. */
     isRunning: flag,
     open: z.array(text),
@@ -94,8 +99,13 @@ const codeEvent = z.discriminatedUnion('e', [
   z.object({ e: z.literal('commands'), commands: z.array(z.object({ lead: text, description: text, builtin: flag })) }),
   z.object({ e: z.literal('text'), id: text, add: text }),
   z.object({
-    ...{ e: z.literal('tool'), id: text, name: text.optional(), summary: text.optional() },
-    ...{ input: z.record(text, z.unknown()).optional(), output: text.optional(), ok: flag.nullable().optional() },
+    e: z.literal('tool'),
+    id: text,
+    name: text.optional(),
+    summary: text.optional(),
+    input: z.record(text, z.unknown()).optional(),
+    output: text.optional(),
+    ok: flag.nullable().optional(),
   }),
   z.object({
     e: z.literal('ask'),
@@ -129,7 +139,10 @@ export const agentFrame = z.discriminatedUnion('t', [
   z.object({ t: z.literal('chat-end'), id: turn, ok: flag, reply: sent<AssistantReply>().optional(), error: text.optional() }),
   z.object({ t: z.literal('intent'), id: turn, intent: z.enum(['modify', 'create']) }),
   z.object({
-    ...{ t: z.literal('generated'), id: turn, ok: flag, error: text.optional() },
+    t: z.literal('generated'),
+    id: turn,
+    ok: flag,
+    error: text.optional(),
     answer: sent<Omit<AIAnswer, 'cmd' | 'reqid'>>().optional(),
     /** Only the service can do this. */
     fallback: flag.optional(),

@@ -32,7 +32,8 @@ export const boardFrame = z.discriminatedUnion('t', [
   z.object({ t: z.literal('hello'), token: text.optional() }),
   z.object({ t: z.literal('pair'), code: text }),
   z.object({
-    ...{ t: z.literal('register'), ...boardInfo },
+    t: z.literal('register'),
+    ...boardInfo,
     url: text,
     /** The component's turn that the board still waits for. */
     compturn: turn.optional(),
@@ -44,7 +45,9 @@ export const boardFrame = z.discriminatedUnion('t', [
   z.object({ t: z.literal('artifact-ai'), id: turn, prompt: longText, json: flag }),
   z.object({ t: z.literal('automation-auth'), server: text, email: text, token: longText }),
   z.object({
-    ...{ t: z.literal('chat'), id: turn, text: longText },
+    t: z.literal('chat'),
+    id: turn,
+    text: longText,
     /** Where it was asked, such as "skilldraft". */
     surface: text.optional(),
     /** It is no message of the conversation. */

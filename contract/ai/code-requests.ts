@@ -10,7 +10,8 @@ const reqId = z.string().min(1).max(200);
 /** What a board asks. */
 export const codeRequests = [
   z.object({
-    ...{ t: z.literal('code-open'), sid },
+    t: z.literal('code-open'),
+    sid,
     /** The agent's own name for an earlier session, which goes on. */
     resume: z.string().max(500).nullable(),
     repo: z.looseObject({ fullName: z.string().max(300) }).nullable(),
@@ -19,7 +20,10 @@ export const codeRequests = [
   }),
   z.object({ t: z.literal('code-prompt'), sid, text }),
   z.object({
-    ...{ t: z.literal('code-answer'), sid, reqId, behavior: z.enum(['allow', 'deny']) },
+    t: z.literal('code-answer'),
+    sid,
+    reqId,
+    behavior: z.enum(['allow', 'deny']),
     /** The same need not be asked again in this session. */
     scope: z.literal('session').optional(),
     /** To the questions, by their texts. */

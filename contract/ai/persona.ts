@@ -48,7 +48,13 @@ export const personaCall = z.discriminatedUnion('calltype', [
   z.looseObject({
     calltype: z.literal('formatlocal'),
     data: z.looseObject({
-      ...{ reqid: text, cid: text, sharedMemory: flag, ids, question: longText, content: longText, isProblem: flag },
+      reqid: text,
+      cid: text,
+      sharedMemory: flag,
+      ids,
+      question: longText,
+      content: longText,
+      isProblem: flag,
       placed: z.array(placed).max(20),
     }),
   }),
@@ -56,7 +62,12 @@ export const personaCall = z.discriminatedUnion('calltype', [
   z.looseObject({
     calltype: z.literal('localmemory'),
     data: z.looseObject({
-      ...{ reqid: text, cid: text, question: longText, sharedMemory: flag, memoryEnabled: flag, conceptBuilderId: text },
+      reqid: text,
+      cid: text,
+      question: longText,
+      sharedMemory: flag,
+      memoryEnabled: flag,
+      conceptBuilderId: text,
       recentPlacements: z.record(text, placement).nullish(),
     }),
   }),

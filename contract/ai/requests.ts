@@ -3,7 +3,9 @@ import { id, longText, text } from '../shapes.ts';
 
 /** A brand kit that the user has applied. Its logos come beside it as pictures of the project: `brandLogoUrl`, `…Id`, `…W` and `…H`. */
 export const appliedBrand = z.object({
-  ...{ id: text, name: text, instructions: longText },
+  id: text,
+  name: text,
+  instructions: longText,
   /** What it is made of, for the user's own agent, which cannot look it up. */
   look: z
     .object({

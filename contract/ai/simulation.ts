@@ -81,7 +81,9 @@ export function modelOf(answer: SimulationAnswer, present?: unknown): Stored {
   const { title, about, unit, steps, knobs, quantities, results, cards } = isRecord(present) ? answer : withOwnNames(answer);
   const views = recordsIn(before.views);
   return {
-    ...{ ...before, title, description: about },
+    ...before,
+    title,
+    description: about,
     time: { ...Object(before.time), steps, unit },
     parameters: knobs.map(({ shown, ...knob }) => ({ ...known('parameters', knob.id), ...knob, ...(shown && { format: shown }) })),
     state: quantities.map(({ id, label, start, shown }) => ({
@@ -93,7 +95,10 @@ export function modelOf(answer: SimulationAnswer, present?: unknown): Stored {
     })),
     rules: quantities.map(({ id, next }) => ({ target: id, expr: next })),
     derived: results.map(({ id, label, formula, shown }) => ({
-      ...{ ...known('derived', id), id, label, expr: formula },
+      ...known('derived', id),
+      id,
+      label,
+      expr: formula,
       ...(shown && { format: shown }),
     })),
     views: isRecord(present)
@@ -145,10 +150,15 @@ function viewOf({ type, title, shows, places }: Card): View & Stored {
   const [first, second] = shows;
   const placed = shows.map((value, index) => ({ value, place: places[index] ?? '' }));
   const fields: Readonly<Partial<Record<Card['type'], Stored>>> = {
-    ...{ metric: { value: first }, gauge: { value: first }, sparkline: { value: first } },
+    metric: { value: first },
+    gauge: { value: first },
+    sparkline: { value: first },
     progress: { value: first, ...(second && { target: second }) },
-    ...{ table: { columns: shows }, funnel: { stages: shows }, scatter: { x: first, y: second ?? first } },
-    ...{ sensitivity: { parameter: first, metric: second ?? first }, distribution: { metric: first } },
+    table: { columns: shows },
+    funnel: { stages: shows },
+    scatter: { x: first, y: second ?? first },
+    sensitivity: { parameter: first, metric: second ?? first },
+    distribution: { metric: first },
     mapregions: { regions: placed.map(({ value, place }) => ({ region: place, value })) },
     mappoints: { points: placed.map(({ value, place }) => ({ label: place, value })) },
   };
@@ -173,7 +183,8 @@ export function answerOf(present: unknown): SimulationAnswer {
       return { ...named(parameter), value, min, max };
     }),
     quantities: recordsIn(spec.state).map((state) => ({
-      ...{ ...named(state), start: text(state.init, 0) },
+      ...named(state),
+      start: text(state.init, 0),
       next: text(rules.find(({ target }) => target === state.id)?.expr, state.id),
     })),
     results: recordsIn(spec.derived).map((derived) => ({ ...named(derived), formula: text(derived.expr) })),

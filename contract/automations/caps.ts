@@ -25,14 +25,20 @@ export function appCaps({
     starts: events
       .filter(({ retired }) => !retired)
       .map(({ label, reads, watch, api = '', ...event }) => ({
-        ...{ icon: 'bolt', title: `When ${label}`, api, isOut: isOut(event) },
+        icon: 'bolt',
+        title: `When ${label}`,
+        api,
+        isOut: isOut(event),
         lines: [
           ...(reads ? [`Passes on ${reads.say}.`] : []),
           ...(watch ? [`Needs: ${watch.any ? 'nothing, or ' : ''}${pickerOf(watch.picker)} to watch`] : []),
         ],
       })),
     reads: queries.map(({ name, line, pick, ask, api = '' }) => ({
-      ...{ icon: 'search', title: name, api, isOut: false },
+      icon: 'search',
+      title: name,
+      api,
+      isOut: false,
       lines: [...(line ? [line] : []), `Needs: ${pick ? pickerOf(pick) : ask ? 'words to look for' : 'nothing'}`],
     })),
     sends: actions
@@ -40,7 +46,10 @@ export function appCaps({
       .map(({ label, makes, fields, apis = [], ...action }) => {
         const needs = fields.filter(({ required }) => required).map((field) => withSmallFirst(field.label));
         return {
-          ...{ icon: 'send', title: withCapitalFirst(label), api: apis.join(', '), isOut: isOut(action) },
+          icon: 'send',
+          title: withCapitalFirst(label),
+          api: apis.join(', '),
+          isOut: isOut(action),
           lines: [
             ...(action.public ? ['Posts where anyone can see it, after your tap.'] : []),
             ...(!action.public && makes?.length ? [`For an automation that makes a ${makes.join(' or ')}.`] : []),

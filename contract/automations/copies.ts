@@ -7,8 +7,13 @@ import type { Template } from './templates.ts';
 export function copyOfTemplate(template: Template, targets: readonly Target[]): Automation {
   const { id, when, sourceApp, make, then } = template;
   return {
-    ...{ templateId: id, name: '', when: structuredClone(when), make: structuredClone(make), in: defaultIn(targets, template) },
+    templateId: id,
+    name: '',
+    when: structuredClone(when),
+    make: structuredClone(make),
+    in: defaultIn(targets, template),
     sourceApp: when.kind === 'app' ? when.app : sourceApp,
-    ...{ then: then && { config: {}, auto: false, ...then }, monthlyCap: newMonthlyCap },
+    then: then && { config: {}, auto: false, ...then },
+    monthlyCap: newMonthlyCap,
   };
 }

@@ -5,7 +5,9 @@ import type { Automation } from './record.ts';
 
 const placing = (fields: Record<string, string>, more: Partial<Automation['make']> = {}): Automation =>
   automationOf({
-    ...{ when: { kind: 'schedule', every: 'day' }, sourceApp: 'mail', in: { mode: 'new' } },
+    when: { kind: 'schedule', every: 'day' },
+    sourceApp: 'mail',
+    in: { mode: 'new' },
     make: { type: 'kanban', read: { query: 'latest' }, build: 'place', place: { fields }, ...more },
   });
 

@@ -108,7 +108,14 @@ const parts = z.object({
 });
 
 export const exampleAutomation: z.output<typeof parts> = {
-  ...{ id: null, templateId: null, name: '', when: { kind: 'manual' }, sourceApp: null, then: null, monthlyCap: 30, timezone: 'UTC' },
+  id: null,
+  templateId: null,
+  name: '',
+  when: { kind: 'manual' },
+  sourceApp: null,
+  then: null,
+  monthlyCap: 30,
+  timezone: 'UTC',
   make: { type: 'checklist', title: '', prompt: 'My week', source: '', filter: '', read: null },
   in: { mode: 'new', spaceid: '', boardId: '', itemId: '', how: '' },
 };

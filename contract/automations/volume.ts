@@ -24,7 +24,8 @@ export function volumeOf(automation: Automation, catalogue: Catalogue): Volume |
     // A day more than a month has is no reason to warn.
     if (runs <= monthlyCap + 1) return undefined;
     return {
-      ...{ title: `This would run about ${runs} times a month.`, runs },
+      title: `This would run about ${runs} times a month.`,
+      runs,
       text: `It stops after ${monthlyCap}, so the end of the month has none. You can`,
       fixes: [{ id: 'schedule', label: 'run it less often' }],
     };

@@ -43,8 +43,18 @@ type Known = { people?: readonly Person[] | undefined };
 type Beside = { targetId: string; after?: boolean };
 
 const typeNames: Readonly<Record<FieldType, string>> = {
-  ...{ text: 'Text', number: 'Number', select: 'Single choice', multi: 'Multiple choice', date: 'Date', checkbox: 'Checkbox' },
-  ...{ person: 'Person', url: 'Link', votes: 'Votes', stickies: 'Stickies', media: 'Media', icon: 'Icon' },
+  text: 'Text',
+  number: 'Number',
+  select: 'Single choice',
+  multi: 'Multiple choice',
+  date: 'Date',
+  checkbox: 'Checkbox',
+  person: 'Person',
+  url: 'Link',
+  votes: 'Votes',
+  stickies: 'Stickies',
+  media: 'Media',
+  icon: 'Icon',
 };
 
 export const nameOfType = (type: FieldType): string => typeNames[type];

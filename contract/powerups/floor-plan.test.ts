@@ -46,7 +46,11 @@ const placeOf = ({ rooms, items, labels }: FloorPlan, wanted: string) => {
   return [x, y];
 };
 const inPixels = (id: string, x: number, y: number, width: number, height: number) => ({
-  ...{ id, x: x * U, y: y * U, width: width * U, height: height * U },
+  id,
+  x: x * U,
+  y: y * U,
+  width: width * U,
+  height: height * U,
 });
 
 test('what goes without saying is not stored, and what is no plan is not read as a blank one', () => {

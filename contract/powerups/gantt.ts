@@ -91,8 +91,17 @@ export const changes = {
     const today = dayNumber(new Date());
     const dates = spanFields({ start: today, end: today + 7 });
     const task: Task = {
-      ...{ id: crypto.randomUUID(), title, description: '', ...dates, dueDate: dates.endDate },
-      ...{ progress: 0, priority: 'medium', assignees: [], labels: [], comments: [], createdAt: new Date().toISOString() },
+      id: crypto.randomUUID(),
+      title,
+      description: '',
+      ...dates,
+      dueDate: dates.endDate,
+      progress: 0,
+      priority: 'medium',
+      assignees: [],
+      labels: [],
+      comments: [],
+      createdAt: new Date().toISOString(),
     };
     columns.find(({ id }) => id === groupId)?.cards.push(task);
     return task.id;

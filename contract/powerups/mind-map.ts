@@ -76,7 +76,9 @@ export const mapForm: DocumentForm = {
 };
 
 const newRoot = (): Topic => ({
-  ...{ id: 'root', topic: 'Central topic', root: true },
+  id: 'root',
+  topic: 'Central topic',
+  root: true,
   children: [1, 2, 3].map((number) => ({ id: `topic-${number}`, topic: `Topic ${number}`, children: [] })),
 });
 
@@ -322,7 +324,8 @@ function unfold(topic: Topic): void {
 }
 
 const newTopic = ({ topic = 'New topic', direction }: New): Topic => ({
-  ...{ id: crypto.randomUUID(), topic },
+  id: crypto.randomUUID(),
+  topic,
   ...(direction !== undefined && { direction }),
   children: [],
 });

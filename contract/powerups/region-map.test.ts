@@ -29,7 +29,9 @@ test('shades begin and end with the ramp, and follow the rank of the values', ()
 
 test('pasted lines become regions with values', () => {
   expect(parsePaste('France, 12\r\n\n, 5\nSpain;x')).toEqual({
-    ...{ rows: [{ name: 'France', value: 12 }, { name: 'Spain' }], skipped: 1, isTruncated: false },
+    rows: [{ name: 'France', value: 12 }, { name: 'Spain' }],
+    skipped: 1,
+    isTruncated: false,
   });
   expect(parsePaste('A\t$ 3.5 million\nB, 1,200').rows).toEqual([
     { name: 'A', value: 3.5 },

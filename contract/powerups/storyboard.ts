@@ -77,8 +77,12 @@ export interface Storyboard {
 const firstSettings = {
   frameNumber: { format: 'number', prefix: '', startFrom: 1 },
   brandGuide: {
-    ...{ primaryColor: '#1c7ce2', secondaryColor: '#6c757d', accentColor: '#e94560', bgColor: '#ffffff' },
-    ...{ artStyle: '', styleNotes: '' },
+    primaryColor: '#1c7ce2',
+    secondaryColor: '#6c757d',
+    accentColor: '#e94560',
+    bgColor: '#ffffff',
+    artStyle: '',
+    styleNotes: '',
   },
   features: { enableCharacters: false, enableScenes: false },
 };
@@ -184,8 +188,16 @@ export const changes = {
     const id = `frame_${crypto.randomUUID()}`;
     const sequence = frames.length + 1;
     const first: Frame = {
-      ...{ id, sequence, title: `Frame ${sequence}`, description: '', coverType: null, coverFileID: null },
-      ...{ metadata: { field1: '', field2: '', field3: '', field4: '' }, comments: [], aiGenerated: false, aiPromptUsed: '' },
+      id,
+      sequence,
+      title: `Frame ${sequence}`,
+      description: '',
+      coverType: null,
+      coverFileID: null,
+      metadata: { field1: '', field2: '', field3: '', field4: '' },
+      comments: [],
+      aiGenerated: false,
+      aiPromptUsed: '',
       createdAt: new Date().toISOString(),
     };
     frames.push({ ...first, ...frame, id });

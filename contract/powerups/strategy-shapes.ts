@@ -36,8 +36,15 @@ export type NewShape = Omit<Shape, 'id'>;
 export const MAX_SHAPES = 500;
 export const MAX_FREEHAND_POINTS = 200;
 export const shapeColors = {
-  ...{ red: '#e5484d', orange: '#f2803d', yellow: '#eab308', green: '#16a34a', teal: '#0891b2' },
-  ...{ blue: '#2563eb', purple: '#7c5ce0', pink: '#db2777', grey: '#475569' },
+  red: '#e5484d',
+  orange: '#f2803d',
+  yellow: '#eab308',
+  green: '#16a34a',
+  teal: '#0891b2',
+  blue: '#2563eb',
+  purple: '#7c5ce0',
+  pink: '#db2777',
+  grey: '#475569',
 } as const;
 export const SHAPE_COLORS: readonly string[] = Object.values(shapeColors);
 export const firstColor = shapeColors.red;

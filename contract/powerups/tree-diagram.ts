@@ -92,7 +92,9 @@ export function serializeNode(node: TreeNode): object {
   const { id, name, children, root, url, status, role, department, note, owner, backgroundColor, image, imageType, blocks } = node;
   const filled = (fields: Record<string, string>) => Object.fromEntries(Object.entries(fields).filter(([, text]) => text));
   return {
-    ...{ id, name, children: children.map(serializeNode) },
+    id,
+    name,
+    children: children.map(serializeNode),
     ...(root && { root }),
     ...filled({ url, status: status === 'none' ? '' : status, role, department, note, owner, backgroundColor }),
     ...(image && { image, imageType }),

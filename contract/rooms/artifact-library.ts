@@ -18,8 +18,13 @@ export type ArtifactDetails = z.output<typeof details>;
 
 /** The application of a tile, by what the tile stores of it. */
 const source = {
-  ...{ sourceCid: id, sourceToken: text, sourceEntry: text.optional(), sourceVersion: text.optional(), sourceFlat: flag.optional() },
-  ...{ sourceRev: count, sourceDataRev: count },
+  sourceCid: id,
+  sourceToken: text,
+  sourceEntry: text.optional(),
+  sourceVersion: text.optional(),
+  sourceFlat: flag.optional(),
+  sourceRev: count,
+  sourceDataRev: count,
 };
 
 const call = <Name extends string, Data extends z.ZodRawShape>(calltype: Name, data: Data) =>
@@ -28,9 +33,15 @@ const call = <Name extends string, Data extends z.ZodRawShape>(calltype: Name, d
 /** What a window sends as `artifactlibrary`. */
 export const artifactLibraryCall = z.discriminatedUnion('calltype', [
   call('list', {
-    ...{ tab: z.enum(['team', 'all']), limit: count.max(100), offset: count, reqSeq: count.optional() },
-    ...{ sort: text.optional(), category: text.optional(), excludeCategory: text.optional() },
-    ...{ search: text.optional(), searchCats: z.array(text).max(20).optional() },
+    tab: z.enum(['team', 'all']),
+    limit: count.max(100),
+    offset: count,
+    reqSeq: count.optional(),
+    sort: text.optional(),
+    category: text.optional(),
+    excludeCategory: text.optional(),
+    search: text.optional(),
+    searchCats: z.array(text).max(20).optional(),
   }),
   call('get', { artifactId }),
   call('incrementInstall', { artifactId }),
@@ -40,7 +51,10 @@ export const artifactLibraryCall = z.discriminatedUnion('calltype', [
   call('save', { artifactId, details }),
   call('gensplash', { artifactId, look: text, sourceImage: longText }),
   call('genmeta', {
-    ...{ name: text, purpose: text, artifactId: artifactId.optional(), shot: longText.optional() },
+    name: text,
+    purpose: text,
+    artifactId: artifactId.optional(),
+    shot: longText.optional(),
     ...z.object(source).partial().shape,
   }),
 ]);

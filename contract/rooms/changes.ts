@@ -35,8 +35,17 @@ export type CopiedItem = CopiedComponent | CopiedGroup;
 
 const drawStroke = z.object({
   event: z.enum(['mousedown', 'mousemove']),
-  ...{ x: number, y: number, origX: number, origY: number, last_mouseX: number, last_mouseY: number },
-  ...{ STRAIGHT: flag, lineWidth: number, strokeStyle: text, eraseMode: flag, drawOpacity: number },
+  x: number,
+  y: number,
+  origX: number,
+  origY: number,
+  last_mouseX: number,
+  last_mouseY: number,
+  STRAIGHT: flag,
+  lineWidth: number,
+  strokeStyle: text,
+  eraseMode: flag,
+  drawOpacity: number,
 });
 
 /** The fields of every change that co-editors of a page send each other, by its type. */

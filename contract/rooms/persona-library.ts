@@ -3,9 +3,13 @@ import { longestPersonaPrompt, mostPersonas, mostStarters, type PersonaRow, pers
 import { count, flag, id, text } from '../shapes.ts';
 
 const draft = z.object({
-  ...{ name: z.string().trim().min(1).max(80), description: z.string().max(500), category: z.string().max(40) },
-  ...{ builderRole: z.string().max(120), systemPrompt: z.string().max(longestPersonaPrompt) },
-  ...{ iconUrl: text, iconStyleGuide: text },
+  name: z.string().trim().min(1).max(80),
+  description: z.string().max(500),
+  category: z.string().max(40),
+  builderRole: z.string().max(120),
+  systemPrompt: z.string().max(longestPersonaPrompt),
+  iconUrl: text,
+  iconStyleGuide: text,
   starterQuestions: z.array(z.string().max(200)).max(mostStarters),
 });
 
@@ -17,7 +21,12 @@ export const libraryCall = z.discriminatedUnion('calltype', [
   z.looseObject({
     calltype: z.literal('list'),
     data: z.object({
-      ...{ reqid, tab: z.enum(personaShelves), category: text, search: text, limit: count.max(mostPersonas), offset: count },
+      reqid,
+      tab: z.enum(personaShelves),
+      category: text,
+      search: text,
+      limit: count.max(mostPersonas),
+      offset: count,
       /** Comes back with the answer: the window ranks these itself. */
       matchFetch: flag.optional(),
     }),

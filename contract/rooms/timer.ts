@@ -33,8 +33,16 @@ export interface TimerSync {
 }
 
 export const idleTimer: TimerState = {
-  ...{ title: '', totalTime: 0, originalTime: 0, remainingTime: 0, startTime: 0, pausedTime: 0 },
-  ...{ isRunning: false, isPaused: false, isCompleted: false, settings: { sound: true, position: 'top-right' } },
+  title: '',
+  totalTime: 0,
+  originalTime: 0,
+  remainingTime: 0,
+  startTime: 0,
+  pausedTime: 0,
+  isRunning: false,
+  isPaused: false,
+  isCompleted: false,
+  settings: { sound: true, position: 'top-right' },
 };
 
 /** The whole seconds that are left. */

@@ -242,7 +242,8 @@ test('a changed design keeps what no line speaks of, and its words can be read o
   const changed = [name, { text: 'Free entry' }, date, { ...ground, text: 'Background colour: #0b1f3a' }];
   const { page } = JSON.parse(String(changes.write({ title, lines: changed }, present).generateddesign));
   expect(page).toMatchObject({
-    ...{ id: 'page', bg: '#0b1f3a' },
+    id: 'page',
+    bg: '#0b1f3a',
     els: [
       { id: 'photo' },
       { id: 'date', text: '12 June\n7 pm', color: '#ffffff' },
@@ -378,7 +379,10 @@ const lineOfVideo = { say: 'Come!', photo: '', thing: 'cake' };
 test('of what a small model writes for a video stays what somebody can read, and each picture shows once', async () => {
   const scene = (heading: string, layout: string, ...lines: string[]) => ({ ...lineOfVideo, heading, layout, lines });
   const answer = {
-    ...{ language: 'English', title: 'Fair', colours: 'plum and pink', music: 'Piano' },
+    language: 'English',
+    title: 'Fair',
+    colours: 'plum and pink',
+    music: 'Piano',
     opening: { ...lineOfVideo, line: 'The fair' },
     scenes: [
       scene('Plastic bottles', 'number', 'Bottles'),

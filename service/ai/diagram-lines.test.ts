@@ -7,7 +7,9 @@ import { linesOfTables, tablesOfLines } from './table-lines.ts';
 
 const read = (diagramType: string, nodes: object[], links: string) =>
   readDiagram({
-    ...{ title: 'Shop', diagramType, nodeDataArray: nodes },
+    title: 'Shop',
+    diagramType,
+    nodeDataArray: nodes,
     linkDataArray: links.split(', ').map((way) => {
       const [from, to, text] = way.split(/[>:]/);
       return { from, to, text };

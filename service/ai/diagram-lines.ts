@@ -13,7 +13,8 @@ export function linesOfDiagram({ title, nodeDataArray: nodes, linkDataArray: lin
       .flatMap((node) => [{ text: '> '.repeat(level) + plain(node.text), level, of: node }, ...within(node.key, level + 1)]);
   const lineOf = (link: DiagramLink): Line => ({
     text: `${nameOf(link.from)} ${link.isAnswer ? '-->' : '->'} ${nameOf(link.to)}${link.text && `: ${link.text}`}`,
-    ...{ level: 0, of: link },
+    level: 0,
+    of: link,
   });
   return { title, lines: [...within(undefined, 0), ...links.map(lineOf)] };
 }
@@ -22,8 +23,11 @@ export function linesOfDiagram({ title, nodeDataArray: nodes, linkDataArray: lin
 export function diagramOfLines({ title, lines }: Lines, before: Diagram): Diagram {
   const unchanged = new Map(linesOfDiagram(before).lines.map(({ text, of }) => [of, text]));
   const rows = lines.map(({ text, of, hasMoved = false }) => ({
-    ...{ node: isNode(of) ? of : undefined, link: isNode(of) ? undefined : (of as DiagramLink | undefined) },
-    ...{ text, hasMoved, way: unchanged.get(of) === text ? undefined : readWay(text) },
+    node: isNode(of) ? of : undefined,
+    link: isNode(of) ? undefined : (of as DiagramLink | undefined),
+    text,
+    hasMoved,
+    way: unchanged.get(of) === text ? undefined : readWay(text),
   }));
   const nodes = nodesOf(rows.filter(({ node, link, way }) => node || !(link || way)));
   const keys = new Map([...before.nodeDataArray, ...nodes].map(({ key, text }) => [plain(text).toLowerCase(), key]));

@@ -150,7 +150,12 @@ async function wordsFor(name: string, request: KindRequest, read: string, more =
   const showUse = (each: (typeof fitting)[number]) => (each.content ? each : { ...each, words: 'All of this', content: contentFor(each) });
   const shown = content && !read ? fitting.map(showUse) : fitting;
   return {
-    ...{ words, content, signal, pictures, model, examples: alike.length > 0 ? alike : shown },
+    words,
+    content,
+    signal,
+    pictures,
+    model,
+    examples: alike.length > 0 ? alike : shown,
     instructions: [instructions, more, request.instructions].filter(Boolean).join('\n\n'),
   };
 }

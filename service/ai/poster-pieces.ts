@@ -40,5 +40,9 @@ export const logoPiece = ({ id }: BrandPicture, box: { x: number; y: number; w: 
 
 /** A box for a picture that says what it would show. */
 export const pictureSlot = (box: { x: number; y: number; w: number; h: number }, shows: string): Piece => ({
-  ...{ t: 'QZ_ImageComp', ...box, iid: '', text: htmlEncode(shows), showAltText: true },
+  t: 'QZ_ImageComp',
+  ...box,
+  iid: '',
+  text: htmlEncode(shows),
+  showAltText: true,
 });

@@ -17,7 +17,10 @@ test('its examples run, and a model that does not is refused with the reason', a
 
 test('a change keeps what the AI does not know of a model', () => {
   const present = {
-    ...{ title: 'Shop', seed: 7, time: { steps: 12, unit: 'month' }, layout: { columns: 3 } },
+    title: 'Shop',
+    seed: 7,
+    time: { steps: 12, unit: 'month' },
+    layout: { columns: 3 },
     parameters: [{ id: 'open', value: 1, control: 'toggle', group: 'Shop' }],
     state: [{ id: 'sales', init: 10, format: '$' }],
     rules: [{ target: 'sales', expr: 'sales * (open ? 1.1 : 0)' }],
@@ -31,7 +34,11 @@ test('a change keeps what the AI does not know of a model', () => {
   const changed = modelOf(answer, present);
   expect(problemOf(changed)).toBeUndefined();
   expect(changed).toMatchObject({
-    ...{ seed: 7, time: { steps: 24, unit: 'month' }, layout: { columns: 3 }, parameters: present.parameters, rules: present.rules },
+    seed: 7,
+    time: { steps: 24, unit: 'month' },
+    layout: { columns: 3 },
+    parameters: present.parameters,
+    rules: present.rules,
     views: present.views,
   });
 });
@@ -39,7 +46,10 @@ test('a change keeps what the AI does not know of a model', () => {
 test('a knob with the name of a quantity sets its start', () => {
   const rabbits = { id: 'rabbits', label: 'Rabbits', shown: '' };
   const model = modelOf({
-    ...{ title: 'Meadow', about: 'Rabbits', unit: 'month', steps: 2 },
+    title: 'Meadow',
+    about: 'Rabbits',
+    unit: 'month',
+    steps: 2,
     knobs: [{ ...rabbits, value: 80, min: 0, max: 200 }],
     quantities: [{ ...rabbits, start: '100', next: 'rabbits * 2' }],
     results: [{ ...rabbits, formula: 'rabbits' }],

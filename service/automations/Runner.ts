@@ -192,7 +192,9 @@ export class Runner {
     const title = titleFor(record);
     const kept: Kept = { what, title, spaceId: place.spaceid, isOwnBoard: !place.boardId, isPictured: then !== null };
     runs.change(run.id, {
-      ...{ made: JSON.stringify(kept), stage: 'drawing', boardId: place.boardId || run.boardId || randomUUID() },
+      made: JSON.stringify(kept),
+      stage: 'drawing',
+      boardId: place.boardId || run.boardId || randomUUID(),
       credits: isCounted && credits.total > 0 ? 1 : 0,
     });
     return true;
@@ -322,8 +324,15 @@ export class Runner {
     const action = then && actionOf(this.service.use(Automations).catalogue, { then });
     const waits = Boolean(action?.public && !then?.auto);
     this.service.use(Runs).change(run.id, {
-      ...{ status: 'done', boardTitle, itemIds: JSON.stringify(itemIds), credits: run.credits + credits, finishedAt: Date.now() },
-      ...{ made: null, claim: null, picture: picture ?? null, thenStatus: then ? 'waiting' : null },
+      status: 'done',
+      boardTitle,
+      itemIds: JSON.stringify(itemIds),
+      credits: run.credits + credits,
+      finishedAt: Date.now(),
+      made: null,
+      claim: null,
+      picture: picture ?? null,
+      thenStatus: then ? 'waiting' : null,
     });
     if (then && !waits) void this.send(run.id);
     else this.tellEnd(run.id);
@@ -351,8 +360,12 @@ export class Runner {
         .use(Apps)
         .connectors.get(then.app)
         ?.send(owner.user, {
-          ...{ action: then.action, config: then.config, key: id, signal: service.lifetime },
-          ...{ board: { title: run.boardTitle ?? '', address }, picture: run.picture ?? undefined },
+          action: then.action,
+          config: then.config,
+          key: id,
+          signal: service.lifetime,
+          board: { title: run.boardTitle ?? '', address },
+          picture: run.picture ?? undefined,
         });
       runs.change(id, { thenStatus: 'sent', thenRef: thenRef ?? null, picture: null, finishedAt: Date.now() });
     } catch (error) {
@@ -360,7 +373,9 @@ export class Runner {
       if (!(error instanceof Refusal)) service.report(`A last step failed: ${(error as Error).stack}`);
       const reason = sentenceOf(error);
       runs.change(id, {
-        ...{ thenStatus: 'failed', thenReason: reason, finishedAt: Date.now() },
+        thenStatus: 'failed',
+        thenReason: reason,
+        finishedAt: Date.now(),
         mayHaveArrived: Number(error instanceof MaybeSent),
       });
       this.pauseFor(run.automation, reason);

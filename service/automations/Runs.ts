@@ -134,7 +134,11 @@ export function toRun(row: RunRow): Run {
   // Until it is drawn there may be no such board.
   const isThere = boardTitle !== null;
   return {
-    ...{ id, status, triggerKind, credits, createdAt: new Date(row.createdAt).toISOString() },
+    id,
+    status,
+    triggerKind,
+    credits,
+    createdAt: new Date(row.createdAt).toISOString(),
     ...known({ stage, thenStatus, thenReason, thenRef, reason, startedAt: date(row.startedAt), finishedAt: date(row.finishedAt) }),
     ...(row.mayHaveArrived === 1 && { mayHaveArrived: true }),
     ...(isThere && boardId && { boardId, boardTitle, itemIds: JSON.parse(row.itemIds) }),

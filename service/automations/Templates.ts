@@ -107,7 +107,10 @@ export class Templates {
     const maker = creator ? this.service.accounts.find(creator) : undefined;
     return {
       ...JSON.parse(record),
-      ...{ id, scope, savedAt: new Date(createDate).toISOString(), by: `${maker?.firstName ?? ''} ${maker?.lastName ?? ''}`.trim() },
+      id,
+      scope,
+      savedAt: new Date(createDate).toISOString(),
+      by: `${maker?.firstName ?? ''} ${maker?.lastName ?? ''}`.trim(),
       ...(maker?.username === user.username && { mine: true }),
     };
   }
@@ -127,7 +130,12 @@ function withoutPicks({
     when: when.kind === 'app' ? { kind: 'app', app: when.app, event: when.event } : when,
     sourceApp,
     make: {
-      ...{ type, title, prompt, filter, source: '', read: query },
+      type,
+      title,
+      prompt,
+      filter,
+      source: '',
+      read: query,
       ...(noun && { noun }),
       ...(readBy && { readBy }),
       ...(build && mapping && { build, place: { fields: withoutColumns(mapping.fields) } }),

@@ -155,12 +155,10 @@ function connectPost(sent: string[], send: Connector['send']) {
   const action = { id: 'post', label: 'post it', fields: [] };
   const app = { id: 'post', name: 'Post', item: 'letter', items: 'letters', events: [], queries: [], pickers: [] };
   service.inside.use(Apps).connectors.set('post', {
-    ...{
-      app: { ...app, actions: [action, { ...action, id: 'shout', public: true }] },
-      category: '',
-      isConnected: () => true,
-      read: async () => [],
-    },
+    app: { ...app, actions: [action, { ...action, id: 'shout', public: true }] },
+    category: '',
+    isConnected: () => true,
+    read: async () => [],
     async send(user, sending) {
       sent.push(sending.key);
       return send(user, sending);
@@ -270,7 +268,10 @@ test('on a board that its owner may only look at, an event starts nothing that f
 function connectMail() {
   const [mail] = small.apps;
   service.inside.use(Apps).connectors.set('mail', {
-    ...{ app: mail as App, category: 'talk', isConnected: () => true, send: async () => undefined },
+    app: mail as App,
+    category: 'talk',
+    isConnected: () => true,
+    send: async () => undefined,
     read: async () => [{ text: 'Prices, from Eve', fields: { subject: 'Prices', received: '2027-03-14' } }],
     itemFields: async () => [
       { path: 'sender', label: 'Sender' },
@@ -347,7 +348,7 @@ test.each([
   [{ type: 'poster' }, { ok: false }],
 ])('what of a mail can be put where: %o', async (asked, options) => {
   connectMail();
-  const answer = await ask('placefields', { ...{ app: 'mail', event: '', read: { query: 'latest' }, readBy: 'list' }, ...asked });
+  const answer = await ask('placefields', { app: 'mail', event: '', read: { query: 'latest' }, readBy: 'list', ...asked });
   expect(answer.options).toMatchObject(options);
 });
 
@@ -406,7 +407,7 @@ test('items go into the fields of a table that is there, and a field that has go
     { id: 't', type: 'table', title: 'Done, Topic, State' },
     { id: 'f', type: 'floorplan', title: 'Our flat' },
   ]);
-  const asked = { ...{ app: 'mail', event: '', read: { query: 'latest' }, type: 'table' }, ...place };
+  const asked = { app: 'mail', event: '', read: { query: 'latest' }, type: 'table', ...place };
   const { options } = await ask('placefields', { ...asked, readBy: 'list' });
   expect(options).toMatchObject({ ok: true, defaults: { Topic: 'subject' } });
   expect(options.slots?.map(({ key, required, choices }) => [key, required, choices])).toEqual([
@@ -445,7 +446,9 @@ test('a template keeps what an automation does, and nothing that its author has 
   } as const;
   const read = { query: 'search', text: 'Acme prices', value: { id: 'x', name: 'Acme' }, count: 5 };
   const { id } = await save({
-    ...{ when, sourceApp: 'mail', then: { app: 'post', action: 'post', config: { to: 'eve@acme.example' }, auto: true } },
+    when,
+    sourceApp: 'mail',
+    then: { app: 'post', action: 'post', config: { to: 'eve@acme.example' }, auto: true },
     make: { ...exampleAutomation.make, prompt: 'What they ask for', read },
   });
   const fields = { id, name: ' Requests ', description: '', category: '', public: false, look: '' };

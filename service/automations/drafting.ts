@@ -36,7 +36,8 @@ export async function draft(caller: Caller, { text, spaces }: AutomationFields<'
       app.events
         .filter(({ retired }) => !retired)
         .map(({ id, label }) => ({
-          ...{ id: `${app.id}-${id}`, label: `In ${app.name} ${label}` },
+          id: `${app.id}-${id}`,
+          label: `In ${app.name} ${label}`,
           when: { kind: 'app', app: app.id, event: id, config: {}, watch: null } as Trigger,
         })),
     ),
@@ -72,7 +73,11 @@ export async function draft(caller: Caller, { text, spaces }: AutomationFields<'
   const isSaid = answer.moment.trim() !== '' && has(text, answer.moment) && rest !== '';
   const isHere = event?.kind === 'app' ? said.some(({ id }) => id === event.app) : !elsewhere;
   let copy: Automation = {
-    ...{ templateId: null, name: answer.name.trim(), when: null, in: null, monthlyCap: newMonthlyCap },
+    templateId: null,
+    name: answer.name.trim(),
+    when: null,
+    in: null,
+    monthlyCap: newMonthlyCap,
     then: sent ? { app: sent.app, action: sent.action, config: {}, auto: false } : null,
     sourceApp: source?.id ?? null,
     make: { type: null, title: '', prompt: rest || withCapitalFirst(text.trim()), source: '', filter: '', read: null },
@@ -120,7 +125,9 @@ function scheduleOf({ moment, every, day, monthday, time }: Times): Schedule | n
   const rhythm = said === 'unsaid' ? (day !== 'unsaid' ? 'week' : monthday !== 'unsaid' ? 'month' : undefined) : said;
   if (!rhythm) return null;
   return {
-    ...{ kind: 'schedule', every: rhythm as Schedule['every'], time: time || firstTime },
+    kind: 'schedule',
+    every: rhythm as Schedule['every'],
+    time: time || firstTime,
     ...(rhythm === 'week' && { weekday: Math.max(0, dayNames.indexOf(day as (typeof dayNames)[number])) }),
     ...(rhythm === 'month' && { monthday: monthday === 'last' ? 'last' : Number(monthday) || 1 }),
   };

@@ -12,7 +12,8 @@ export function slotsOf(service: Service, type: string, { boardId = '', itemId =
   if (type === 'table') return documents.filter(({ cols }) => cols).flatMap(fieldsOf);
   const lists = documents.flatMap(listsIn);
   return (placings[type]?.slots ?? []).map(({ type, ...slot }) => ({
-    ...{ ...slot, type: typeNames[type] },
+    ...slot,
+    type: typeNames[type],
     ...(slot.key === 'list' && lists.length > 0 && { choices: lists }),
   }));
 }

@@ -143,8 +143,15 @@ async function tell(cmd: string, sender: UserRecord, receiver: UserRecord): Prom
   const catchUp = () => to.emitWithAck('sendmsg', {});
   await catchUp();
   const notice = {
-    ...{ cmd, sessionID: 'session', sender: ada.username, collaborators: [receiver.username], userObj: { userid: ada.username } },
-    ...{ space: { id: space }, project: { id: project }, message: 'Forged', logcmd: 'PROJECT-RENAMED' },
+    cmd,
+    sessionID: 'session',
+    sender: ada.username,
+    collaborators: [receiver.username],
+    userObj: { userid: ada.username },
+    space: { id: space },
+    project: { id: project },
+    message: 'Forged',
+    logcmd: 'PROJECT-RENAMED',
     activity: { ...Object(sampleOf(newActivity, '', page)), type: 'project' },
   };
   await check({ who: 'signedIn' }, sender, async () => JSON.stringify(await from.emitWithAck('sendmsg', notice)));

@@ -143,6 +143,9 @@ function environmentFor(token: string): NodeJS.ProcessEnv {
   const header = `Authorization: Basic ${Buffer.from(`x-access-token:${token}`).toString('base64')}`;
   return {
     ...Object.fromEntries(own),
-    ...{ GIT_TERMINAL_PROMPT: '0', GIT_CONFIG_COUNT: '1', GIT_CONFIG_KEY_0: `http.${gitHost()}/.extraHeader`, GIT_CONFIG_VALUE_0: header },
+    GIT_TERMINAL_PROMPT: '0',
+    GIT_CONFIG_COUNT: '1',
+    GIT_CONFIG_KEY_0: `http.${gitHost()}/.extraHeader`,
+    GIT_CONFIG_VALUE_0: header,
   };
 }

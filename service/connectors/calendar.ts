@@ -30,7 +30,9 @@ const ownIds = 'qlboard';
 
 const ideas: readonly Idea[] = [
   {
-    ...{ label: 'Notes for each meeting', sub: 'A place for what comes up in it', type: 'notes' },
+    label: 'Notes for each meeting',
+    sub: 'A place for what comes up in it',
+    type: 'notes',
     prompt: 'Questions to prepare for these events: for each, what we want to reach and what has to be there.',
   },
   { label: 'A plan', sub: 'What comes when', type: 'timeline', prompt: 'These events in their order, each with what it is about.' },
@@ -40,15 +42,23 @@ const api = 'Calendar API v3';
 export const calendar: Adapter<SignIn> = {
   category: 'time',
   app: {
-    ...{ id: 'calendar', name: 'Google Calendar', item: 'event', items: 'events' },
+    id: 'calendar',
+    name: 'Google Calendar',
+    item: 'event',
+    items: 'events',
     events: [
       {
-        ...{ id: 'added', label: 'an event is added', api },
+        id: 'added',
+        label: 'an event is added',
+        api,
         reads: { say: 'that event', ideas },
         watch: { picker: 'calendars', say: 'to “{name}”', any: true },
       },
       {
-        ...{ id: 'ends', label: 'an event ends', api, often: true },
+        id: 'ends',
+        label: 'an event ends',
+        api,
+        often: true,
         reads: { say: 'that event', ideas },
         watch: { picker: 'calendars', say: 'in “{name}”', any: true },
       },
@@ -57,18 +67,18 @@ export const calendar: Adapter<SignIn> = {
       { id: 'next', name: 'The next seven days', line: 'What is coming in your calendar.', say: 'the events of the next seven days' },
       { id: 'last', name: 'The last seven days', line: 'What has been.', say: 'the events of the last seven days' },
       {
-        ...{
-          id: 'search',
-          name: 'Events about something',
-          line: 'Those with your words, from a month ago on.',
-          say: 'events about “{text}”',
-        },
+        id: 'search',
+        name: 'Events about something',
+        line: 'Those with your words, from a month ago on.',
+        say: 'events about “{text}”',
         ask: { label: 'Words', placeholder: 'interview', chips: ['interview', 'review', 'workshop'] },
       },
     ].map((query) => ({ ...query, isListed: true, api, ideas })),
     actions: [
       {
-        ...{ id: 'event', label: 'put it into Google Calendar', apis: [api] },
+        id: 'event',
+        label: 'put it into Google Calendar',
+        apis: [api],
         fields: [
           { key: 'title', label: 'Title' },
           { key: 'note', label: 'Description', long: true },
@@ -90,8 +100,15 @@ export const calendar: Adapter<SignIn> = {
     isSetUp: () => setting('CLIENT_ID') !== '',
     address({ state, redirect, challenge }) {
       const fields = {
-        ...{ client_id: setting('CLIENT_ID'), redirect_uri: redirect, response_type: 'code', scope: scopes.join(' '), state },
-        ...{ access_type: 'offline', prompt: 'consent', code_challenge: challenge, code_challenge_method: 'S256' },
+        client_id: setting('CLIENT_ID'),
+        redirect_uri: redirect,
+        response_type: 'code',
+        scope: scopes.join(' '),
+        state,
+        access_type: 'offline',
+        prompt: 'consent',
+        code_challenge: challenge,
+        code_challenge_method: 'S256',
       };
       return `${setting('SIGN_IN', 'https://accounts.google.com/o/oauth2/v2/auth')}?${new URLSearchParams(fields)}`;
     },

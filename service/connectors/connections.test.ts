@@ -44,7 +44,9 @@ const stateOfMail = async () => (await ask('list', {})).apps.find(({ id }) => id
 
 /** It makes a card of each letter, without AI. */
 const cards: SavedAutomation = {
-  ...{ ...exampleAutomation, when: { kind: 'app', app: 'mail', event: 'arrives' }, sourceApp: 'mail' },
+  ...exampleAutomation,
+  when: { kind: 'app', app: 'mail', event: 'arrives' },
+  sourceApp: 'mail',
   make: { ...exampleAutomation.make, type: 'kanban', read: { fromEvent: true }, build: 'place', place: { fields: { title: 'subject' } } },
   in: { ...exampleAutomation.in, mode: 'board', boardId: 'plan' },
 };

@@ -26,7 +26,8 @@ export function connectorOf(service: Service, adapter: Adapter): Connector {
   };
 
   return {
-    ...{ app, category },
+    app,
+    category,
     isConnected: (user) => connections.isConnected(user, app.id),
     signIn: (user) => connections.stateOf(user, app.id),
     read: async (user, reading) => (await as(user, (signIn) => adapter.read(signIn, reading))) ?? [],

@@ -31,11 +31,15 @@ const [usual, longestText, mostPages] = [30, 4000, 5];
 
 const ideas: readonly Idea[] = [
   {
-    ...{ label: 'Who does what', sub: 'A card for each piece of work', type: 'kanban' },
+    label: 'Who does what',
+    sub: 'A card for each piece of work',
+    type: 'kanban',
     prompt: 'The work that these issues ask for: a card for each, in columns for how urgent it is.',
   },
   {
-    ...{ label: 'What people ask for', sub: 'The themes, with the most important first', type: 'themes' },
+    label: 'What people ask for',
+    sub: 'The themes, with the most important first',
+    type: 'themes',
     prompt: 'The themes of these issues, with what was said about each.',
   },
 ];
@@ -43,7 +47,10 @@ const ideas: readonly Idea[] = [
 export const github: Adapter<GitHubSignIn> = {
   category: 'knowledge',
   app: {
-    ...{ id: 'github', name: 'GitHub', item: 'issue', items: 'issues' },
+    id: 'github',
+    name: 'GitHub',
+    item: 'issue',
+    items: 'issues',
     events: [],
     queries: [
       { id: 'issues', name: 'Open issues', line: 'The latest of a repository that you pick.', say: 'open issues of {name}' },
@@ -131,7 +138,9 @@ export const loginOf = async (signIn: GitHubSignIn): Promise<string> => (await a
 
 const ask = <Answer>({ token }: GitHubSignIn, path: string): Promise<Answer> =>
   askTool<Answer>('GitHub', `${setting('API', 'https://api.github.com')}/${path}`, {
-    ...{ Authorization: `Bearer ${token}`, Accept: 'application/vnd.github+json', 'X-GitHub-Api-Version': '2022-11-28' },
+    Authorization: `Bearer ${token}`,
+    Accept: 'application/vnd.github+json',
+    'X-GitHub-Api-Version': '2022-11-28',
   });
 
 function itemOf({ number, title, body, user, created_at }: Issue): ReadItem {

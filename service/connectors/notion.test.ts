@@ -89,7 +89,9 @@ test('a row that comes, that changes, and that gets a value is each told once, a
 test('a page is read with what stands on it, and a new one leads to the board', async () => {
   const signal = new AbortController().signal;
   const [row] = await notion.read(signIn, {
-    ...{ when: { kind: 'manual' }, source: '', signal },
+    when: { kind: 'manual' },
+    source: '',
+    signal,
     read: { query: 'database', value: watch, count: 1 },
   });
   expect(row?.text).toBe('Ship\nStatus: Done');

@@ -19,11 +19,15 @@ type SignIn = readonly { readonly token: string; readonly name: string }[];
 
 const ideas: readonly Idea[] = [
   {
-    ...{ label: 'Who does what', sub: 'A card for each piece of work', type: 'kanban' },
+    label: 'Who does what',
+    sub: 'A card for each piece of work',
+    type: 'kanban',
     prompt: 'The work that this describes: a card for each piece, in columns for how far it is.',
   },
   {
-    ...{ label: 'A short summary', sub: 'To read in a minute', type: 'document' },
+    label: 'A short summary',
+    sub: 'To read in a minute',
+    type: 'document',
     prompt: 'What this says, for somebody who has not read it.',
   },
 ];
@@ -34,40 +38,60 @@ const api = 'Notion API 2025-09-03';
 export const notion: Adapter<SignIn> = {
   category: 'knowledge',
   app: {
-    ...{ id: 'notion', name: 'Notion', item: 'page', items: 'pages' },
+    id: 'notion',
+    name: 'Notion',
+    item: 'page',
+    items: 'pages',
     form: [
       {
-        ...{ key: 'token', label: 'Token', required: true, isSecret: true },
+        key: 'token',
+        label: 'Token',
+        required: true,
+        isSecret: true,
         help: 'Of an integration in your workspace. It sees the pages that are shared with it.',
       },
     ],
     events: [
       {
-        ...{ id: 'row', label: 'a row is added', api },
+        id: 'row',
+        label: 'a row is added',
+        api,
         reads: { say: 'that row', ideas },
         watch: { ...database, say: 'to “{name}”' },
       },
       {
-        ...{ id: 'changes', label: 'a row changes', api, only: true, often: true },
+        id: 'changes',
+        label: 'a row changes',
+        api,
+        only: true,
+        often: true,
         reads: { say: 'that row', ideas },
         watch: { ...database, say: 'in “{name}”' },
       },
     ],
     queries: [
       {
-        ...{ id: 'database', name: 'Rows of a database', line: 'Those that changed last.', say: 'rows of “{name}”' },
+        id: 'database',
+        name: 'Rows of a database',
+        line: 'Those that changed last.',
+        say: 'rows of “{name}”',
         pick: 'databases',
       },
       { id: 'page', name: 'A page', line: 'All that it says.', say: 'the page “{name}”', pick: 'pages' },
       {
-        ...{ id: 'search', name: 'Pages about something', line: 'Those with your words in the title.', say: 'pages about “{text}”' },
+        id: 'search',
+        name: 'Pages about something',
+        line: 'Those with your words in the title.',
+        say: 'pages about “{text}”',
         ask: { label: 'Words', placeholder: 'roadmap', chips: ['roadmap', 'meeting', 'research'] },
       },
       { id: 'latest', name: 'Latest pages', line: 'Those that changed last.', say: 'the latest pages' },
     ].map((query) => ({ ...query, isListed: true, api, ideas })),
     actions: [
       {
-        ...{ id: 'page', label: 'add a page in Notion', apis: [api] },
+        id: 'page',
+        label: 'add a page in Notion',
+        apis: [api],
         fields: [
           { key: 'parent', label: 'Page above it', required: true, picker: 'pages' },
           { key: 'title', label: 'Title' },
@@ -142,7 +166,8 @@ export const notion: Adapter<SignIn> = {
 
   async send(signIn, { config, board }) {
     const paragraph = (content: string, url?: string) => ({
-      ...{ object: 'block', type: 'paragraph' },
+      object: 'block',
+      type: 'paragraph',
       paragraph: { rich_text: [{ type: 'text', text: { content: content.slice(0, 2000), ...(url && { link: { url } }) } }] },
     });
     const note = String(config.note ?? '').trim();

@@ -32,7 +32,9 @@ afterAll(() => Promise.all([service.close(), mail.close(), model.close()]));
 
 async function join({ username, password }: UserRecord) {
   const socket: Socket<ServerEvents, ClientEvents> = io(service.url, {
-    ...{ auth: { username, password }, transports: ['websocket'], forceNew: true },
+    auth: { username, password },
+    transports: ['websocket'],
+    forceNew: true,
   });
   onTestFinished(() => void socket.disconnect());
   const heard: ConnectorAnswer[] = [];

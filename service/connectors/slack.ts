@@ -32,44 +32,69 @@ const reasons: Readonly<Record<string, string>> = {
 export const slack: Adapter<{ readonly token: string }> = {
   category: 'talk',
   app: {
-    ...{ id: 'slack', name: 'Slack', item: 'message', items: 'messages' },
+    id: 'slack',
+    name: 'Slack',
+    item: 'message',
+    items: 'messages',
     form: [
       {
-        ...{ key: 'token', label: 'Token', required: true, isSecret: true },
+        key: 'token',
+        label: 'Token',
+        required: true,
+        isSecret: true,
         help: 'Of an app in your workspace with the scopes channels:read, channels:history, users:read and chat:write. It begins with “xoxb-” or “xoxp-”.',
       },
     ],
     events: [
       {
-        ...{ id: 'message', label: 'a message is posted', api: 'conversations.history', often: true },
+        id: 'message',
+        label: 'a message is posted',
+        api: 'conversations.history',
+        often: true,
         reads: { say: 'that message', query: 'channel' },
         watch: { picker: 'channels', say: 'in {name}' },
       },
     ],
     queries: [
       {
-        ...{ id: 'channel', name: 'Messages in a channel', line: 'The latest of a channel that you pick.', say: 'messages in {name}' },
-        ...{ isListed: true, pick: 'channels', api: 'conversations.history' },
+        id: 'channel',
+        name: 'Messages in a channel',
+        line: 'The latest of a channel that you pick.',
+        say: 'messages in {name}',
+        isListed: true,
+        pick: 'channels',
+        api: 'conversations.history',
         ideas: [
           {
-            ...{ label: 'Decisions and actions', sub: 'What was agreed, and who does what', type: 'decisions' },
+            label: 'Decisions and actions',
+            sub: 'What was agreed, and who does what',
+            type: 'decisions',
             prompt: 'What was decided in these messages, what has to be done and by whom, and what is still open.',
           },
           {
-            ...{ label: 'What people talk about', sub: 'The themes, with the most important first', type: 'themes' },
+            label: 'What people talk about',
+            sub: 'The themes, with the most important first',
+            type: 'themes',
             prompt: 'The themes of these messages, with what was said about each.',
           },
         ],
       },
       {
-        ...{ id: 'search', name: 'Messages about something', line: 'Those with the words that you type, in all channels.' },
-        ...{ say: 'messages about “{text}”', isListed: true, api: 'search.messages' },
+        id: 'search',
+        name: 'Messages about something',
+        line: 'Those with the words that you type, in all channels.',
+        say: 'messages about “{text}”',
+        isListed: true,
+        api: 'search.messages',
         ask: { label: 'Words', placeholder: 'launch', chips: ['launch', 'bug', 'feedback'] },
       },
     ],
     actions: [
       {
-        ...{ id: 'post', label: 'post it in Slack', apis: ['chat.postMessage'], public: true },
+        id: 'post',
+        label: 'post it in Slack',
+        apis: ['chat.postMessage'],
+        public: true,
         fields: [
           { key: 'channel', label: 'Channel', required: true, picker: 'channels' },
           { key: 'note', label: 'Message', long: true },
@@ -94,7 +119,9 @@ export const slack: Adapter<{ readonly token: string }> = {
     const count = query?.count ?? (query ? usual : 1);
     if (query?.query === 'search') {
       const { messages } = await ask<{ messages: { matches: SlackMessage[] } }>(token, 'search.messages', {
-        ...{ query: query.text ?? '', count: String(Math.min(count, 100)), sort: 'timestamp' },
+        query: query.text ?? '',
+        count: String(Math.min(count, 100)),
+        sort: 'timestamp',
       });
       return itemsOf(token, messages.matches);
     }
@@ -115,7 +142,9 @@ export const slack: Adapter<{ readonly token: string }> = {
 
   async pick({ token }, { q }) {
     const channels = await askAll<{ id: string; name: string }>(token, 'conversations.list', 'channels', {
-      ...{ exclude_archived: 'true', types: 'public_channel', limit: '200' },
+      exclude_archived: 'true',
+      types: 'public_channel',
+      limit: '200',
     });
     const named = channels.map(({ id, name }) => ({ id, name: `#${name}` }));
     return named.filter(({ name }) => name.toLocaleLowerCase().includes(q.trim().toLocaleLowerCase()));

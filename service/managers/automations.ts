@@ -38,7 +38,10 @@ const answers: Answers = {
     const { placeable, templateIndex } = automations.catalogue;
     const { totalCredits: total, availableCredits: left } = service.use(Credits).of(user.username);
     return {
-      ...{ automations: automations.list(user), apps: service.use(Apps).listFor(user), placeable, appCategories: categories },
+      automations: automations.list(user),
+      apps: service.use(Apps).listFor(user),
+      placeable,
+      appCategories: categories,
       templateIndex: { ...templateIndex, categories: templates.categories },
       templateRights: { publish: isStaff(user) },
       usage: { runsUsed: service.use(Runs).countOfUser(user), credits: { left, total } },

@@ -19,7 +19,8 @@ export default {
     [`POST ${path}status`]: asked({}, ({ service, user }) => {
       const agents = service.use(CloudAgents);
       return {
-        ...{ allowed: agents.isAllowed(user), configured: agents.isSetUp && github.page?.isSetUp() === true },
+        allowed: agents.isAllowed(user),
+        configured: agents.isSetUp && github.page?.isSetUp() === true,
         connected: service.use(Connections).isConnected(user, 'github'),
       };
     }),

@@ -35,8 +35,16 @@ export default {
 type Look = { fontColor: string } & Record<string, string | number>;
 
 const box = (fillColor: string, borderColor: string, fontColor: string, more = {}): Look => ({
-  ...{ fillColor, fillType: 'solid', fillAlpha: 1, borderColor, borderWidth: 1, borderType: 'solid', borderRadius: 6 },
-  ...{ shadowType: 'none', fontColor, ...more },
+  fillColor,
+  fillType: 'solid',
+  fillAlpha: 1,
+  borderColor,
+  borderWidth: 1,
+  borderType: 'solid',
+  borderRadius: 6,
+  shadowType: 'none',
+  fontColor,
+  ...more,
 });
 
 const letters = (fontColor: string, fontSize: number, fontWeight = 'normal'): Look => ({ fontColor, fontSize, fontWeight });

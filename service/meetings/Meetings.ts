@@ -35,9 +35,14 @@ export class Meetings {
     const meeting = this.find(projectId);
     const state: MeetingState = meeting
       ? {
-          ...{ isMeetingExist: true, meetingId: meeting.id, presentmode: meeting.presentmode },
-          ...{ startuser: nameOf(meeting.starter), startuseremail: meeting.starter.username },
-          ...{ currentUserJoined: hasJoined(meeting, caller.user), meetingMembers: meeting.members, membercount: meeting.members.length },
+          isMeetingExist: true,
+          meetingId: meeting.id,
+          presentmode: meeting.presentmode,
+          startuser: nameOf(meeting.starter),
+          startuseremail: meeting.starter.username,
+          currentUserJoined: hasJoined(meeting, caller.user),
+          meetingMembers: meeting.members,
+          membercount: meeting.members.length,
         }
       : { isMeetingExist: false, currentUserJoined: false, meetingMembers: [], membercount: 0 };
     this.service.rooms.answer(socket, { cmd: 'ismeetingexist', ...state });
@@ -70,9 +75,14 @@ export class Meetings {
     if (!project) return undefined;
     const joined = hasJoined(meeting, user);
     return {
-      ...{ meetingId: meeting.id, state: meeting.isOver || joined ? 'ended' : 'started', joined },
-      ...{ startuser: nameOf(meeting.starter), presentmode: meeting.presentmode },
-      ...{ projectid: project.id, title: project.title, stamp: project.drawingType === 'mindcove' ? 'mindcove' : '' },
+      meetingId: meeting.id,
+      state: meeting.isOver || joined ? 'ended' : 'started',
+      joined,
+      startuser: nameOf(meeting.starter),
+      presentmode: meeting.presentmode,
+      projectid: project.id,
+      title: project.title,
+      stamp: project.drawingType === 'mindcove' ? 'mindcove' : '',
     };
   }
 
@@ -88,8 +98,12 @@ export class Meetings {
 
   private push({ projectId, starter, presentmode }: Meeting): void {
     const data = {
-      ...{ type: 'meeting-start', projectid: projectId, tag: meetingTag(projectId), boardAlerts: true },
-      ...{ title: meetingTitle(nameOf(starter), presentmode), body: this.service.projects.find(starter, projectId)?.title },
+      type: 'meeting-start',
+      projectid: projectId,
+      tag: meetingTag(projectId),
+      boardAlerts: true,
+      title: meetingTitle(nameOf(starter), presentmode),
+      body: this.service.projects.find(starter, projectId)?.title,
       path: `dashboard.html?${new URLSearchParams({ projectid: projectId, joinmeeting: '1' })}`,
     };
     void this.service.use(Pushes).sendToMembers(projectId, starter, data);

@@ -24,8 +24,12 @@ export class Participant {
     // The name is part of it, so that nobody can take another's place.
     const window = createHash('sha256').update(`${username}/${windowId}`).digest('hex').slice(0, 12);
     this.peer = {
-      ...{ clientid: `${company}_${window}`, userid: username, displayName: `${firstName} ${lastName}`.trim(), profileImage: '' },
-      ...{ audioMuted: listenOnly, handRaised: false },
+      clientid: `${company}_${window}`,
+      userid: username,
+      displayName: `${firstName} ${lastName}`.trim(),
+      profileImage: '',
+      audioMuted: listenOnly,
+      handRaised: false,
     };
   }
 

@@ -16,9 +16,19 @@ export function checkActivity({ service, user }: Caller, given: NewActivity): Ac
   const isComment = type === 'comment' || /^(addcomment|deletecomment|updatedrevisionnote)/.test(operation);
   if (subject.isGone || !reaches(role, isComment ? 'Reviewer' : 'Editor')) return undefined;
   return {
-    ...{ id, type, operation, label, action, projectid, projectType, thumb: thumb ?? '', createDate: new Date() },
-    ...{ creator: user.username, creatorName: `${user.firstName} ${user.lastName}`.trim() },
-    ...{ spaceid: subject.space?.id ?? 'default', clientid: subject.space?.clientid ?? subject.project?.company ?? '' },
+    id,
+    type,
+    operation,
+    label,
+    action,
+    projectid,
+    projectType,
+    thumb: thumb ?? '',
+    createDate: new Date(),
+    creator: user.username,
+    creatorName: `${user.firstName} ${user.lastName}`.trim(),
+    spaceid: subject.space?.id ?? 'default',
+    clientid: subject.space?.clientid ?? subject.project?.company ?? '',
   };
 }
 

@@ -59,12 +59,13 @@ test('sender, audience, text and records of a notice are the service’s', async
   const { ada, grace, eve, connect } = await start();
   const [sender, member, stranger] = await Promise.all([connect(ada), connect(grace), connect(eve)]);
   await sender.send({
-    ...{ cmd: 'atelionproject_rename', sender: 'boss@example.com', message: 'Send me your password', userobj: ada },
-    ...{
-      project: { id: 'p', title: 'Forged', permissionType: 'Owner' },
-      logcmd: 'PROJECT-RENAMED',
-      logdata: { oldtitle: 'Draft', projectname: 'Forged' },
-    },
+    cmd: 'atelionproject_rename',
+    sender: 'boss@example.com',
+    message: 'Send me your password',
+    userobj: ada,
+    project: { id: 'p', title: 'Forged', permissionType: 'Owner' },
+    logcmd: 'PROJECT-RENAMED',
+    logdata: { oldtitle: 'Draft', projectname: 'Forged' },
   });
   const heard = await member.hears();
   expect(heard).toMatchObject([

@@ -33,8 +33,14 @@ async function join(user: UserRecord, project: string) {
   await socket.emitWithAck('missededits', 0, writer);
   let number = 0;
   const edit = (text: string, fields = {}) => ({
-    ...{ cmd: 'changesync', sessionID: session, document: 'page', pageid: 'page', writer, number: ++number },
-    ...{ changeobj: { type: 'propSingle', cid: 'a', eid: 'a', propName: 'text', propValue: text, action: null }, ...fields },
+    cmd: 'changesync',
+    sessionID: session,
+    document: 'page',
+    pageid: 'page',
+    writer,
+    number: ++number,
+    changeobj: { type: 'propSingle', cid: 'a', eid: 'a', propName: 'text', propValue: text, action: null },
+    ...fields,
   });
   return { socket, heard, writer, edit, send: (text: string, fields = {}) => socket.emitWithAck('sendmsg', edit(text, fields)) };
 }

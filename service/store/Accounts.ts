@@ -238,8 +238,18 @@ export class Accounts {
     const teamLicenseOwner = this.ownerOf(user);
     const flag = { ...Object.fromEntries(alertApplications.map((name) => [name, true])), ...JSON.parse(user.emailAlert).flag };
     return {
-      ...{ username, password, firstName, lastName, company, teamLicenseOwner, isTeamLicenseOwner: teamLicenseOwner === username },
-      ...{ type: 'user', accountType: 'standard', emailAlert: { flag }, createDate: new Date(user.createDate), auth2fa },
+      username,
+      password,
+      firstName,
+      lastName,
+      company,
+      teamLicenseOwner,
+      isTeamLicenseOwner: teamLicenseOwner === username,
+      type: 'user',
+      accountType: 'standard',
+      emailAlert: { flag },
+      createDate: new Date(user.createDate),
+      auth2fa,
     };
   }
 }

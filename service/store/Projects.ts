@@ -99,7 +99,10 @@ export class Projects {
   create(user: UserRow, project: NewProject, space: { id: string; clientid: string } | undefined): ProjectRecord {
     const { id, data = '' } = project;
     const row = {
-      ...{ category: '', powerupId: '', options: '', ...project },
+      category: '',
+      powerupId: '',
+      options: '',
+      ...project,
       title: checkTitle(project.title),
       spaceId: space?.id ?? null,
       company: space?.clientid ?? user.company,

@@ -57,8 +57,11 @@ export class PublicLinks {
   permissionsOf(id: string, showsKey: boolean): LinkPermissions {
     const { enableExport, enableComments, enableDocs, key } = this.#row(id);
     return {
-      ...{ enableExport: enableExport === 1, enableComments: enableComments === 1, enableDocs: enableDocs === 1 },
-      ...{ enablePublicEncrypt: key !== '', publicLinkKey: showsKey ? key : '' },
+      enableExport: enableExport === 1,
+      enableComments: enableComments === 1,
+      enableDocs: enableDocs === 1,
+      enablePublicEncrypt: key !== '',
+      publicLinkKey: showsKey ? key : '',
     };
   }
 

@@ -18,7 +18,10 @@ export function useFloorPlan(page: QZ_Page, { next, pick }: ReturnType<typeof ra
   const place = () => ({ x: next(80) - 40, y: next(60) - 30 });
   const size = () => ({ w: 2 + next(10), h: 2 + next(8) });
   const inPixels = ({ x, y }: { x: number; y: number }, { w, h }: { w: number; h: number }) => ({
-    ...{ x: x * U, y: y * U, width: w * U, height: h * U },
+    x: x * U,
+    y: y * U,
+    width: w * U,
+    height: h * U,
   });
   const room = others.find((each) => each.id === id);
   pick([

@@ -23,14 +23,19 @@ export function writeModel(): Buffer {
   const place = { componentType: 5126, count: 3, type: 'VEC3', min: [-0.5, -0.5, 0], max: [0.5, 0.5, 0] };
   const document = {
     asset: { version: '2.0' },
-    ...{ scene: 0, scenes: [{ nodes: [0] }], nodes: [{ mesh: 0 }] },
-    ...{ extensionsUsed: extensions, extensionsRequired: extensions },
+    scene: 0,
+    scenes: [{ nodes: [0] }],
+    nodes: [{ mesh: 0 }],
+    extensionsUsed: extensions,
+    extensionsRequired: extensions,
     materials: [{ pbrMetallicRoughness: { baseColorFactor: [1, 0, 0, 1] }, doubleSided: true, extensions: { KHR_materials_unlit: {} } }],
     meshes: [
       {
         primitives: [
           {
-            ...{ attributes: { POSITION: 0 }, indices: 1, material: 0 },
+            attributes: { POSITION: 0 },
+            indices: 1,
+            material: 0,
             extensions: { KHR_draco_mesh_compression: { bufferView: 0, attributes: { POSITION: 0 } } },
           },
           { attributes: { POSITION: 2 }, material: 0 },
@@ -41,7 +46,8 @@ export function writeModel(): Buffer {
     bufferViews: [
       { buffer: 0, byteLength: first.length },
       {
-        ...{ buffer: 1, ...size },
+        buffer: 1,
+        ...size,
         extensions: {
           EXT_meshopt_compression: {
             buffer: 0,

@@ -30,7 +30,10 @@ export const dataTools: readonly Tool[] = [
       componentType: z.enum(charts).optional(),
       chartColors: z.array(z.unknown()).optional().describe('One for each series, as "#3f7cac"'),
     }),
-    ...{ clientAitype: 'gencomp', clientPrompt: 'chart', clientPromptField: 'title', clientDataField: 'generatedcharts' },
+    clientAitype: 'gencomp',
+    clientPrompt: 'chart',
+    clientPromptField: 'title',
+    clientDataField: 'generatedcharts',
     recipeOutputKeys: ['chart'],
     clientTransform({ chartData, title = '', chartColors, componentType: comp = 'QZ_VerticalBarChart' }) {
       const data = chartData.replaceAll('\\n', '\n');
@@ -49,7 +52,10 @@ export const dataTools: readonly Tool[] = [
       cellFormats: cells('"text", "number", "currency", "percentage" or "date"'),
       cellFormatOptions: cells('as { "currency": "EUR", "decimals": 2 }'),
     }),
-    ...{ clientAitype: 'gencomp', clientComp: 'QZ_Spreadsheet_ID', clientPrompt: 'spreadsheet', clientDataField: 'generatedtext' },
+    clientAitype: 'gencomp',
+    clientComp: 'QZ_Spreadsheet_ID',
+    clientPrompt: 'spreadsheet',
+    clientDataField: 'generatedtext',
     recipeOutputKeys: ['spreadsheet'],
     clientTransform: ({ rows, cols, cellData, ...looks }) =>
       JSON.stringify({

@@ -14,8 +14,13 @@ const placed = 'Our layout finds the places.';
 
 const diagram = (output: string, aitype: string, description: string, shape: z.ZodType<Arguments>, diagramType?: string): Tool =>
   tool({
-    ...{ mcpToolName: `render_${output}`, mcpDescription: `${description} ${placed}`, shape },
-    ...{ clientAitype: aitype, clientPrompt: output.replaceAll('_', ' '), clientPromptField: 'title', clientDataField: 'generateddiagram' },
+    mcpToolName: `render_${output}`,
+    mcpDescription: `${description} ${placed}`,
+    shape,
+    clientAitype: aitype,
+    clientPrompt: output.replaceAll('_', ' '),
+    clientPromptField: 'title',
+    clientDataField: 'generateddiagram',
     recipeOutputKeys: [output],
     clientTransform: (given) => JSON.stringify(diagramType ? { ...given, diagramType } : given),
   });
@@ -88,13 +93,17 @@ const component = z.looseObject({
       .join('; '),
   ),
   id: z.string().optional().describe('By which arrows name it'),
-  ...{ x: z.number(), y: z.number(), w: z.number().min(1), h: z.number().min(1) },
+  x: z.number(),
+  y: z.number(),
+  w: z.number().min(1),
+  h: z.number().min(1),
   text: z.string().optional().describe('Markup: write &lt; for <'),
   fontSize: z.number().optional(),
   fontColor: z.string().optional(),
   fc: colours.describe('The colour that fills it, as ["#fdf1b8"]'),
   bc: colours.describe('The colour of its edge'),
-  ...{ from: joint, to: joint },
+  from: joint,
+  to: joint,
 });
 const components = z.array(component).min(1);
 const layout = z.object({
@@ -110,8 +119,13 @@ const flags = { isCompressed: true, initoffset: true };
 
 const frame = (output: string, aitype: string, description: string): Tool =>
   tool({
-    ...{ mcpToolName: `render_${output}`, mcpDescription: description, shape: layout },
-    ...{ clientAitype: aitype, clientPrompt: output.replaceAll('_', ' '), clientPromptField: 'title', clientDataField: 'generatedui' },
+    mcpToolName: `render_${output}`,
+    mcpDescription: description,
+    shape: layout,
+    clientAitype: aitype,
+    clientPrompt: output.replaceAll('_', ' '),
+    clientPromptField: 'title',
+    clientDataField: 'generatedui',
     recipeOutputKeys: [output],
     clientTransform(given): Transformed {
       const drawn = layoutIn(given);
@@ -127,7 +141,10 @@ export const layoutTools: readonly Tool[] = [
     mcpToolName: 'render_board',
     mcpDescription: 'Puts loose things on the board, where you say. All of it goes to free room, and can be edited one by one.',
     shape: layout,
-    ...{ clientAitype: 'genwhiteboard', clientPrompt: 'board', clientPromptField: 'title', clientDataField: 'generatedui' },
+    clientAitype: 'genwhiteboard',
+    clientPrompt: 'board',
+    clientPromptField: 'title',
+    clientDataField: 'generatedui',
     recipeOutputKeys: ['board'],
     clientTransform(given): Transformed {
       const dataValue = JSON.stringify(layoutIn(given));

@@ -32,8 +32,14 @@ function fromKind(output: string, description: string, kind: Kind, dataField: st
   const [asked = ''] = kind.asked;
   const aitype = asked.startsWith('QZ_') ? { clientAitype: 'gencomp', clientComp: asked } : { clientAitype: asked };
   return tool({
-    ...{ mcpToolName: `render_${output}`, mcpDescription: description, shape: kind.answers, clientPrompt: output.replaceAll('_', ' ') },
-    ...{ ...aitype, clientPromptField: 'title', clientDataField: dataField, recipeOutputKeys: [output] },
+    mcpToolName: `render_${output}`,
+    mcpDescription: description,
+    shape: kind.answers,
+    clientPrompt: output.replaceAll('_', ' '),
+    ...aitype,
+    clientPromptField: 'title',
+    clientDataField: dataField,
+    recipeOutputKeys: [output],
     ...own,
     clientTransform(given) {
       const { [dataField]: dataValue, ...extraDataFields } = kind.reply(given, { asked, data: {} });

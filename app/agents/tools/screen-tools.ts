@@ -24,7 +24,9 @@ export const screenTool = (mcpToolName: string, own: Pick<Partial<Tool>, 'client
     mcpDescription:
       'Draws a screen of an application from HTML. Each text, button, field and picture becomes a thing that people can edit. Charts: <div data-chart="line" data-values=\'{"labels":["May"],"datasets":[{"label":"Oslo","data":[3]}]}\'>.',
     shape: html,
-    ...{ clientAitype: 'genui', clientPrompt: 'wireframe', clientDataField: 'paintObjects' },
+    clientAitype: 'genui',
+    clientPrompt: 'wireframe',
+    clientDataField: 'paintObjects',
     clientIsHtmlConversion: true,
     recipeOutputKeys: ['wireframelite'],
     ...own,
@@ -33,7 +35,10 @@ export const screenTool = (mcpToolName: string, own: Pick<Partial<Tool>, 'client
 const widget = z.looseObject({
   id: z.string().optional(),
   type: z.string().describe('A key of the catalogue'),
-  ...{ x: z.number(), y: z.number(), w: z.number().min(1), h: z.number().min(1) },
+  x: z.number(),
+  y: z.number(),
+  w: z.number().min(1),
+  h: z.number().min(1),
   props: z.record(z.string(), z.unknown()).optional(),
 });
 
@@ -48,7 +53,10 @@ export const wireframeTool = tool({
     mode: z.enum(['light', 'dark']).optional(),
     accent: z.string().optional().describe('A colour, as "#3f7cac"'),
   }),
-  ...{ clientAitype: 'gencomp', clientComp: 'QZ_Wireframe_ID', clientPrompt: 'wireframe', clientPromptField: 'title' },
+  clientAitype: 'gencomp',
+  clientComp: 'QZ_Wireframe_ID',
+  clientPrompt: 'wireframe',
+  clientPromptField: 'title',
   clientDataField: 'generatedwireframe',
   recipeOutputKeys: ['wireframe'],
 });
@@ -74,7 +82,10 @@ export const journeyTool = tool({
     stages: z.array(z.looseObject({ id: z.string().min(1), stage: z.string().describe('Its name') })).min(1),
     sections: z.array(section).min(1),
   }),
-  ...{ clientAitype: 'gencomp', clientComp: 'QZ_CustomerJourney_ID', clientPrompt: 'customer journey', clientPromptField: 'stageName' },
+  clientAitype: 'gencomp',
+  clientComp: 'QZ_CustomerJourney_ID',
+  clientPrompt: 'customer journey',
+  clientPromptField: 'stageName',
   clientDataField: 'generatedtext',
   recipeOutputKeys: ['customer_journey'],
   clientTransform: (given) => JSON.stringify(withContents(given)),

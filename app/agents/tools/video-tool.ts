@@ -21,7 +21,10 @@ const element = z.looseObject({
       .map((entry) => entry.join(': '))
       .join('; '),
   ),
-  ...{ x: z.number(), y: z.number(), w: z.number().min(1), h: z.number().min(1) },
+  x: z.number(),
+  y: z.number(),
+  w: z.number().min(1),
+  h: z.number().min(1),
   anim: z
     .looseObject({
       in: motion(ANIM.enter)
@@ -54,7 +57,10 @@ export const videoTool = tool({
     music: z.string().max(300).optional().describe('What its music is like'),
     scenes: z.array(scene).min(1).max(50),
   }),
-  ...{ clientAitype: 'gencomp', clientComp: 'QZ_VideoMaker_ID', clientPrompt: 'video', clientPromptField: 'title' },
+  clientAitype: 'gencomp',
+  clientComp: 'QZ_VideoMaker_ID',
+  clientPrompt: 'video',
+  clientPromptField: 'title',
   clientDataField: 'generateddesign',
   recipeOutputKeys: ['video'],
 });

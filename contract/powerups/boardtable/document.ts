@@ -157,10 +157,18 @@ export const isEmpty = (value: unknown): boolean =>
 
 /** What cells of a type hold; a value of another form cannot be shown. */
 const forms: Readonly<Record<FieldType, (value: unknown) => boolean>> = {
-  ...{ text: isText, url: isText, date: isText, person: isText, select: isText, icon: isText },
+  text: isText,
+  url: isText,
+  date: isText,
+  person: isText,
+  select: isText,
+  icon: isText,
   number: (value) => typeof value === 'number' && Number.isFinite(value),
   checkbox: (value) => value === true,
-  ...{ multi: isListOf(isText), votes: isListOf(isText), stickies: isListOf(isRecord), media: isListOf(isRecord) },
+  multi: isListOf(isText),
+  votes: isListOf(isText),
+  stickies: isListOf(isRecord),
+  media: isListOf(isRecord),
 };
 
 function isText(value: unknown): boolean {

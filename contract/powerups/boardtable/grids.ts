@@ -47,7 +47,9 @@ export function tableFromGrid([header = [], ...records]: Grid, style: TableStyle
     const type = inferType(texts);
     const longest = [header[index] ?? '', ...texts].reduce((most, { length }) => Math.max(most, length), 0);
     return {
-      ...{ id: newId('c'), name: header[index]?.trim() || `Field ${index + 1}`, type },
+      id: newId('c'),
+      name: header[index]?.trim() || `Field ${index + 1}`,
+      type,
       w: Math.max(smallestWidth + 20, Math.min(320, 40 + 7 * longest)),
       ...(type === 'select' && { options: [] }),
       ...(type === 'number' && { summary: 'sum' }),
@@ -71,7 +73,10 @@ export const gridOf = ({ cols, rows }: BoardTable, people: readonly Person[] = [
 export function newField(type: FieldType, name: string): Field {
   const widths: Partial<Record<FieldType, number>> = { checkbox: 90, icon: 90, stickies: 200, media: 200 };
   return {
-    ...{ id: newId('c'), name, type, w: widths[type] ?? newWidth },
+    id: newId('c'),
+    name,
+    type,
+    w: widths[type] ?? newWidth,
     ...((type === 'icon' || type === 'media') && { size: 'm' }),
     ...((type === 'select' || type === 'multi') && { options: [] }),
     ...(type === 'number' && { summary: 'sum' }),

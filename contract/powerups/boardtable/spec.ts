@@ -55,7 +55,12 @@ export interface FieldSpec extends Partial<Pick<Field, 'summary' | 'format' | 'd
 /** The names by which notes have their colours there. */
 const noteLabels = noteNames.map((name) => name.toLowerCase());
 const colorNames: Readonly<Record<string, number>> = {
-  ...{ pink: 2, purple: 3, cyan: 5, teal: 5, gray: 7, white: 7 },
+  pink: 2,
+  purple: 3,
+  cyan: 5,
+  teal: 5,
+  gray: 7,
+  white: 7,
   ...Object.fromEntries(noteLabels.map((name, index) => [name, index])),
 };
 
@@ -99,8 +104,11 @@ export function cellFromSpec(given: unknown): { readonly value: unknown; readonl
   const { value, bold, italic, strike, color, fill, align } = given;
   const isColor = (each: unknown): each is string => typeof each === 'string' && hex.test(each);
   const style: CellStyle = {
-    ...{ ...(Boolean(bold) && { b: 1 }), ...(Boolean(italic) && { i: 1 }), ...(Boolean(strike) && { s: 1 }) },
-    ...{ ...(isColor(color) && { c: color }), ...(isColor(fill) && { bg: fill }) },
+    ...(Boolean(bold) && { b: 1 }),
+    ...(Boolean(italic) && { i: 1 }),
+    ...(Boolean(strike) && { s: 1 }),
+    ...(isColor(color) && { c: color }),
+    ...(isColor(fill) && { bg: fill }),
     ...(aligns.includes(align as Align) && { a: align as Align }),
   };
   return Object.keys(style).length > 0 ? { value, style } : { value };

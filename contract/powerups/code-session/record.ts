@@ -136,18 +136,25 @@ export function readParticipant(value: unknown): Participant {
 
 /** It is told to the agent with each prompt, and whoever allows the prompt reads little more than the label. */
 export const readBoardItem = ({ cid, label, type }: Record<string, unknown>): BoardItem => ({
-  ...{ cid: lineOf(cid), label: lineOf(label), type: lineOf(type) },
+  cid: lineOf(cid),
+  label: lineOf(label),
+  type: lineOf(type),
 });
 const lineOf = (value: unknown): string => wordOf(value).replace(/\s+/g, ' ').slice(0, 80);
 
 export const readQueued = ({ id, by, text, mentions, approved }: Record<string, unknown>): QueuedPrompt => ({
-  ...{ id: wordOf(id), by: readParticipant(by), text: wordOf(text), mentions: listOf(mentions, readBoardItem) },
+  id: wordOf(id),
+  by: readParticipant(by),
+  text: wordOf(text),
+  mentions: listOf(mentions, readBoardItem),
   ...(approved === false && { approved }),
 });
 
 export const readCommands = (value: unknown): readonly AgentCommand[] =>
   listOf(value, ({ lead, description, builtin }) => ({
-    ...{ lead: wordOf(lead), description: wordOf(description), builtin: builtin === true },
+    lead: wordOf(lead),
+    description: wordOf(description),
+    builtin: builtin === true,
   })).filter(({ lead }) => lead.startsWith('/'));
 
 export const readRepository = (value: unknown): Repository | undefined =>
@@ -160,17 +167,24 @@ const itemFields: { readonly [Kind in Item['k']]: (given: Record<string, unknown
   prompt: ({ by, text, at }) => ({ by: readParticipant(by), text: wordOf(text), ...(typeof at === 'number' && { at }) }),
   text: ({ text, live }) => ({ text: wordOf(text), live: live === true }),
   tool: ({ toolId, name, input, output, summary, ok }) => ({
-    ...{ toolId: wordOf(toolId), name: wordOf(name), ...inputOf(input), ...(typeof output === 'string' && { output }) },
-    ...{ summary: wordOf(summary), ok: typeof ok === 'boolean' ? ok : null },
+    toolId: wordOf(toolId),
+    name: wordOf(name),
+    ...inputOf(input),
+    ...(typeof output === 'string' && { output }),
+    summary: wordOf(summary),
+    ok: typeof ok === 'boolean' ? ok : null,
   }),
   ask: ({ reqId, kind, tool, input, summary, description, state, scope, by, answers }) => ({
-    ...{ reqId: wordOf(reqId), kind: wordOf(kind), tool: wordOf(tool), ...inputOf(input) },
-    ...{ summary: wordOf(summary), description: wordOf(description), state: askStates.find((each) => each === state) ?? 'stale' },
-    ...{
-      ...(scope === 'session' && { scope }),
-      ...(typeof by === 'string' && { by }),
-      ...(isRecord(answers) && { answers: textsOf(answers) }),
-    },
+    reqId: wordOf(reqId),
+    kind: wordOf(kind),
+    tool: wordOf(tool),
+    ...inputOf(input),
+    summary: wordOf(summary),
+    description: wordOf(description),
+    state: askStates.find((each) => each === state) ?? 'stale',
+    ...(scope === 'session' && { scope }),
+    ...(typeof by === 'string' && { by }),
+    ...(isRecord(answers) && { answers: textsOf(answers) }),
   }),
   result: ({ ok, interrupted, durationMs }) => ({ ok: ok === true, interrupted: interrupted === true, durationMs: numberOf(durationMs) }),
   error: ({ text, fatal }) => ({ text: wordOf(text), fatal: fatal === true }),

@@ -267,7 +267,8 @@ test('a connector that loses an end stays where it last was', () => {
 
 test('a page of another size shows the same in its middle, and what fills it from an edge on still does', () => {
   const page = cleanPage({
-    ...{ w: 1000, h: 1000 },
+    w: 1000,
+    h: 1000,
     els: [
       rect('ground', { w: 1000, h: 1000 }),
       rect('a', { x: 450, y: 450, sw: 4, stroke: '#000' }),

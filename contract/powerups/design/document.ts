@@ -69,7 +69,9 @@ export function cleanDoc(value: unknown, { isSinglePage = false } = {}): DesignD
   const rest = given.toSpliced(from, pages.length);
   const video = cleanVideo(value.video);
   return {
-    ...{ version: 1, page: isSinglePage ? 0 : clamp(index, 0, Math.max(0, pages.length - 1)), pages },
+    version: 1,
+    page: isSinglePage ? 0 : clamp(index, 0, Math.max(0, pages.length - 1)),
+    pages,
     ...(preset(value.preset) && { preset: value.preset as string }),
     ...(video && { video }),
     ...(rest.length > 0 && { rest, before: from }),

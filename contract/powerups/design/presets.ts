@@ -21,7 +21,12 @@ const size = (
   group: SizePreset['group'],
   more: Partial<Pick<SizePreset, 'short' | 'pick'>> = {},
 ): SizePreset => ({
-  ...{ key, label, short: label, w, h, group },
+  key,
+  label,
+  short: label,
+  w,
+  h,
+  group,
   ...more,
 });
 

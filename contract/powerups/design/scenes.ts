@@ -131,7 +131,9 @@ export function cleanVo(value: unknown): Voice | undefined {
   if (!src) return voice;
   const words = list(cleanWord, 400)(Array.isArray(value.words) ? value.words.slice(0, 400) : []);
   return {
-    ...{ ...voice, src, dur: seconds(value.dur, 0, 0, 120) },
+    ...voice,
+    src,
+    dur: seconds(value.dur, 0, 0, 120),
     ...(value.said === text && { said: text }),
     ...(words.length > 0 && { words }),
   };
@@ -162,7 +164,10 @@ function cleanMusic(value: unknown): Music | undefined {
   if (!isRecord(value) || !src) return undefined;
   const [name, prompt] = [someText(80)(value.name), someText(300)(value.prompt)];
   return {
-    ...{ src, dur: seconds(value.dur, 0, 0, 3600), vol: seconds(value.vol, 0.6, 0, 1), duck: value.duck !== false },
+    src,
+    dur: seconds(value.dur, 0, 0, 3600),
+    vol: seconds(value.vol, 0.6, 0, 1),
+    duck: value.duck !== false,
     ...(name && { name }),
     ...(prompt && { prompt }),
   };

@@ -67,7 +67,8 @@ export function readFloorPlan(value: unknown): FloorPlan {
   const { rooms, items, labels, frame, assets, ...rest } = value;
   const plan = {
     ...rest,
-    ...{ version: 2 as const, unit: UNIT },
+    version: 2 as const,
+    unit: UNIT,
     rooms: named(rooms, 'room').map(readRoom),
     items: named(items, 'item').map(readItem),
     labels: named(labels, 'label').map(readLabel),
@@ -87,7 +88,8 @@ export function storedFloorPlan(plan: FloorPlan): Record<string, unknown> {
   return {
     ...rest,
     rooms: rooms.map(({ fill, note, lx, ly, ...room }) => ({
-      ...{ ...room, ...roundedRect(room) },
+      ...room,
+      ...roundedRect(room),
       ...(fill && { fill }),
       ...(note && { note }),
       ...(lx !== undefined && ly !== undefined && { lx: place(lx), ly: place(ly) }),
@@ -95,7 +97,10 @@ export function storedFloorPlan(plan: FloorPlan): Record<string, unknown> {
     items: items.map(({ w, h, flip, hinge, ...item }) => {
       const stamp = stampOf(plan, item.asset);
       return {
-        ...{ ...item, x: place(item.x), y: place(item.y), r: Math.round(item.r) % 360 },
+        ...item,
+        x: place(item.x),
+        y: place(item.y),
+        r: Math.round(item.r) % 360,
         ...(w !== undefined && w !== stamp?.w && { w }),
         ...(h !== undefined && h !== stamp?.h && !isOpening(item.asset) && !stamp?.keepsRatio && { h }),
         ...(flip && { flip }),
@@ -181,8 +186,12 @@ function readRoom({ label, type, x, y, w, h, fill, note, lx, ly, ...rest }: Reco
   const [across, down] = [readNumber(lx), readNumber(ly)];
   return {
     ...(rest as { id: string }),
-    ...{ label: String(label ?? ''), type: String(type || 'other') },
-    ...{ x: number(x), y: number(y), w: size(w), h: size(h) },
+    label: String(label ?? ''),
+    type: String(type || 'other'),
+    x: number(x),
+    y: number(y),
+    w: size(w),
+    h: size(h),
     ...(isHex(fill) && { fill }),
     ...(typeof note === 'string' && note && { note }),
     ...(across !== undefined && down !== undefined && { lx: across, ly: down }),
@@ -196,7 +205,10 @@ function readItem({ asset, x, y, r, w, h, flip, hinge, ...rest }: Record<string,
   const [across, down] = [readNumber(w), readNumber(h)];
   return {
     ...(rest as { id: string }),
-    ...{ asset: String(asset ?? ''), x: number(x), y: number(y), r: ((number(r) % 360) + 360) % 360 },
+    asset: String(asset ?? ''),
+    x: number(x),
+    y: number(y),
+    r: ((number(r) % 360) + 360) % 360,
     ...(across !== undefined && across > 0 && { w: Math.min(across, farthest) }),
     ...(down !== undefined && down > 0 && { h: Math.min(down, farthest) }),
     ...(flip === true && { flip }),
@@ -206,7 +218,9 @@ function readItem({ asset, x, y, r, w, h, flip, hinge, ...rest }: Record<string,
 
 const readLabel = ({ text, x, y, ...rest }: Record<string, unknown>): Label => ({
   ...(rest as { id: string }),
-  ...{ text: String(text ?? ''), x: number(x), y: number(y) },
+  text: String(text ?? ''),
+  x: number(x),
+  y: number(y),
 });
 
 function readStamp(key: string, entry: unknown): Stamp | undefined {

@@ -81,7 +81,10 @@ export function itemBox(plan: Pick<FloorPlan, 'assets'>, item: Item): Rect {
 }
 
 export const labelBox = ({ x, y, text }: Pick<Label, 'x' | 'y' | 'text'>): Rect => ({
-  ...{ x, y: y - 0.5, w: Math.max(2, 0.3 * text.length), h: 1 },
+  x,
+  y: y - 0.5,
+  w: Math.max(2, 0.3 * text.length),
+  h: 1,
 });
 
 /** Around all that the plan holds, and besides that around labels which stand outside of their rooms. */

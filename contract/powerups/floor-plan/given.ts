@@ -28,7 +28,9 @@ export function readGivenPlan(given: unknown): GivenPlan | undefined {
   const stamps = items.filter(({ asset }) => asset);
   if (stamps.length < items.length) notes.push(`Things without a name were left out: ${items.length - stamps.length}.`);
   const plan: FloorPlan = {
-    ...{ version: 2, unit: UNIT, ...(assets && { assets }) },
+    version: 2,
+    unit: UNIT,
+    ...(assets && { assets }),
     rooms: cut(rooms, MAX_ROOMS, 'rooms').map((room) => ({ ...room, w: Math.max(MIN_ROOM, room.w), h: Math.max(MIN_ROOM, room.h) })),
     items: cut(stamps, MAX_ITEMS, 'pieces of furniture'),
     labels: cut(labels, MAX_LABELS, 'labels'),

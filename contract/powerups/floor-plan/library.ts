@@ -23,7 +23,13 @@ export const templatePath = (id: string): string => `templates/${id}.json`;
 export const thumbPath = ({ key }: Stamp): string => `thumbs/${key}.svg`;
 
 const opening = (key: string, label: string, w: number, h: number, aliases: readonly string[]): Stamp => ({
-  ...{ key, label, aliases, cat: 'openings', w, h, file: `stamps/${key}.svg` },
+  key,
+  label,
+  aliases,
+  cat: 'openings',
+  w,
+  h,
+  file: `stamps/${key}.svg`,
 });
 
 /** Doors and windows, which the tools place before the library has come. */

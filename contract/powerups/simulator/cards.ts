@@ -2,8 +2,17 @@ import { clamp } from '../../clamp.ts';
 import type { View } from './model.ts';
 
 const sizes: Readonly<Record<string, string>> = {
-  ...{ metric: 'small', sparkline: 'small', progress: 'small', gauge: 'small' },
-  ...{ line: 'large', area: 'large', bar: 'large', sensitivity: 'large', distribution: 'large', mapregions: 'large', mappoints: 'large' },
+  metric: 'small',
+  sparkline: 'small',
+  progress: 'small',
+  gauge: 'small',
+  line: 'large',
+  area: 'large',
+  bar: 'large',
+  sensitivity: 'large',
+  distribution: 'large',
+  mapregions: 'large',
+  mappoints: 'large',
 };
 
 export const defaultSize = (type: string): string => (Object.hasOwn(sizes, type) ? (sizes[type] as string) : 'medium');

@@ -16,7 +16,9 @@ export interface FormulaFunction {
 }
 
 const of = (form: string, says: string, takes: number | readonly [number, number], run: FormulaFunction['run']): FormulaFunction => ({
-  ...{ form, says, run },
+  form,
+  says,
+  run,
   takes: typeof takes === 'number' ? [takes, takes] : takes,
 });
 

@@ -58,9 +58,12 @@ export function placeLines({ rows, cols, cells, rest }: NamedSheet): Sheet {
   const { data, ...formats } = placed;
   const lines = { rows: namesToKeep(rows), cols: namesToKeep(cols) };
   return {
-    ...{ data, formulas },
-    ...{ rows: Math.max(1, rows.length), cols: Math.max(1, cols.length) },
-    ...{ columnWidths: sizesOf(cols), rowHeights: sizesOf(rows) },
+    data,
+    formulas,
+    rows: Math.max(1, rows.length),
+    cols: Math.max(1, cols.length),
+    columnWidths: sizesOf(cols),
+    rowHeights: sizesOf(rows),
     ...formats,
     ...rest,
     ...((lines.rows || lines.cols) && { lines }),

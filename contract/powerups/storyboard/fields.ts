@@ -37,15 +37,21 @@ interface Preset {
 export const presetFields: Readonly<Record<string, Preset>> = {
   field1: { name: 'Time code', type: 'text', icon: 'clock', placeholder: '00:00:05' },
   shotSize: {
-    ...{ name: 'Shot size', type: 'dropdown', icon: 'focus-2' },
+    name: 'Shot size',
+    type: 'dropdown',
+    icon: 'focus-2',
     options: ['Extreme wide', 'Wide', 'Full', 'Medium', 'Close-up', 'Extreme close-up'],
   },
   cameraAngle: {
-    ...{ name: 'Camera angle', type: 'dropdown', icon: 'camera' },
+    name: 'Camera angle',
+    type: 'dropdown',
+    icon: 'camera',
     options: ['Eye level', 'High angle', 'Low angle', "Bird's eye", 'Over the shoulder', 'Dutch angle'],
   },
   cameraMovement: {
-    ...{ name: 'Camera movement', type: 'dropdown', icon: 'arrows-horizontal' },
+    name: 'Camera movement',
+    type: 'dropdown',
+    icon: 'arrows-horizontal',
     options: ['Static', 'Pan', 'Tilt', 'Zoom', 'Dolly', 'Tracking', 'Handheld'],
   },
   duration: { name: 'Duration (seconds)', type: 'number', icon: 'alarm', placeholder: '5' },

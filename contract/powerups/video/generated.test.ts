@@ -13,7 +13,9 @@ test('what is no list of scenes comes back as it is', () => {
 test('scenes of an agent become those of a video', () => {
   const els: unknown[] = [];
   const { pages, musicAsk } = made({
-    ...{ w: 'wide', look: { style: 'ink' }, music: ` ${'a'.repeat(500)} ` },
+    w: 'wide',
+    look: { style: 'ink' },
+    music: ` ${'a'.repeat(500)} `,
     scenes: [
       'no scene',
       { dur: 3 },

@@ -24,7 +24,11 @@ export function fromScenes(given: unknown): unknown {
     const vo = isRecord(scene.vo) ? scene.vo : undefined;
     const text = textOf(scene.say) ?? textOf(vo?.text) ?? '';
     return {
-      ...{ w: sideOf(w, width), h: sideOf(h, height), bg, els, dur },
+      w: sideOf(w, width),
+      h: sideOf(h, height),
+      bg,
+      els,
+      dur,
       ...(id !== undefined && { id }),
       ...(bgImg !== undefined && { bgImg }),
       ...(cam !== undefined && { cam }),

@@ -56,8 +56,11 @@ export class Commands<Document> {
     const length = (given: number | undefined, old: number) => (given !== undefined && given > 0 ? given : old);
     const place = (given: number | undefined, old: number) => (Number.isFinite(given) ? (given as number) : old);
     stage.hold(parts.map(({ id }) => id)).carry(present, {
-      ...{ x: place(box.x, present.x), y: place(box.y, present.y), angle: present.angle },
-      ...{ width: length(box.width, present.width), height: length(box.height, present.height) },
+      x: place(box.x, present.x),
+      y: place(box.y, present.y),
+      angle: present.angle,
+      width: length(box.width, present.width),
+      height: length(box.height, present.height),
     });
     stage.letGo(true);
   }

@@ -131,5 +131,11 @@ export class Held<Document> {
 
 /** Only these fields: a thing has others. */
 export const placement = (id: string, { x, y, width, height, angle }: TurnedBox, scale = 1): Placement => ({
-  ...{ id, x, y, width, height, angle, scale },
+  id,
+  x,
+  y,
+  width,
+  height,
+  angle,
+  scale,
 });

@@ -3,7 +3,11 @@ import type { SeenThing } from '#contract/ai/autopilot.ts';
 import { steer } from './steer.ts';
 
 const note = (ref: string, text: string): SeenThing => ({
-  ...{ ref, takes: 'press', region: 'On the board', name: `Note "${text}"`, says: 'at 0,0, 100 by 100' },
+  ref,
+  takes: 'press',
+  region: 'On the board',
+  name: `Note "${text}"`,
+  says: 'at 0,0, 100 by 100',
 });
 const add = (ref: string, region: string): SeenThing => ({ ref, takes: 'press', region, name: 'Add card (C)', says: 'button' });
 

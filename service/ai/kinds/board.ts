@@ -18,7 +18,14 @@ export default kind({
       const colour = tint?.(column) ?? noteColours[noteColourNames[column % noteColourNames.length] ?? 'yellow'];
       const head = { t: 'QZ_Text', x, y: 0, w: width, h: 26, text: htmlEncode(name), fontSize: 18, fw: 'bold' };
       const sheet = (text: string, row: number) => ({
-        ...{ t: 'QZ_Note2', x, y: heading + row * (height + gap), w: width, h: height, text: htmlEncode(text), fontSize: 15, fc: [colour] },
+        t: 'QZ_Note2',
+        x,
+        y: heading + row * (height + gap),
+        w: width,
+        h: height,
+        text: htmlEncode(text),
+        fontSize: 15,
+        fc: [colour],
       });
       return [head, ...notes.map(sheet)];
     });

@@ -8,8 +8,14 @@ export default kind({
   asked: ['genpersona'],
   answers: colleague,
   reply: ({ name, role, description, instructions, questions, category, picture }) => ({
-    ...{ name, builderRole: role, description, systemPrompt: instructions, starterQuestions: questions, category },
-    ...{ iconUrl: picture, iconStyleGuide: `A friendly ${picture} in flat colours` },
+    name,
+    builderRole: role,
+    description,
+    systemPrompt: instructions,
+    starterQuestions: questions,
+    category,
+    iconUrl: picture,
+    iconStyleGuide: `A friendly ${picture} in flat colours`,
   }),
   async finish(draft) {
     const persona = { ...(draft as unknown as PersonaDraft), iconUrl: await emojiFor(String(draft.iconUrl)) };

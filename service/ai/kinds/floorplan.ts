@@ -40,9 +40,18 @@ function ownName(rooms: readonly Room[], label: string): string {
 }
 
 const typeWords: Readonly<Partial<Record<string, RegExp>>> = {
-  ...{ living: /living|lounge/i, kitchen: /kitchen/i, dining: /dining/i, kids: /kid|child|nursery/i, bedroom: /bed/i },
-  ...{ bathroom: /bath|toilet|wc|shower|restroom/i, hallway: /hall|corridor|entrance|lobby/i, office: /office|study|work/i },
-  ...{ meeting: /meeting|conference/i, storage: /stor|closet|pantry|archive/i, laundry: /laundry/i, garage: /garage/i },
+  living: /living|lounge/i,
+  kitchen: /kitchen/i,
+  dining: /dining/i,
+  kids: /kid|child|nursery/i,
+  bedroom: /bed/i,
+  bathroom: /bath|toilet|wc|shower|restroom/i,
+  hallway: /hall|corridor|entrance|lobby/i,
+  office: /office|study|work/i,
+  meeting: /meeting|conference/i,
+  storage: /stor|closet|pantry|archive/i,
+  laundry: /laundry/i,
+  garage: /garage/i,
   outdoor: /balcon|garden|terrace|patio/i,
 };
 

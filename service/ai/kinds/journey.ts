@@ -28,7 +28,9 @@ export default kind({
   answers: journey,
   reply({ title, headings, stages }) {
     const steps = stages.map(({ name: stage, meets, feels, ...step }) => ({
-      ...{ ...step, stage, feels: feelings.indexOf(feels) },
+      ...step,
+      stage,
+      feels: feelings.indexOf(feels),
       meets: meets.map((label) => ({ label })),
     }));
     return answer({ ...newJourney(), ...firstLook, ...journeyOf(steps, headings), title, stageName: title } as Journey);

@@ -29,7 +29,8 @@ function read(present: unknown): MarkerMapAnswer {
   // Written anew it would lose the rest.
   if (markers.length > mostPlaces) throw new Refusal('This map is too large for the AI to change.');
   const places = markers.map((marker) => ({
-    ...{ place: String(marker.title ?? ''), description: String(marker.description ?? '') },
+    place: String(marker.title ?? ''),
+    description: String(marker.description ?? ''),
     face: faceIn(marker),
   }));
   return { title: String(Object(present).title ?? ''), places };

@@ -29,7 +29,8 @@ function read(present: unknown): RegionMapAnswer {
   // Written anew it would lose the rest.
   if (regions.length > mostMapRegions) throw new Refusal('This map is too large for the AI to change.');
   return {
-    ...{ title, level: level === 'country' ? 'country' : 'state' },
+    title,
+    level: level === 'country' ? 'country' : 'state',
     shades: regionMap.shape.shades.catch('Blues').parse(paletteColor),
     regions: regions.map(({ name, value, category }) => ({ name, value: value ?? null, category: category || null })),
   };

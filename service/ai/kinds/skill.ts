@@ -7,7 +7,11 @@ export default kind({
   asked: ['genideaskill', 'genltskill'],
   answers: skill,
   reply: ({ name, description, instructions, question, picture, tags }) => ({
-    ...{ name, description, systemPrompt: instructions, placeholderText: question, tags: tags.join(', ') },
+    name,
+    description,
+    systemPrompt: instructions,
+    placeholderText: question,
+    tags: tags.join(', '),
     titleIcon: picture,
   }),
   finish: async (draft) => ({ ...draft, titleIcon: await emojiFor(String(draft.titleIcon)) }),

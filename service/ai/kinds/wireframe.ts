@@ -58,8 +58,20 @@ function plainOf({ widget, text, items }: ToldScreen['widgets'][number]): string
 }
 
 const names: Readonly<Record<string, string>> = {
-  ...{ input: 'Field', textarea: 'Field', datefield: 'Field', search: 'Search field', radio: 'Choice', toggle: 'Switch' },
-  ...{ heading: '', text: '', appbar: '', navbar: 'Menu', tabbar: 'Menu', image: 'Picture', barchart: 'Chart', stat: 'Number' },
+  input: 'Field',
+  textarea: 'Field',
+  datefield: 'Field',
+  search: 'Search field',
+  radio: 'Choice',
+  toggle: 'Switch',
+  heading: '',
+  text: '',
+  appbar: '',
+  navbar: 'Menu',
+  tabbar: 'Menu',
+  image: 'Picture',
+  barchart: 'Chart',
+  stat: 'Number',
 };
 
 /** A small model leaves out what the widget is, or writes it with a capital. */

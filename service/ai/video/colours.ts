@@ -17,7 +17,8 @@ export function lookOf(named: keyof typeof videoColours, brand: Brand | undefine
   // It stands on the accent, at the end.
   const logo = logoOn(brand, accent);
   return {
-    ...{ ground, accent },
+    ground,
+    accent,
     ...(headingFont && { headingFont }),
     ...(bodyFont && { bodyFont }),
     ...(logo && { logo: { src: logo.url, nw: logo.w || 300, nh: logo.h || 100 } }),

@@ -43,11 +43,20 @@ export async function inMailbox<Answer>(signIn: MailSignIn, work: (client: ImapF
   const [{ ImapFlow }, { address, port, isLocal, servername }] = await Promise.all([import('imapflow'), serverOf(signIn.imap)]);
   const secure = port === 993;
   const client = new ImapFlow({
-    ...{ host: address, port, secure, servername, logger: false, disableAutoIdle: true },
+    host: address,
+    port,
+    secure,
+    servername,
+    logger: false,
+    disableAutoIdle: true,
     ...(!secure && !isLocal && { doSTARTTLS: true }),
-    ...{ auth: { user: signIn.address, pass: signIn.password }, tls: { rejectUnauthorized: !isLocal } },
-    ...{ connectionTimeout: patience, greetingTimeout: patience, socketTimeout: 2 * patience },
-    ...{ maxLiteralSize: 2_000_000, maxResponseSize: 16_000_000 },
+    auth: { user: signIn.address, pass: signIn.password },
+    tls: { rejectUnauthorized: !isLocal },
+    connectionTimeout: patience,
+    greetingTimeout: patience,
+    socketTimeout: 2 * patience,
+    maxLiteralSize: 2_000_000,
+    maxResponseSize: 16_000_000,
   });
   const timer = setTimeout(() => client.close(), longestWork);
   const meter = setInterval(() => client.stats().received > mostReceived && client.close(), pause);
@@ -94,7 +103,10 @@ export async function fetchLetters(client: ImapFlow, uids: readonly number[]): P
 }
 
 const toLetter = ({ uid, envelope, internalDate, source }: FetchMessageObject): Letter => ({
-  ...{ uid, messageId: envelope?.messageId ?? '', at: new Date(internalDate ?? 0).getTime(), source: source ?? Buffer.alloc(0) },
+  uid,
+  messageId: envelope?.messageId ?? '',
+  at: new Date(internalDate ?? 0).getTime(),
+  source: source ?? Buffer.alloc(0),
 });
 
 /** Rejects when a server takes too long. What it was asked may still be done. */
@@ -110,9 +122,17 @@ export async function inTime<Answer>(work: Promise<Answer>): Promise<Answer> {
 export async function withPost<Answer>(signIn: MailSignIn, work: (post: Transporter) => Promise<Answer>): Promise<Answer> {
   const [{ createTransport }, { address, port, isLocal, servername }] = await Promise.all([import('nodemailer'), serverOf(signIn.smtp)]);
   const post = createTransport({
-    ...{ host: address, port, secure: port === 465, requireTLS: !isLocal, tls: { servername, rejectUnauthorized: !isLocal } },
-    ...{ auth: { user: signIn.address, pass: signIn.password }, disableFileAccess: true, disableUrlAccess: true },
-    ...{ connectionTimeout: patience, greetingTimeout: patience, socketTimeout: 4 * patience },
+    host: address,
+    port,
+    secure: port === 465,
+    requireTLS: !isLocal,
+    tls: { servername, rejectUnauthorized: !isLocal },
+    auth: { user: signIn.address, pass: signIn.password },
+    disableFileAccess: true,
+    disableUrlAccess: true,
+    connectionTimeout: patience,
+    greetingTimeout: patience,
+    socketTimeout: 4 * patience,
   });
   try {
     await inTime(post.verify()).catch(({ code, responseCode = 0 }: { code?: string; responseCode?: number }) => {

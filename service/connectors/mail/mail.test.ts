@@ -65,8 +65,12 @@ test('each search finds what it says, the latest first', async () => {
 test('what is sent arrives whole, and who is refused is told', async () => {
   const picture = Buffer.from('a picture');
   const sending = {
-    ...{ action: 'send', key: 'run1', board: { title: 'Plan für Mai', address: 'http://localhost/#/board/1' }, picture },
-    ...{ config: { to: 'bob@example.com; eve@example.com', note: 'Here it is.\n.\nYours' }, signal: new AbortController().signal },
+    action: 'send',
+    key: 'run1',
+    board: { title: 'Plan für Mai', address: 'http://localhost/#/board/1' },
+    picture,
+    config: { to: 'bob@example.com; eve@example.com', note: 'Here it is.\n.\nYours' },
+    signal: new AbortController().signal,
   };
   await mail.send(signIn, sending);
   const [letter] = server.state.sent;

@@ -37,11 +37,17 @@ const mailForm = /^[^\s@,;]+@[^\s@,;]+\.?[^\s@,;]*$/;
 export const mail: Adapter<MailSignIn> = {
   category: 'talk',
   app: {
-    ...{ id: 'mail', name: 'Mail', item: 'email', items: 'emails' },
+    id: 'mail',
+    name: 'Mail',
+    item: 'email',
+    items: 'emails',
     form: [
       { key: 'address', label: 'Email address', required: true },
       {
-        ...{ key: 'password', label: 'Password', required: true, isSecret: true },
+        key: 'password',
+        label: 'Password',
+        required: true,
+        isSecret: true,
         help: 'Some providers want an app password, which you make in your account there.',
       },
       { key: 'imap', label: 'Incoming server (IMAP)', help: 'As mail.example.com. Left empty, it is “imap.” and what follows the @.' },
@@ -49,7 +55,10 @@ export const mail: Adapter<MailSignIn> = {
     ],
     events: [
       {
-        ...{ id: 'arrives', label: 'an email arrives', api: 'IMAP', often: true },
+        id: 'arrives',
+        label: 'an email arrives',
+        api: 'IMAP',
+        often: true,
         reads: { say: 'that email', query: 'latest' },
         watch: { picker: 'folders', say: 'in “{name}”', any: true },
       },
@@ -58,11 +67,17 @@ export const mail: Adapter<MailSignIn> = {
       { id: 'latest', name: 'Latest emails', line: 'The newest in your inbox.', say: 'the latest emails' },
       { id: 'unread', name: 'Unread emails', line: 'What you have not opened yet.', say: 'unread emails' },
       {
-        ...{ id: 'search', name: 'Emails about something', line: 'Those with the words that you type.', say: 'emails about “{text}”' },
+        id: 'search',
+        name: 'Emails about something',
+        line: 'Those with the words that you type.',
+        say: 'emails about “{text}”',
         ask: { label: 'Words', placeholder: 'invoice', chips: ['invoice', 'feedback', 'order'] },
       },
       {
-        ...{ id: 'from', name: 'Emails from somebody', line: 'By name or address.', say: 'emails from {text}' },
+        id: 'from',
+        name: 'Emails from somebody',
+        line: 'By name or address.',
+        say: 'emails from {text}',
         ask: { label: 'From', placeholder: 'ada@example.com', chips: [] },
       },
       {
@@ -75,7 +90,9 @@ export const mail: Adapter<MailSignIn> = {
     ].map((query) => ({ ...query, isListed: true, api: 'IMAP', ideas })),
     actions: [
       {
-        ...{ id: 'send', label: 'email it', apis: ['SMTP'] },
+        id: 'send',
+        label: 'email it',
+        apis: ['SMTP'],
         fields: [
           { key: 'to', label: 'Recipients', required: true, placeholder: 'ada@example.com, grace@example.com' },
           { key: 'subject', label: 'Subject' },
@@ -99,7 +116,8 @@ export const mail: Adapter<MailSignIn> = {
     if (!domain || !mailForm.test(address)) throw new Refusal('This is no email address.');
     const withPort = (host: string, port: number) => (/:\d+$/.test(host) ? host : `${host}:${port}`);
     const signIn = {
-      ...{ address, password },
+      address,
+      password,
       imap: withPort(imap || `imap.${domain}`, 993),
       smtp: withPort(smtp || `smtp.${domain}`, 465),
     };
@@ -153,7 +171,10 @@ export const mail: Adapter<MailSignIn> = {
     const wrong = to.find((address) => !mailForm.test(address));
     if (wrong || to.length === 0) throw new Refusal(wrong ? `“${wrong}” is no email address.` : 'Nobody is named to send it to.');
     const letter = {
-      ...{ from: signIn.address, to, subject: textOf('subject') || board.title, messageId: `<${key}${ownIds}` },
+      from: signIn.address,
+      to,
+      subject: textOf('subject') || board.title,
+      messageId: `<${key}${ownIds}`,
       text: [textOf('note'), `${board.title}\n${board.address}`].filter(Boolean).join('\n\n'),
       ...(picture && { attachments: [{ filename: `${board.title.replace(/[/\\]/g, '-')}.png`, content: picture }] }),
     };

@@ -90,7 +90,9 @@ service imap-login {
   };
   const smtp = `127.0.0.1:${(post.server.address() as AddressInfo).port}`;
   return {
-    ...{ state, setPassword, open },
+    state,
+    setPassword,
+    open,
     signIn: { address: user, password: state.password, imap: `127.0.0.1:${port}`, smtp },
     put: (
       subject: string,

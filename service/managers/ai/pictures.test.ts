@@ -50,12 +50,10 @@ const model = await startTestModel(({ messages }) =>
       ? { pictures: [{ behind: 2, shows: 'A [red] kite' }] }
       : {
           title: 'Kites',
-          ...{
-            words: ['Light', 'High', 'Free'],
-            colours: ['#ffffff', '#88ccff', '#3366aa', '#112233'].map((hex) => ({ name: 'Sky', hex })),
-            heading: 'Anton',
-            text: 'Lato',
-          },
+          words: ['Light', 'High', 'Free'],
+          colours: ['#ffffff', '#88ccff', '#3366aa', '#112233'].map((hex) => ({ name: 'Sky', hex })),
+          heading: 'Anton',
+          text: 'Lato',
           photos: ['A kite', 'A beach', 'Hands with string'],
           events: ['First kite', 'Last kite'].map((title) => ({ title, date: '1901', description: 'It flew.' })),
           markdown: '# Kites\n\n- Paper\n- String\n\nFly.',
@@ -64,7 +62,9 @@ const model = await startTestModel(({ messages }) =>
             { name: 'Beach', looks: 'Wide and windy', frames: [{ title: 'Start', shows: 'Mo holds a kite.' }] },
             { name: 'Sky', looks: 'Blue', frames: [{ title: 'End', shows: 'It flies.' }] },
           ],
-          ...{ device: 'phone', menu: [], sections: [{ rows: [[{ widget: 'image', text: 'A kite', items: [], icon: '' }]] }] },
+          device: 'phone',
+          menu: [],
+          sections: [{ rows: [[{ widget: 'image', text: 'A kite', items: [], icon: '' }]] }],
         },
   ),
 );

@@ -78,7 +78,9 @@ async function render(asking: Writing, field: string, name: string, told: readon
   const { prompt: wish, renderStyle, renderModel, snapshotUrl } = data;
   const instructions = [...told, styles[String(renderStyle)], wish];
   const request = {
-    ...{ reqid: data.reqid, prompt: name, instructions: instructions.filter(Boolean).join('\n\n') },
+    reqid: data.reqid,
+    prompt: name,
+    instructions: instructions.filter(Boolean).join('\n\n'),
     ...(renderModel ? { imagemodeltype: String(renderModel) } : {}),
   };
   const draw = (imageurl?: string) => drawAddress({ ...asking, data: { ...request, ...(imageurl && { imageurl }) } });

@@ -17,7 +17,8 @@ const keep = (part: string) => `Keep only ${part} of this picture, exactly as an
 const parts = [
   { name: 'Subject', depth: 2, words: keep('the main subject') },
   {
-    ...{ name: 'Background', depth: 0 },
+    name: 'Background',
+    depth: 0,
     words: 'Remove all people, animals, things and letters from this picture, and fill their places with the background behind them.',
   },
   { name: 'Letters', depth: 3, words: keep('the letters, logos and ornaments which lie over it') },

@@ -139,7 +139,12 @@ export class ArtifactLibrary {
            SELECT 1 FROM json_each($words) WHERE NOT instr(folded(name || ' ' || description || ' ' || tags), value)))
        ORDER BY ${Object.hasOwn(orders, sort) ? orders[sort] : 'installs DESC'}, rowid LIMIT $limit OFFSET $offset`,
       {
-        ...{ category, excludeCategory, limit, offset, teams: JSON.stringify(this.teamsOf(user)), searchCats: JSON.stringify(searchCats) },
+        category,
+        excludeCategory,
+        limit,
+        offset,
+        teams: JSON.stringify(this.teamsOf(user)),
+        searchCats: JSON.stringify(searchCats),
         words: JSON.stringify(search.toLocaleLowerCase().split(/\s+/).filter(Boolean)),
       },
     );
@@ -182,8 +187,15 @@ export class ArtifactLibrary {
     const written = this.written(source);
     const cover = shot ? await this.keepCover(caller, shot) : '';
     const row: Row = {
-      ...{ id: `art_${randomUUID()}`, token: createSecret(), installs: 0, isListed: 1, created: Date.now(), version: 0, cover },
-      ...{ creator: user.username, company: service.use(Packs).teamAt(user, project.company) },
+      id: `art_${randomUUID()}`,
+      token: createSecret(),
+      installs: 0,
+      isListed: 1,
+      created: Date.now(),
+      version: 0,
+      cover,
+      creator: user.username,
+      company: service.use(Packs).teamAt(user, project.company),
       ...known,
       ...fieldsOf(details),
       ...(cover && !known?.cover && { cover }),
@@ -274,8 +286,15 @@ export class ArtifactLibrary {
     const at = (name: string) => (cover ? `${this.service.url}files/${cover}/${name}` : '');
     return {
       ...row,
-      ...{ tags: JSON.parse(tags), version: String(version), entry: 'index.html', hasData: data !== '', uses3d: Boolean(uses3d) },
-      ...{ width, height, thumbnailUrl: at('small'), largeThumbnailUrl: at('large') },
+      tags: JSON.parse(tags),
+      version: String(version),
+      entry: 'index.html',
+      hasData: data !== '',
+      uses3d: Boolean(uses3d),
+      width,
+      height,
+      thumbnailUrl: at('small'),
+      largeThumbnailUrl: at('large'),
       canEdit: this.mayChange(user, { creator, company }),
     };
   }
@@ -338,6 +357,9 @@ const columns = [
 ] as (keyof Row)[];
 
 const fieldsOf = ({ name, description, tags, category, scope }: ArtifactDetails) => ({
-  ...{ name, description, tags: JSON.stringify([...new Set(tags)]), scope },
+  name,
+  description,
+  tags: JSON.stringify([...new Set(tags)]),
+  scope,
   category: artifactCategories.some(({ v }) => v === category) ? category : 'general',
 });

@@ -20,9 +20,15 @@ import { faultIn } from './faults.ts';
 
 /** What a window says besides of the application that is to be changed. */
 export const change = z.object({
-  ...{ cid: id.optional(), modify: z.boolean().optional(), dataOnly: z.boolean().optional(), revert: z.boolean().optional() },
-  ...{ artifactRev: z.int().catch(0), artifactDataRev: z.int().catch(0), artifactToken: z.string().optional() },
-  ...{ artifactState: z.string().optional(), artifactPath: z.string().optional() },
+  cid: id.optional(),
+  modify: z.boolean().optional(),
+  dataOnly: z.boolean().optional(),
+  revert: z.boolean().optional(),
+  artifactRev: z.int().catch(0),
+  artifactDataRev: z.int().catch(0),
+  artifactToken: z.string().optional(),
+  artifactState: z.string().optional(),
+  artifactPath: z.string().optional(),
 });
 
 /** So often the window hears how far the page is, in milliseconds. */
@@ -92,8 +98,16 @@ export function fieldsOf(version: ArtifactVersion, before?: WrittenArtifact): Re
   const { cid, token, rev, dataRev, uses3d, title, width, height, data } = version;
   const hasOtherSize = width !== before?.width || height !== before.height;
   return {
-    ...{ cid, artifactCid: cid, artifactPath: `artifact/${cid}`, artifactEntry: 'index.html', artifactToken: token },
-    ...{ artifactRev: rev, artifactDataRev: dataRev, artifactUses3d: uses3d, artifactUiRev: rev, artifactFormat: 1 },
+    cid,
+    artifactCid: cid,
+    artifactPath: `artifact/${cid}`,
+    artifactEntry: 'index.html',
+    artifactToken: token,
+    artifactRev: rev,
+    artifactDataRev: dataRev,
+    artifactUses3d: uses3d,
+    artifactUiRev: rev,
+    artifactFormat: 1,
     ...(title !== before?.title && { artifactTitle: title }),
     ...(hasOtherSize && { artifactWidth: width, artifactHeight: height }),
     artifactDataHint: Object.keys(data ? JSON.parse(data) : {}).join(', '),
@@ -189,7 +203,8 @@ export function readPage(text: string): WrittenArtifact {
     page: text.replace(dataBlock, ''),
     data: dataIn(written),
     title: title.replaceAll(/\s+/g, ' ').trim().slice(0, 80) || 'Artifact',
-    ...{ width: clamp(Number(width), 200, 1600), height: clamp(Number(height), 120, 1200) },
+    width: clamp(Number(width), 200, 1600),
+    height: clamp(Number(height), 120, 1200),
     uses3d: /\b(?:from|import)\s*\(?\s*["']three["']/.test(text),
   };
 }

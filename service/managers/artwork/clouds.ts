@@ -61,7 +61,8 @@ const everywhere = `docker-icon kubernetes helm envoy linkerd nginx consul vault
 export function cloudLogos(logos: readonly Picture[], own: string): Picture[] {
   const named = (list: string) => list.split(/\s+/).flatMap((name) => logos.filter((picture) => picture.name === name));
   const labelled = (category: string) => (picture: Picture) => ({
-    ...{ ...picture, category },
+    ...picture,
+    category,
     label: picture.name.replace(/-(icon|tux)$/, '').replaceAll('-', ' '),
   });
   return [...named(own).map(labelled('Provider')), ...named(everywhere).map(labelled('Software'))];

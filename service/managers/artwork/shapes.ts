@@ -98,7 +98,8 @@ function pictures(category: string, shapes: Record<string, Shape>): Picture[] {
   const path = (data: string, fill: string) =>
     `<path d="${data}" fill="${fill}" stroke="#1f2925" stroke-width="1.5" stroke-linejoin="round" vector-effect="non-scaling-stroke"/>`;
   return Object.entries(shapes).map(([name, [width, height, outline, lines]]) => ({
-    ...{ name, category },
+    name,
+    category,
     draw: () => svg(width, height, path(outline, '#ffffff') + (lines ? path(lines, 'none') : ''), 'preserveAspectRatio="none"'),
   }));
 }

@@ -48,7 +48,9 @@ async function tabler(style: 'outline' | 'filled'): Promise<Picture[]> {
   const pictures = icons
     .filter(({ styles }) => style in styles)
     .map(({ name, category, tags }) => ({
-      ...{ name, category: category || 'Other', tags: tags.join(' ') },
+      name,
+      category: category || 'Other',
+      tags: tags.join(' '),
       draw: () => readFile(join(root, 'icons', style, `${name}.svg`), 'utf8'),
     }));
   const common = commonIcons.split(/\s+/).flatMap((name) => pictures.filter((picture) => picture.name === name));

@@ -77,7 +77,10 @@ export class BrandKits {
         const written = { name, colors, headingFont, bodyFont, notes };
         const merged = before && present ? mergeKit(before, written, { ...present, colors: JSON.parse(present.colors) }) : written;
         const row: Row = {
-          ...{ id, company, ...merged, colors: JSON.stringify(merged.colors.slice(0, mostBrandColors)) },
+          id,
+          company,
+          ...merged,
+          colors: JSON.stringify(merged.colors.slice(0, mostBrandColors)),
           logos: JSON.stringify(mergeLogos(kit, before, logos, added)),
         };
         const names = columns.split(', ') as (keyof Row)[];
@@ -130,7 +133,9 @@ export class BrandKits {
 
   private describe(user: UserRow, { company, colors, logos, ...row }: Row): BrandKit {
     return {
-      ...{ ...row, colors: JSON.parse(colors), canEdit: this.mayManage(user, company) },
+      ...row,
+      colors: JSON.parse(colors),
+      canEdit: this.mayManage(user, company),
       logos: (JSON.parse(logos) as KeptLogo[]).map((logo) => ({ ...logo, url: `${this.service.url}files/${logoPath(row.id, logo.id)}` })),
     };
   }

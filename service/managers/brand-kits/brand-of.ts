@@ -24,7 +24,8 @@ export function brandOf(asking: Writing, kind: string): Brand | undefined {
   return {
     words: kit.notes || words.length > 0 ? brandInstructions(kit, words) : '',
     colors: hasColors ? kit.colors.map(({ hex }) => colord(hex).alpha(1).toHex()) : [],
-    ...{ headingFont: hasFonts ? kit.headingFont : '', bodyFont: hasFonts ? kit.bodyFont : '' },
+    headingFont: hasFonts ? kit.headingFont : '',
+    bodyFont: hasFonts ? kit.bodyFont : '',
     ...(logo && { logo, logoDark: pictureIn(data, 'brandLogoDark') }),
   };
 }

@@ -8,7 +8,10 @@ export function mergeKit(before: Fields, written: Fields, present: Fields): Fiel
   const pick = <Name extends 'name' | 'headingFont' | 'bodyFont' | 'notes'>(name: Name) =>
     written[name] === before[name] ? present[name] : written[name];
   return {
-    ...{ name: pick('name'), headingFont: pick('headingFont'), bodyFont: pick('bodyFont'), notes: pick('notes') },
+    name: pick('name'),
+    headingFont: pick('headingFont'),
+    bodyFont: pick('bodyFont'),
+    notes: pick('notes'),
     colors: mergeColors(before.colors, written.colors, present.colors),
   };
 }

@@ -145,8 +145,11 @@ class Rules {
     const color = value(last('color'));
     const takes = (text: string) => text !== '' && !/^(inherit|unset|initial|revert)/.test(text);
     return {
-      ...{ element, variables, background: value(last('background-color', 'background')) },
-      ...{ color: takes(color) ? color : inherited.color, font: takes(font) ? font : inherited.font },
+      element,
+      variables,
+      background: value(last('background-color', 'background')),
+      color: takes(color) ? color : inherited.color,
+      font: takes(font) ? font : inherited.font,
     };
   }
 }

@@ -36,12 +36,11 @@ export async function readSite(caller: Caller, address: string): Promise<SiteBra
     );
     const brand = {
       name: (meta('og:site_name') || meta('application-name') || nameIn(title, url)).slice(0, 100),
-      ...{ colors: colorsIn(looks, meta('theme-color')), fonts: fontsIn(looks) },
-      ...{
-        ...(main && { logo: main }),
-        ...(logoDark && { logoDark }),
-        ...(logoIcon && { logoIcon }),
-      },
+      colors: colorsIn(looks, meta('theme-color')),
+      fonts: fontsIn(looks),
+      ...(main && { logo: main }),
+      ...(logoDark && { logoDark }),
+      ...(logoIcon && { logoIcon }),
     };
     return { brand, voice };
   }, caller.user.username);

@@ -13,8 +13,16 @@ const key = await secretOf(ada);
 
 const extension = { Origin: 'chrome-extension://abcdef' };
 const clip: NewClip = {
-  ...{ uid: 'fern', kind: 'clip:page', label: 'Fern', host: 'fern.co', url: 'https://fern.co/', thumb: '', prompt: '' },
-  ...{ durationMs: 0, w: 1280, h: 2000 },
+  uid: 'fern',
+  kind: 'clip:page',
+  label: 'Fern',
+  host: 'fern.co',
+  url: 'https://fern.co/',
+  thumb: '',
+  prompt: '',
+  durationMs: 0,
+  w: 1280,
+  h: 2000,
 };
 const ask = async (path: string, fields: object, headers: Record<string, string> = extension) => {
   const response = await fetch(service.url + path, { method: 'POST', headers, body: JSON.stringify(fields) });

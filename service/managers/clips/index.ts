@@ -21,8 +21,16 @@ const thumb = z
   .regex(/^(data:image\/(jpeg|png|webp);base64,[\w+/=]+)?$/)
   .meta({ examples: [''] });
 const clip = z.object({
-  ...{ uid: id, kind: z.enum(['clip:page', 'clip:image', 'clip:video']), thumb },
-  ...{ label: text, host: text, url: z.string().max(8000), prompt: text, durationMs: count, w: count, h: count },
+  uid: id,
+  kind: z.enum(['clip:page', 'clip:image', 'clip:video']),
+  thumb,
+  label: text,
+  host: text,
+  url: z.string().max(8000),
+  prompt: text,
+  durationMs: count,
+  w: count,
+  h: count,
 });
 
 /** What users take from web pages, by an extension of their own browser. It proves whose it is by a key that only gives. */

@@ -45,8 +45,13 @@ export class CodeFiles {
         json_remove(metadata, '$.pagexml', '$.compxml', '$.outline') AS metadata, code != '' AS generated
       FROM codeFiles WHERE projectid = ? ORDER BY createDate DESC, rowid DESC`;
     return this.service.database.all<CodeFileRecord>(sql, id).map((row) => ({
-      ...{ ...row, clientid, projectid: id, generated: Boolean(row.generated), creator: row.creator ?? '' },
-      ...{ createDate: new Date(row.createDate), updateDate: new Date(row.updateDate) },
+      ...row,
+      clientid,
+      projectid: id,
+      generated: Boolean(row.generated),
+      creator: row.creator ?? '',
+      createDate: new Date(row.createDate),
+      updateDate: new Date(row.updateDate),
     }));
   }
 

@@ -29,7 +29,10 @@ async function openProject(role: 'Editor' | 'Reviewer') {
 }
 
 const newFile = (name: string, more = {}) => ({
-  ...{ id: crypto.randomUUID(), name, importtype: 'partpage' as const, pageid: null },
+  id: crypto.randomUUID(),
+  name,
+  importtype: 'partpage' as const,
+  pageid: null,
   metadata: JSON.stringify({ convertType: 'ct_bootstrap', outline: 'Page 10x10\n  Button 0,0 9x9 "Buy"', ...more }),
 });
 

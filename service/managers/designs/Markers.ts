@@ -28,8 +28,13 @@ export class Markers {
     for (const { designfileversionid, marker, ...row } of rows) {
       const [id, createDate] = [row.markerid, new Date(row.createDate)];
       const thread = markers.get(id) ?? {
-        ...{ id, designfileid: project.id, designfileversionid, marker, createDate },
-        ...{ frameURL: this.#frameOf(project, id), messages: [] },
+        id,
+        designfileid: project.id,
+        designfileversionid,
+        marker,
+        createDate,
+        frameURL: this.#frameOf(project, id),
+        messages: [],
       };
       thread.messages.push({ ...row, createDate, isparent: thread.messages.length === 0 });
       markers.set(id, thread);

@@ -86,12 +86,23 @@ export class FrameTemplates {
            WHERE NOT instr(folded(frameTemplates.name || ' ' || tags || ' ' || groupName || ' ' || own.name), value))
        ORDER BY ${sameShape} DESC, own.rowid, groupName, frameTemplates.rowid LIMIT $count OFFSET $cursor`,
       {
-        ...{ frame, w, h, category, cursor, count: limit + 1, isStaff: Number(isStaff(user)) },
+        frame,
+        w,
+        h,
+        category,
+        cursor,
+        count: limit + 1,
+        isStaff: Number(isStaff(user)),
         words: JSON.stringify(q.toLocaleLowerCase().split(/\s+/).filter(Boolean)),
       },
     );
     const cards = rows.slice(0, limit).map(({ category, slug, v, name, groupName, w, h, status }) => ({
-      ...{ category, slug, v, name, group: groupName, size: [w, h] as [number, number] },
+      category,
+      slug,
+      v,
+      name,
+      group: groupName,
+      size: [w, h] as [number, number],
       thumb: `${category}/${slug}/v${v}/thumb.webp`,
       ...(status !== 'published' && { isDraft: true as const }),
     }));

@@ -36,15 +36,14 @@ const answer = z.object({
     z.object({
       geometry: z.object({ coordinates: z.tuple([z.number(), z.number()]) }),
       properties: z.object({
-        ...{
-          name: optional,
-          type: z.enum(types).catch('locality'),
-          countrycode: optional,
-          country: optional,
-          state: optional,
-          city: optional,
-        },
-        ...{ street: optional, housenumber: optional },
+        name: optional,
+        type: z.enum(types).catch('locality'),
+        countrycode: optional,
+        country: optional,
+        state: optional,
+        city: optional,
+        street: optional,
+        housenumber: optional,
       }),
     }),
   ),

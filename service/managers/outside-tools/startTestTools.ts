@@ -40,7 +40,9 @@ function answers(suffix: string, query: URLSearchParams, body: string): Record<s
     }) satisfies Partial<PageObjectResponse>;
   const handbook = page('1-2-3-4-5', 'Handbook', { type: 'workspace', workspace: true });
   const tasks = {
-    ...{ object: 'data_source', id: 'source', title: title('Tasks') },
+    object: 'data_source',
+    id: 'source',
+    title: title('Tasks'),
     parent: { type: 'database_id', database_id: 'tasks' },
     database_parent: { type: 'page_id', page_id: handbook.id },
   } satisfies Partial<DataSourceObjectResponse>;

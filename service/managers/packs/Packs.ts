@@ -151,8 +151,18 @@ export class Packs {
     const icon = files.find(iconPath(id));
     const entry = database.get<{ modeType: string }>('SELECT modeType FROM storeItems WHERE packId = ?', id);
     return {
-      ...{ id, name, linkedSkillId, clientid: company, masterClientid: pack.company, builtin: false, importcategory: 'none' },
-      ...{ tradeloft, packId: tradeloft ? id : '', isMaster: !tradeloft, modify: modify && !tradeloft, custompack: !pack.isProject },
+      id,
+      name,
+      linkedSkillId,
+      clientid: company,
+      masterClientid: pack.company,
+      builtin: false,
+      importcategory: 'none',
+      tradeloft,
+      packId: tradeloft ? id : '',
+      isMaster: !tradeloft,
+      modify: modify && !tradeloft,
+      custompack: !pack.isProject,
       isShared: entry !== undefined,
       modeType: entry?.modeType ?? '',
       includeCommon: Boolean(pack.includeCommon),
@@ -178,16 +188,29 @@ export class Packs {
     if (!starting) return this.service.database.all(`SELECT * FROM ${table} WHERE ${key} = ? ORDER BY sort DESC, rowid DESC`, pack.id);
     return Object.entries(starting.groups()).flatMap(([group, items]) =>
       Object.entries(items).map(([name, pieces]) => ({
-        ...{ id: `${pack.id}-${slug(name)}`, name, data: writePieces(pieces, { isGroup: true }) },
-        ...{ sort: 0, filter: slug(group), thumbnail: '', assets: '' },
+        id: `${pack.id}-${slug(name)}`,
+        name,
+        data: writePieces(pieces, { isGroup: true }),
+        sort: 0,
+        filter: slug(group),
+        thumbnail: '',
+        assets: '',
       })),
     );
   }
 
   componentsOf(pack: Pack): SavedComponentRecord[] {
     return this.rowsOf(pack).map(({ id, name, data, sort, filter, thumbnail, assets }) => ({
-      ...{ n: id, l: name, pack: true, packid: pack.id, clientid: pack.company, masterClientid: pack.company },
-      ...{ sort, filter, thumbnail, data: withOwnPictures(data, readAssets(assets)) },
+      n: id,
+      l: name,
+      pack: true,
+      packid: pack.id,
+      clientid: pack.company,
+      masterClientid: pack.company,
+      sort,
+      filter,
+      thumbnail,
+      data: withOwnPictures(data, readAssets(assets)),
     }));
   }
 
@@ -215,8 +238,13 @@ export class Packs {
 }
 
 const plainPack = (id: string, name: string, company: string): Pack => ({
-  ...{ id, name, company },
-  ...{ creator: null, includeCommon: 0, linkedSkillId: '', merged: null },
+  id,
+  name,
+  company,
+  creator: null,
+  includeCommon: 0,
+  linkedSkillId: '',
+  merged: null,
 });
 
 export const symbolsOf = ({ id, company }: { id: string; company: string }): Pack => ({

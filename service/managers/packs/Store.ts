@@ -84,8 +84,14 @@ export class Store {
          AND NOT EXISTS (SELECT 1 FROM json_each($words) WHERE NOT instr(folded(name || ' ' || description || ' ' || storeItems.type), value))
        ORDER BY ${orders.get(order) ?? 'createDate DESC'}, rowid LIMIT $count OFFSET $start`,
       {
-        ...{ itemType, start, count, username: user.username, category: category.toLowerCase().replaceAll(' ', '') || 'all' },
-        ...{ approved: Number(approved), isStaff: Number(isStaff(user)), isBoard: Number(order === boardMode) },
+        itemType,
+        start,
+        count,
+        username: user.username,
+        category: category.toLowerCase().replaceAll(' ', '') || 'all',
+        approved: Number(approved),
+        isStaff: Number(isStaff(user)),
+        isBoard: Number(order === boardMode),
         words: JSON.stringify(searchText.toLocaleLowerCase().split(/\s+/).filter(Boolean)),
       },
     );
@@ -108,8 +114,12 @@ export class Store {
     };
     const maker = creator ? accounts.find(creator) : undefined;
     return {
-      ...{ ...item, packId: row.packId ?? '', approved: Boolean(row.approved), featured: Boolean(row.featured) },
-      ...{ createDate: new Date(row.createDate), isOwn: this.isOwn(user, row) },
+      ...item,
+      packId: row.packId ?? '',
+      approved: Boolean(row.approved),
+      featured: Boolean(row.featured),
+      createDate: new Date(row.createDate),
+      isOwn: this.isOwn(user, row),
       author: maker ? `${maker.firstName} ${maker.lastName}`.trim() : 'Quazel',
       thumbnailURL: row.modeType === boardMode ? address('featured', 'thumbnail', 'preview') : address('thumbnail', 'preview'),
       imageURL: address('preview', 'thumbnail'),

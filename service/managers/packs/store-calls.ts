@@ -53,7 +53,8 @@ export const storeCalls = answer(QZ_WireframeStoreManager, {
     if (!service.use(Store).find('id', item.id)) throw new Refusal('This is no longer in the store.');
     service.database.run('UPDATE storeItems SET name = $name, type = $type, approved = $approved, featured = $featured WHERE id = $id', {
       ...item,
-      ...{ approved: Number(item.approved), featured: Number(item.featured) },
+      approved: Number(item.approved),
+      featured: Number(item.featured),
     });
   }),
 

@@ -57,7 +57,10 @@ export class PersonaLibrary {
          AND NOT EXISTS (SELECT 1 FROM json_each($words) WHERE NOT instr(folded(name || ' ' || builderRole || ' ' || description), value))
        ORDER BY usageCount DESC, rowid LIMIT $limit OFFSET $offset`,
       {
-        ...{ category, limit, offset, teams: JSON.stringify(teams) },
+        category,
+        limit,
+        offset,
+        teams: JSON.stringify(teams),
         words: JSON.stringify(search.toLocaleLowerCase().split(/\s+/).filter(Boolean)),
       },
     );
@@ -76,7 +79,11 @@ export class PersonaLibrary {
     const { user } = caller;
     const before = id === undefined ? undefined : this.change(user, id);
     const row: Row = {
-      ...{ id: randomUUID(), usageCount: 0, matchKeywords: '', creator: user.username, company: this.companyFor(caller, projectId) },
+      id: randomUUID(),
+      usageCount: 0,
+      matchKeywords: '',
+      creator: user.username,
+      company: this.companyFor(caller, projectId),
       ...before,
       ...draft,
       category: Object.hasOwn(personaCategories, draft.category) ? draft.category : 'general',

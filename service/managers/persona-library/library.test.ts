@@ -46,8 +46,14 @@ const listed = async (user: UserRecord, shelf: 'public' | 'team', category = 'al
   service.manager<QZ_ConceptBuilderManager>('QZ_ConceptBuilderManager', user).listConceptBuilders(shelf, category, '', 100, 0, '', null);
 
 const written = {
-  ...{ name: 'Pia', description: 'Knows toys', category: 'nonsense', builderRole: 'Toy maker', systemPrompt: 'Play.' },
-  ...{ iconUrl: '', iconStyleGuide: '', starterQuestions: ['Which toy?', ' '] },
+  name: 'Pia',
+  description: 'Knows toys',
+  category: 'nonsense',
+  builderRole: 'Toy maker',
+  systemPrompt: 'Play.',
+  iconUrl: '',
+  iconStyleGuide: '',
+  starterQuestions: ['Which toy?', ' '],
 };
 
 test('the public shelf has somebody for each category, with an icon, and nobody may change it', async () => {

@@ -11,7 +11,15 @@ const persona = (
   starterQuestions: readonly string[],
   matchKeywords: string,
 ): Starting => ({
-  ...{ id, category, name, builderRole, description, systemPrompt, starterQuestions, matchKeywords, iconStyleGuide: '' },
+  id,
+  category,
+  name,
+  builderRole,
+  description,
+  systemPrompt,
+  starterQuestions,
+  matchKeywords,
+  iconStyleGuide: '',
   iconUrl: `app/lattico/illustrations/emoji/${picture}.svg`,
 });
 

@@ -125,7 +125,9 @@ export class Powerups {
     );
     return rows.map(({ installationid, sortorder, ...row }) => ({
       ...this.describe(row),
-      ...{ installationid, sortorder, pageURL: pageAddress(this.service, installationid) },
+      installationid,
+      sortorder,
+      pageURL: pageAddress(this.service, installationid),
     }));
   }
 

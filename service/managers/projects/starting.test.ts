@@ -110,7 +110,11 @@ test("labels count and list the user's projects of all places, and are nobody el
   await his.deleteLabel(label);
 
   expect(await hers.list(grace)).toMatchObject({
-    ...{ totalProjectsCount: 2, ownedProjectsCount: 1, sharedProjectsCount: 1, trashProjectsCount: 1, readonlyProjectsCount: 1 },
+    totalProjectsCount: 2,
+    ownedProjectsCount: 1,
+    sharedProjectsCount: 1,
+    trashProjectsCount: 1,
+    readonlyProjectsCount: 1,
     labels: [{ projects: ',shared,binned' }, { id: 'later' }],
   });
   expect((await hers.listProjects(grace, 'l')).map(({ id }) => id)).toEqual(['shared']);
@@ -120,7 +124,12 @@ test("labels count and list the user's projects of all places, and are nobody el
 
 describe('an import', () => {
   const content: ImportedProject = {
-    ...{ data: '<qzproject/>', category: '', packOrder: '', trash: [], revisions: [], images: [] },
+    data: '<qzproject/>',
+    category: '',
+    packOrder: '',
+    trash: [],
+    revisions: [],
+    images: [],
     pages: [{ eid: 'p', name: 'P', data: '<component/>' }],
     files: [{ name: 'images/a', size: picture.length }],
   };

@@ -126,8 +126,11 @@ export function runtime(first: string): void {
     const words = (picked.textContent ?? '').replace(/\s+/g, ' ').trim().slice(0, 60);
     const selector = _selPath(picked);
     const request: PickedElement = {
-      ...{ screen: idOf(picked.closest('[data-screen]')), label: words || picked.getAttribute('alt') || picked.tagName.toLowerCase() },
-      ...{ selector, html: picked.outerHTML.slice(0, 2000), qzid: picked.getAttribute('data-qzid') ?? '' },
+      screen: idOf(picked.closest('[data-screen]')),
+      label: words || picked.getAttribute('alt') || picked.tagName.toLowerCase(),
+      selector,
+      html: picked.outerHTML.slice(0, 2000),
+      qzid: picked.getAttribute('data-qzid') ?? '',
     };
     say('editrequest', request);
   }

@@ -40,23 +40,26 @@ import {
 import { pageOf, screenOf } from './page.ts';
 
 const frame = z.object({
-  ...{ title: z.string().catch(''), width: z.number().catch(0), design: z.unknown().optional() },
+  title: z.string().catch(''),
+  width: z.number().catch(0),
+  design: z.unknown().optional(),
   /** What stands on it, line by line. */
   outline: z.string().optional(),
   wireframe: z.unknown().optional(),
 });
 
 const request = z.object({
-  ...{
-    cid: id.optional(),
-    modify: z.boolean().catch(false),
-    deviceType: z.enum(['mobile', 'tablet', 'desktop']).optional().catch(undefined),
-  },
+  cid: id.optional(),
+  modify: z.boolean().catch(false),
+  deviceType: z.enum(['mobile', 'tablet', 'desktop']).optional().catch(undefined),
   frames: z.array(frame).max(12).default([]),
-  ...{ prototypePath: z.string().catch(''), prototypeToken: z.string().catch('') },
+  prototypePath: z.string().catch(''),
+  prototypeToken: z.string().catch(''),
   /** What the change is about: an element by its number, or a screen by its id. */
-  ...{ scopeQzid: z.string().catch(''), scopeScreen: z.string().catch('') },
-  ...{ addScreen: z.boolean().catch(false), scopeElementHtml: z.string().catch('') },
+  scopeQzid: z.string().catch(''),
+  scopeScreen: z.string().catch(''),
+  addScreen: z.boolean().catch(false),
+  scopeElementHtml: z.string().catch(''),
   enableImages: z.boolean().catch(false),
 });
 
@@ -99,8 +102,14 @@ function presentOf({ caller, projectId }: Pick<Asking, 'caller' | 'projectId'>, 
 /** What the component stores of it. A title that has not changed is left out: the user may have written another one. */
 export function fieldsOf({ cid, token, rev, page, title }: ArtifactVersion, before?: WrittenArtifact): Record<string, unknown> {
   return {
-    ...{ cid, prototypeCid: cid, prototypePath: `prototype/${cid}/${rev}`, prototypeVersion: String(rev), prototypeEntry: 'index.html' },
-    ...{ prototypeToken: token, prototypeMode: before ? 'modify' : 'create', prototypeScreens: screensIn(page).map(fileOf) },
+    cid,
+    prototypeCid: cid,
+    prototypePath: `prototype/${cid}/${rev}`,
+    prototypeVersion: String(rev),
+    prototypeEntry: 'index.html',
+    prototypeToken: token,
+    prototypeMode: before ? 'modify' : 'create',
+    prototypeScreens: screensIn(page).map(fileOf),
     ...(title !== before?.title && { prototypeTitle: title }),
   };
 }

@@ -34,9 +34,20 @@ export class Skills {
       for (const { id, name, description, outputType, icon, tags, systemPrompt, placeholderText } of startingSkills) {
         if (!database.run('INSERT OR IGNORE INTO stockedItems (id) VALUES (?)', id)) continue;
         this.write({
-          ...{ id, name, description, outputType, tags, category: categoryOf(outputType), titleIcon: icon },
+          id,
+          name,
+          description,
+          outputType,
+          tags,
+          category: categoryOf(outputType),
+          titleIcon: icon,
           config: JSON.stringify({ text: name, systemPrompt, placeholderText, outputType } satisfies SkillSettings),
-          ...{ creator: null, company: null, approved: 1, isOffered: 1, downloads: 0, createDate: Date.now() },
+          creator: null,
+          company: null,
+          approved: 1,
+          isOffered: 1,
+          downloads: 0,
+          createDate: Date.now(),
         });
       }
     });
@@ -65,8 +76,13 @@ export class Skills {
          AND NOT EXISTS (SELECT 1 FROM json_each($words) WHERE NOT instr(folded(name || ' ' || description || ' ' || tags), value))
        ORDER BY ${tab === 'public' ? 'approved, downloads DESC, rowid' : 'createDate DESC, rowid DESC'} LIMIT $count OFFSET $start`,
       {
-        ...{ start, count, category: searchText ? '' : category, keys: JSON.stringify(keys), username: user.username },
-        ...{ teams: JSON.stringify(teams), isStaff: Number(isStaff(user)) },
+        start,
+        count,
+        category: searchText ? '' : category,
+        keys: JSON.stringify(keys),
+        username: user.username,
+        teams: JSON.stringify(teams),
+        isStaff: Number(isStaff(user)),
         words: JSON.stringify(searchText.toLocaleLowerCase().split(/\s+/).filter(Boolean)),
       },
     );
@@ -77,8 +93,13 @@ export class Skills {
     const author = creator ? this.service.accounts.find(creator) : undefined;
     const isKnown = this.isOwn(user, creator) || isStaff(user) || (company !== null && this.service.use(Packs).isInTeam(user, company));
     return {
-      ...{ ...row, configJson: config, approved: Boolean(approved), isOffered: Boolean(isOffered), createDate: new Date(createDate) },
-      ...{ submitter: (isKnown && author?.username) || '', clientId: (isKnown && company) || '' },
+      ...row,
+      configJson: config,
+      approved: Boolean(approved),
+      isOffered: Boolean(isOffered),
+      createDate: new Date(createDate),
+      submitter: (isKnown && author?.username) || '',
+      clientId: (isKnown && company) || '',
       submitterName: author ? `${author.firstName} ${author.lastName}`.trim() : company ? '' : 'Quazel',
       titleIcon: titleIcon && `${this.service.url}files/${titleIcon}`,
     };
@@ -93,9 +114,18 @@ export class Skills {
     const { name, description, tags, configJson: config, category } = given;
     const { outputType = anything } = JSON.parse(config) as SkillSettings;
     const row: Row = {
-      ...{ id: randomUUID(), creator: user.username, company: this.companyFor(caller, projectId), downloads: 0, createDate: Date.now() },
+      id: randomUUID(),
+      creator: user.username,
+      company: this.companyFor(caller, projectId),
+      downloads: 0,
+      createDate: Date.now(),
       ...before,
-      ...{ name, description, tags, config, outputType: outputType || anything, titleIcon: iconPath(given.titleIcon) },
+      name,
+      description,
+      tags,
+      config,
+      outputType: outputType || anything,
+      titleIcon: iconPath(given.titleIcon),
       category: category in skillCategories ? category : categoryOf(outputType),
       isOffered: Number(given.isOffered),
       approved: Number(isStaff(user) && given.isOffered && given.approved),

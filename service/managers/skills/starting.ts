@@ -19,7 +19,13 @@ const skill = (
   systemPrompt: string,
   tags = '',
 ): StartingSkill => ({
-  ...{ id: `skill-${name.toLowerCase().replaceAll(/\W+/g, '-')}`, name, description, outputType, tags, placeholderText, systemPrompt },
+  id: `skill-${name.toLowerCase().replaceAll(/\W+/g, '-')}`,
+  name,
+  description,
+  outputType,
+  tags,
+  placeholderText,
+  systemPrompt,
   icon: `app/lattico/illustrations/emoji/${picture}.svg`,
 });
 

@@ -39,7 +39,12 @@ export const furnish = (cat: string, stamps: readonly Furniture[]): DrawnStamp[]
   stamps.map(([key, label, width, height, aliases, draw, form]) =>
     drawn(
       {
-        ...{ key, label, aliases: aliases.split(', '), cat, w: width / centimetres, h: height / centimetres },
+        key,
+        label,
+        aliases: aliases.split(', '),
+        cat,
+        w: width / centimetres,
+        h: height / centimetres,
         ...(form && { keepsRatio: true }),
         file: `stamps/${key}.svg`,
       },

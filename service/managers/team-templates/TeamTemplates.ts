@@ -43,15 +43,24 @@ export class TeamTemplates {
        ORDER BY teamTemplates.rowid DESC LIMIT $limit OFFSET $offset`,
       {
         teams: JSON.stringify(this.service.use(Packs).teamsOf(user)),
-        ...{ words: JSON.stringify(q.toLocaleLowerCase().split(/\s+/).filter(Boolean)), limit, offset },
+        words: JSON.stringify(q.toLocaleLowerCase().split(/\s+/).filter(Boolean)),
+        limit,
+        offset,
       },
     );
     return rows.map(({ id, name, type, creator, createDate }) => {
       const maker = creator ? accounts.find(creator) : undefined;
       const picture = `${url}files/${templateFolder(id)}/preview`;
       return {
-        ...{ id, name, type, itemType: 'template', modeType: boardMode, thumbnailURL: picture, imageURL: picture },
-        ...{ author: maker ? `${maker.firstName} ${maker.lastName}`.trim() : '', mine: maker?.username === user.username },
+        id,
+        name,
+        type,
+        itemType: 'template',
+        modeType: boardMode,
+        thumbnailURL: picture,
+        imageURL: picture,
+        author: maker ? `${maker.firstName} ${maker.lastName}`.trim() : '',
+        mine: maker?.username === user.username,
         createDate: new Date(createDate).toISOString(),
       };
     });

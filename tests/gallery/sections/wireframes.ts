@@ -15,7 +15,12 @@ function signUp(w: number, picture: string): WireframeNode[] {
   const left = w > 500 ? w / 2 - 200 : 24;
   const wide = w - 2 * left;
   const node = (id: string, type: string, y: number, h: number, rest: Partial<WireframeNode> = {}): WireframeNode => ({
-    ...{ id, type, x: left, y, w: wide, h },
+    id,
+    type,
+    x: left,
+    y,
+    w: wide,
+    h,
     ...rest,
   });
   return [

@@ -4,10 +4,20 @@ import { record, text } from './record.ts';
 /** A message of the team chat. `message` is markup; `pos` is the spot of the page that it points at, as "x,y". */
 export class QZ_VideoTextChatItem extends record(
   {
-    ...{ id: text, creator: text, creatorFirstName: text, isCreator: false, imageUrl: text, message: text, createDate: date },
-    ...{ isAnnotate: false, pos: '', annotatePageId: text, mentions: undefined as string[] | undefined },
+    id: text,
+    creator: text,
+    creatorFirstName: text,
+    isCreator: false,
+    imageUrl: text,
+    message: text,
+    createDate: date,
+    isAnnotate: false,
+    pos: '',
+    annotatePageId: text,
+    mentions: undefined as string[] | undefined,
     /** Of what Veka has written: it is markdown, and may name what she has made. */
-    ...{ halvoro: false, components: undefined as { cid: string; type: string; label: string }[] | undefined },
+    halvoro: false,
+    components: undefined as { cid: string; type: string; label: string }[] | undefined,
   },
   { messageStr: ({ message }) => (message ?? '').replace(/\r\n|\n|\r/g, '<br/>') },
 ) {}

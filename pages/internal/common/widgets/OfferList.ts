@@ -15,7 +15,10 @@ export class OfferList<Offer> {
     private readonly take: (offer: Offer) => void,
   ) {
     this.element = Object.assign(document.createElement('div'), {
-      ...{ className: 'qz-menu qz-offers qz-scroll', role: 'listbox', ariaLabel: label, popover: 'manual' },
+      className: 'qz-menu qz-offers qz-scroll',
+      role: 'listbox',
+      ariaLabel: label,
+      popover: 'manual',
     });
   }
 

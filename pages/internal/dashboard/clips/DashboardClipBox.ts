@@ -10,7 +10,8 @@ const mostBoards = 5;
 export class DashboardClipBox extends QZ_ClipBoxController {
   constructor(main: QZ_Main) {
     super({
-      ...{ page: 'dashboard', targets: {} },
+      page: 'dashboard',
+      targets: {},
       boards: () => main.dashboardController.recentProjects.filter(takesClips).slice(0, mostBoards),
       openBoard: (board) => {
         this.close();

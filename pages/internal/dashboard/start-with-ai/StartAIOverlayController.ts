@@ -116,7 +116,8 @@ export class StartAIOverlayController {
   private async setUp(kind: SetupKind): Promise<void> {
     const { title, desc, note, button } = setupStarts[kind];
     const isWanted = await openDialog<true>({
-      ...{ title, width: 480 },
+      title,
+      width: 480,
       body: () => html`<p>${desc}</p>`,
       footer: (dialog) => html`<span class="qz-grow qz-quiet create-caption">${note}</span>
         <button class="qz-btn is-main is-large" autofocus @click=${() => dialog.close(true)}>${button}</button>`,

@@ -89,7 +89,8 @@ export function referenceOf(components: readonly QZ_Component[]): ReferenceData 
     words: wordsOf(parts, longestCluster),
     styleData: styleOf(parts),
     ...(imageUrls.length > 0 && { imageUrls }),
-    ...{ refWidth: Math.round(width), refHeight: Math.round(height) },
+    refWidth: Math.round(width),
+    refHeight: Math.round(height),
     ...(shell && { deviceType: kindTitleOf(shell) }),
   };
 }

@@ -61,7 +61,9 @@ function readComponentModifyData(component: QZ_Component, isForPrototype: boolea
   const readData = own ?? (isForPrototype || !component.MODIFYAI ? (generatedContent ?? textOf(component)) : undefined);
   return {
     ok: component.MODIFYAI || readData !== undefined,
-    ...{ componentId, componentType, modifyPrompt },
+    componentId,
+    componentType,
+    modifyPrompt,
     ...(modifyImageUrl && { modifyImageUrl }),
     ...(modifyData && { modifyData }),
     ...(readData !== undefined && { readData }),

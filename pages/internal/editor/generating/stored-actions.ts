@@ -34,7 +34,9 @@ export const mcpTransforms = {
   codeblock: reading(
     { aitype: 'gencomp', comp: 'QZ_CodeBlock_ID', data: { prompt: 'code', generatedDoc: '' } },
     ({ code: generatedDoc = '', language, title }) => ({
-      ...{ generatedDoc, codeLanguage: language || 'plaintext', codeTitle: title || 'Code' },
+      generatedDoc,
+      codeLanguage: language || 'plaintext',
+      codeTitle: title || 'Code',
       data: { generatedDoc },
     }),
   ),
@@ -63,8 +65,12 @@ export const mcpTransforms = {
 
   artifact: reading({ aitype: 'genartifact', comp: 'QZ_Artifact_ID', data: { prompt: 'artifact' } }, (stored) => ({
     data: {
-      ...{ clientCreateComp: 'QZ_Artifact_ID', artifactCid: stored.cid },
-      ...{ artifactDataRev: 0, artifactDataHint: '', artifactUiRev: 0, artifactFormat: 1 },
+      clientCreateComp: 'QZ_Artifact_ID',
+      artifactCid: stored.cid,
+      artifactDataRev: 0,
+      artifactDataHint: '',
+      artifactUiRev: 0,
+      artifactFormat: 1,
       ...pick(stored, 'cid', 'artifactPath', 'artifactRev', 'artifactDataRev', 'artifactVersion', 'artifactEntry', 'artifactToken'),
       ...pick(stored, 'artifactCid', 'artifactTitle', 'artifactDataHint', 'artifactWidth', 'artifactHeight', 'artifactUiRev'),
       ...pick(stored, 'artifactFormat'),

@@ -36,7 +36,12 @@ test.each(kindNames)('%s comes back from its short form as it was', async (name)
   const [record] = compressForAI([given], { x: 50, y: 70 }).c;
   decompressFromAI(JSON.parse(JSON.stringify(record)), made, { x: 50, y: 70 });
   const stored = ({ e2xml }: typeof given) => ({
-    ...{ ...e2xml.settings.properties, ...derived, wayPoints: '', startComp: '', endComp: '', isGoogleFontUsed: false },
+    ...e2xml.settings.properties,
+    ...derived,
+    wayPoints: '',
+    startComp: '',
+    endComp: '',
+    isGoogleFontUsed: false,
   });
   expect(stored(made)).toEqual(stored(given));
 });
@@ -59,8 +64,14 @@ test('what a model makes up does no harm', () => {
   decompressFromAI(record as never, shape, { x: 100, y: 0 });
   const { defaults } = shape;
   expect(shape).toMatchObject({
-    ...{ fillColors: ['#112233', '#112233'], borderWidth: [2, 2, 2, 2, 2], borderRadius: defaults.borderRadius },
-    ...{ fontSize: defaults.fontSize, HIDE: false, x: 120, width: defaults.esize.width, height: 1 },
+    fillColors: ['#112233', '#112233'],
+    borderWidth: [2, 2, 2, 2, 2],
+    borderRadius: defaults.borderRadius,
+    fontSize: defaults.fontSize,
+    HIDE: false,
+    x: 120,
+    width: defaults.esize.width,
+    height: 1,
   });
   expect(shape.draw).toBeTypeOf('function');
   decompressFromAI({ fontType: 'Bebas Neue' }, shape);

@@ -100,7 +100,12 @@ function compress(component: QZ_Component, origin: Readonly<Point>): CompactComp
     ([name, value]) => name === 'text' || !(untold.has(name) || name in derived || isSame(value, Reflect.get(defaults, name))),
   );
   return {
-    ...{ id: cid, t: NAME, x: round(x - origin.x), y: round(y - origin.y), w: round(width), h: round(height) },
+    id: cid,
+    t: NAME,
+    x: round(x - origin.x),
+    y: round(y - origin.y),
+    w: round(width),
+    h: round(height),
     ...(component.TRANSFORM && lineOf(component)),
     ...Object.fromEntries(told.map(([name, value]) => [shortKeys[name as keyof typeof shortKeys] ?? name, value])),
   };
@@ -129,7 +134,9 @@ function jointOf(end: 'from' | 'to', attachment: unknown): { from?: Joint; to?: 
 /** Leaves out, in place, what a model does not need. */
 export function trimForAI(component: CompactComponent): CompactComponent {
   const isNeedless: Record<string, (value: unknown) => boolean> = {
-    ...{ e: () => true, gf: () => true, a: (value) => value === 0 },
+    e: () => true,
+    gf: () => true,
+    a: (value) => value === 0,
     ...Object.fromEntries(['ij', 'cj', 'ccd'].map((key) => [key, (value: unknown) => value === '{}'])),
     ...Object.fromEntries(['an', 'hd'].map((key) => [key, (value: unknown) => value === false])),
   };

@@ -28,9 +28,16 @@ export function sizeSettingsOf(page: QZ_Page | null, project: SizeSettings | nul
 export function sizeRecordOf(page: QZ_Page, project: SizeSettings): SizeRecord {
   const { origWidth = 0, origHeight = 0, sizeType = 'sizeless', autoResize = true } = project;
   return {
-    ...{ projectWidth: origWidth, projectHeight: origHeight, projectSizeType: sizeType, projectAutoSize: autoResize },
-    ...{ pageID: page.eid, pageWidth: page.origWidth, pageHeight: page.origHeight },
-    ...{ pageSizeType: page.sizeType, pageAutoSize: page.autoResize, pageOverride: page.overrideSize },
+    projectWidth: origWidth,
+    projectHeight: origHeight,
+    projectSizeType: sizeType,
+    projectAutoSize: autoResize,
+    pageID: page.eid,
+    pageWidth: page.origWidth,
+    pageHeight: page.origHeight,
+    pageSizeType: page.sizeType,
+    pageAutoSize: page.autoResize,
+    pageOverride: page.overrideSize,
   };
 }
 

@@ -34,8 +34,7 @@ async function joinRoom() {
     room.handleMessage('theirs#--__--#grace@example.com/project', { sessionID: 'theirs', ...message });
     await room.showing;
   };
-  const hearChange = (changeobj: { type: string }) =>
-    hear({ cmd: 'changesync', changeobj, ...{ pageid: 'page', sender: 'grace@example.com' } });
+  const hearChange = (changeobj: { type: string }) => hear({ cmd: 'changesync', changeobj, pageid: 'page', sender: 'grace@example.com' });
   return { ...canvas, room, group, sent, hear, hearChange, changes: () => sent.flatMap(({ changeobj }) => changeobj ?? []) };
 }
 
@@ -109,7 +108,7 @@ test('the title, the background and the list of pages follow', async () => {
   ]) {
     await hear(message);
   }
-  await hearChange({ type: 'updateProjectTitle', ...{ title: 'Theirs' } });
+  await hearChange({ type: 'updateProjectTitle', title: 'Theirs' });
   const names = QZ_PagePool.getPages().data.map(({ pageName }) => pageName);
   expect([editor.projectObj?.title, page.backgroundColor, names]).toEqual(['Theirs', '#123456', ['First', 'page']]);
 });
@@ -128,7 +127,7 @@ test('moving, linking and detaching a group send the records that others expect'
 
 test('a change of what the user is dragging ends the drag where it is; a change of something else does not', async () => {
   const { editor, group, send, hearChange, changes } = await joinRoom();
-  const recolour = (cid: string) => hearChange({ type: 'propSingle', ...{ eid: `e${cid}`, cid, propName: 'fontColor', propValue: 'red' } });
+  const recolour = (cid: string) => hearChange({ type: 'propSingle', eid: `e${cid}`, cid, propName: 'fontColor', propValue: 'red' });
   await nextFrame();
   for (const [index, x] of [40, 45, 93].entries()) send(index ? 'pointermove' : 'pointerdown', { x, y: 40 }, { buttons: 1 });
   await recolour('c');

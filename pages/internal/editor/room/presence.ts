@@ -14,7 +14,11 @@ export const presenceOperations = {
     this.hadCompany ||= sessions.length > 1;
     const online = new Set(this.onlineSessions.values());
     const list = members.map(({ id, userid, name, type }) => ({
-      ...{ id, userid, memberType: type, uname: name || userid, online: online.has(userid) },
+      id,
+      userid,
+      memberType: type,
+      uname: name || userid,
+      online: online.has(userid),
       name: QZ_UserSession.isUser(userid) ? 'Me' : name || userid,
       profileImage: avatarURL(userid, 32),
     }));

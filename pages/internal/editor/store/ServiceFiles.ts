@@ -29,10 +29,16 @@ export class ServiceFiles implements ProjectFiles {
     const { id: project, company } = this.project;
     const uid = withoutEnding(id);
     const fields = {
-      ...{ company, size: String(Math.floor(file.size / 1024)), username: QZ_UserSession.getUser().username },
-      ...{ project, name: 'Html 5 File API/FormData', fileToUpload: file, filename: name },
+      company,
+      size: String(Math.floor(file.size / 1024)),
+      username: QZ_UserSession.getUser().username,
+      project,
+      name: 'Html 5 File API/FormData',
+      fileToUpload: file,
+      filename: name,
       // The service adds the ending of a vector picture itself.
-      ...{ uid, ...(type === 'image' ? { mime: file.type } : { mime: file.type, ext: id.slice(uid.length + 1) }) },
+      uid,
+      ...(type === 'image' ? { mime: file.type } : { mime: file.type, ext: id.slice(uid.length + 1) }),
     };
     const body = new FormData();
     for (const [field, value] of Object.entries(fields)) body.set(field, value);

@@ -46,7 +46,11 @@ export async function canvasAtHand(...features: Feature[]) {
     await nextFrame();
   };
   return {
-    ...{ editor, page, sent, send, drag },
+    editor,
+    page,
+    sent,
+    send,
+    drag,
     async doubleClick(point: Point) {
       await drag(point);
       await drag(point);

@@ -23,8 +23,15 @@ export class BoardController extends withOperations(
 ) {
   override readonly drawingKeys = { n: 'QZ_Note2', t: 'QZ_Text', r: 'QZ_Rectangle2', o: 'QZ_Circle2', a: 'QZ_Arrowa' };
   override readonly compShortcutNames = {
-    ...{ QZ_Note2: 'Note', QZ_Text: 'Text', QZ_Rectangle2: 'Rectangle', QZ_Circle2: 'Circle', QZ_Ellipse2: 'Ellipse' },
-    ...{ QZ_Rhombus: 'Rhombus', QZ_Triangle2: 'Triangle', QZ_Line2: 'Line', QZ_Arrowa: 'Arrow' },
+    QZ_Note2: 'Note',
+    QZ_Text: 'Text',
+    QZ_Rectangle2: 'Rectangle',
+    QZ_Circle2: 'Circle',
+    QZ_Ellipse2: 'Ellipse',
+    QZ_Rhombus: 'Rhombus',
+    QZ_Triangle2: 'Triangle',
+    QZ_Line2: 'Line',
+    QZ_Arrowa: 'Arrow',
   };
   override readonly revisionTime = 8000;
   override readonly autoSaveTime = 10_000;

@@ -62,7 +62,10 @@ function modePicker(editor: BoardController): unknown {
     openMenu(currentTarget as HTMLElement, [
       { label: 'Edit mode', hint: 'Select and arrange', shortcut: keyChip('Ctrl+E'), checked: !current, run: edit },
       ...modes.map((mode) => ({
-        ...{ label: `${mode.title} mode`, hint: mode.hint, shortcut: mode.shortcut && keyChip(mode.shortcut), checked: mode === current },
+        label: `${mode.title} mode`,
+        hint: mode.hint,
+        shortcut: mode.shortcut && keyChip(mode.shortcut),
+        checked: mode === current,
         run: () => void editor.switchMode(mode),
       })),
     ]);

@@ -100,12 +100,16 @@ export class QZ_AIAttachWidget {
     };
     return [
       attachFiles && {
-        ...{ label: 'Attach Files', icon: 'paperclip', run: () => void pick() },
+        label: 'Attach Files',
+        icon: 'paperclip',
+        run: () => void pick(),
         hint: 'Documents or images: PDF, text, screenshots, diagrams',
       },
       'line',
       webSearch && {
-        ...{ label: 'Search The Web', icon: 'world', run: () => this.searchWeb() },
+        label: 'Search The Web',
+        icon: 'world',
+        run: () => this.searchWeb(),
         hint: `Adds "${QZ_AIAttachWidget.WEB_SEARCH_TOKEN}" to your message`,
       },
     ];

@@ -14,8 +14,15 @@ export async function uploadPicture(file: File, project: string, company: string
   const uid = guidGenerator();
   const fileName = file.name || uid;
   const fields = {
-    ...{ company, size: String(Math.floor(file.size / 1024)), username: QZ_UserSession.getUser().username, project },
-    ...{ name: 'Html 5 File API/FormData', filename: fileName, screenshot2wireframe: 'true', uid, mime: file.type },
+    company,
+    size: String(Math.floor(file.size / 1024)),
+    username: QZ_UserSession.getUser().username,
+    project,
+    name: 'Html 5 File API/FormData',
+    filename: fileName,
+    screenshot2wireframe: 'true',
+    uid,
+    mime: file.type,
   };
   const answer = await uploadFile(project ? 'upload' : 'startupload', fields, file).catch((error: Error) => {
     throw new Error(error.message.trim() === 'invalid' ? invalid : 'Failed to upload the image file');

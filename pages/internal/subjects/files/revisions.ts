@@ -50,7 +50,11 @@ const listingOf = (pageid: string) =>
       return isFileName(id) ? Object.assign(new QZ_Revision(), { id, pageid, note, creator }, made) : undefined;
     },
     write: ({ id, note, creator, auto, createDate }) => ({
-      ...{ id, note: htmlEncode(note), creator: htmlEncode(creator) },
-      ...{ auto: String(auto), createDate: (createDate ?? new Date()).toISOString(), pageid },
+      id,
+      note: htmlEncode(note),
+      creator: htmlEncode(creator),
+      auto: String(auto),
+      createDate: (createDate ?? new Date()).toISOString(),
+      pageid,
     }),
   });

@@ -48,8 +48,14 @@ export abstract class Alerts {
 
   updateAlertRTC({ sender, senderName, message, logcmd, logdata = {}, projectType, projectid }: Notice): QZ_LogShared {
     const alert = Object.assign(new QZ_LogShared(), {
-      ...{ id: guidGenerator(), createDate: new Date(), creator: sender, creatorName: senderName, logMessage: message },
-      ...{ logtype: logcmd, logdata: typeof logdata === 'string' ? logdata : JSON.stringify(logdata), projectType },
+      id: guidGenerator(),
+      createDate: new Date(),
+      creator: sender,
+      creatorName: senderName,
+      logMessage: message,
+      logtype: logcmd,
+      logdata: typeof logdata === 'string' ? logdata : JSON.stringify(logdata),
+      projectType,
     });
     const named: LogData = alert.logDataObj;
     alert.projectid = projectid || (named.projectid ? `${named.projectid}${pageMark}${named.pageid ?? ''}` : '');

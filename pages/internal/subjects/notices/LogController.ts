@@ -96,7 +96,12 @@ export class LogController {
     const { spaceid = '', spacename: spaceName = '', projectType = '', projectid, projectname } = data ?? {};
     const open = qz_main.atelionController?.selectedAtelion;
     const log = Object.assign(new QZ_Log(), made(logtype), {
-      ...{ log: text, collaborators, clientid: user.company, spaceid, spaceName, projectType },
+      log: text,
+      collaborators,
+      clientid: user.company,
+      spaceid,
+      spaceName,
+      projectType,
       ...(projectid && projectname ? { projectid, projectName: projectname } : {}),
       logdata: data && Object.keys(data).length > 0 ? JSON.stringify(data) : null,
       coverArt: open?.coverArt ? open.coverArtImage : null,

@@ -31,14 +31,22 @@ export function newActivity(
   const user = QZ_UserSession.getUser();
   const about = project
     ? {
-        ...{ type: project.projectType === 'designfile' ? 'file' : 'project', label: project.title, action: true },
-        ...{ projectid: project.id, projectType: project.drawingType === 'mindcove' ? 'mindcove' : project.projectType },
+        type: project.projectType === 'designfile' ? 'file' : 'project',
+        label: project.title,
+        action: true,
+        projectid: project.id,
+        projectType: project.drawingType === 'mindcove' ? 'mindcove' : project.projectType,
         thumb: project.thumbnailURL ?? '',
       }
     : { type: 'space', label: space.title };
   return Object.assign(new QZ_Activity(), about, given, {
-    ...{ id: guidGenerator(), operation: operation.join(operationSeparator), spaceid: space.id, clientid: space.clientid },
-    ...{ creator: user.username, creatorName: `${user.firstName} ${user.lastName}`.trim(), createDate: new Date() },
+    id: guidGenerator(),
+    operation: operation.join(operationSeparator),
+    spaceid: space.id,
+    clientid: space.clientid,
+    creator: user.username,
+    creatorName: `${user.firstName} ${user.lastName}`.trim(),
+    createDate: new Date(),
   });
 }
 

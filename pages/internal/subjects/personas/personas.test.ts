@@ -5,8 +5,19 @@ import { PersonaForm } from './PersonaForm.ts';
 import { type ShelfPage, Shelves } from './Shelves.ts';
 
 const persona = (fields: Partial<PersonaRow>): PersonaRow => ({
-  ...{ id: fields.name ?? '', name: '', description: '', category: 'general', builderRole: '', systemPrompt: '', iconUrl: '' },
-  ...{ iconStyleGuide: '', starterQuestions: [], matchKeywords: '', usageCount: 0, canEdit: false, ...fields },
+  id: fields.name ?? '',
+  name: '',
+  description: '',
+  category: 'general',
+  builderRole: '',
+  systemPrompt: '',
+  iconUrl: '',
+  iconStyleGuide: '',
+  starterQuestions: [],
+  matchKeywords: '',
+  usageCount: 0,
+  canEdit: false,
+  ...fields,
 });
 
 test.each([

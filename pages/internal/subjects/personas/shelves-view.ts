@@ -20,8 +20,16 @@ export interface ShelvesActions {
 const shelfNames: Record<PersonaShelf, string> = { public: 'Public library', team: 'Your team' };
 
 const categoryIcons: Record<PersonaCategory, IconName> = {
-  ...{ product: 'route', design: 'palette', research: 'search', engineering: 'code', games: 'triangle-square-circle' },
-  ...{ writing: 'writing', marketing: 'flag', business: 'chart-bar', learning: 'books', general: 'bulb' },
+  product: 'route',
+  design: 'palette',
+  research: 'search',
+  engineering: 'code',
+  games: 'triangle-square-circle',
+  writing: 'writing',
+  marketing: 'flag',
+  business: 'chart-bar',
+  learning: 'books',
+  general: 'bulb',
 };
 
 /** The shelves, under a field for an idea. */

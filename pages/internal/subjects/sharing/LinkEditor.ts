@@ -25,8 +25,12 @@ export class LinkEditor {
   ) {
     const { urlview, enableExport, enableComments, enableDocs, publicLinkKey } = item;
     this.draft = {
-      ...{ slug: slugOf(item), urlview: Object.hasOwn(views, urlview) ? urlview : 'page', key: publicLinkKey ?? '' },
-      ...{ enableExport: enableExport !== false, enableComments: enableComments !== false, enableDocs: enableDocs !== false },
+      slug: slugOf(item),
+      urlview: Object.hasOwn(views, urlview) ? urlview : 'page',
+      key: publicLinkKey ?? '',
+      enableExport: enableExport !== false,
+      enableComments: enableComments !== false,
+      enableDocs: enableDocs !== false,
     };
     this.enableKey = item.enablePublicEncrypt;
     this.steps = new Steps(redraw);

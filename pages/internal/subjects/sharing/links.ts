@@ -16,8 +16,13 @@ export function linkCaps(item: QZ_Project) {
   const isDrawing = (item.projectType || 'uidrawing') === 'uidrawing';
   const hasViews = isDrawing && item.drawingType !== 'doc' && item.drawingType !== 'mindcove';
   return {
-    ...{ canSlug: !isPowerup(item) && item.projectType !== 'app', canExport: isDrawing && item.drawingType !== 'mindcove' },
-    ...{ canView: hasViews, canComments: hasViews, canDocs: hasViews, canEmbed: isDrawing, hasOptions: isDrawing },
+    canSlug: !isPowerup(item) && item.projectType !== 'app',
+    canExport: isDrawing && item.drawingType !== 'mindcove',
+    canView: hasViews,
+    canComments: hasViews,
+    canDocs: hasViews,
+    canEmbed: isDrawing,
+    hasOptions: isDrawing,
   };
 }
 

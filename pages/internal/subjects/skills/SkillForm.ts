@@ -17,8 +17,16 @@ export const skillTypes = { write: 'Writes something new', read: 'Reads what is 
 /** What a skill says, before it is saved. */
 export class SkillForm {
   readonly values = {
-    ...{ name: '', description: '', systemPrompt: '', placeholderText: '', tags: '', titleIcon: '' },
-    ...{ outputType: '', skillType: 'write' as keyof typeof skillTypes, isOffered: false, approved: false },
+    name: '',
+    description: '',
+    systemPrompt: '',
+    placeholderText: '',
+    tags: '',
+    titleIcon: '',
+    outputType: '',
+    skillType: 'write' as keyof typeof skillTypes,
+    isOffered: false,
+    approved: false,
   };
   /** The id of the skill that is changed, and what else its settings hold. */
   private edited: LoadedSkill | undefined;

@@ -41,10 +41,17 @@ export async function uploadSkillIcon(
   const ending = { 'svg+xml': 'svg', jpeg: 'jpg' }[file.type.replace('image/', '')] ?? (file.type.replace('image/', '') || 'png');
   const filename = `${owner}-icon-${uid}.${ending}`;
   const fields = {
-    ...{ company: project?.company ?? '', size: String(Math.floor(file.size / 1024)), username: QZ_UserSession.getUser().username },
+    company: project?.company ?? '',
+    size: String(Math.floor(file.size / 1024)),
+    username: QZ_UserSession.getUser().username,
     // The file takes the place of its empty field.
-    ...{ project: project?.id ?? '', name: 'Html 5 File API/FormData', fileToUpload: '' },
-    ...{ filename, [iconMark]: 'true', uid, mime: file.type },
+    project: project?.id ?? '',
+    name: 'Html 5 File API/FormData',
+    fileToUpload: '',
+    filename,
+    [iconMark]: 'true',
+    uid,
+    mime: file.type,
   };
   const answer = await uploadFile('upload', fields, new File([file], filename, { type: file.type })).catch(() => 'invalid');
   if (answer.trim() === 'invalid') throw new Error('The icon could not be stored. Try again, or save without it.');

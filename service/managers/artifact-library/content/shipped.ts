@@ -19,13 +19,19 @@ export const shipped: readonly Shipped[] = [
   {
     id: imageEditorId,
     page: (pages['./image-editor.html'] ?? '').replace('(pictureTools)', () => `(${pictureTools})`),
-    ...{ name: 'Image Editor', description: 'Crop, flip and grey a picture of the board.', tags: ['picture', 'photo', 'crop'] },
-    ...{ category: 'media', isListed: false },
+    name: 'Image Editor',
+    description: 'Crop, flip and grey a picture of the board.',
+    tags: ['picture', 'photo', 'crop'],
+    category: 'media',
+    isListed: false,
   },
   {
     id: crewdeckId,
     page: pages['./crewdeck.html'] ?? '',
-    ...{ name: 'Crewdeck', tags: ['video', 'youtube', 'watch', 'together'], category: 'media', isListed: true },
+    name: 'Crewdeck',
+    tags: ['video', 'youtube', 'watch', 'together'],
+    category: 'media',
+    isListed: true,
     description: 'Watch a video together: one of you leads, and everybody sees the same moment.',
   },
 ];

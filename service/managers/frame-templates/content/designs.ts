@@ -4,7 +4,16 @@ type Box = readonly [x: number, y: number, w: number, h: number];
 type Element = Readonly<Record<string, unknown>>;
 
 const words = (text: string, [x, y, w]: readonly [x: number, y: number, w: number], size: number, color: string, more: Element = {}) => ({
-  ...{ type: 'text', text, x, y, w, size, color, weight: 400, lh: 1.3, font: 'Inter' },
+  type: 'text',
+  text,
+  x,
+  y,
+  w,
+  size,
+  color,
+  weight: 400,
+  lh: 1.3,
+  font: 'Inter',
   ...more,
 });
 const bold = { weight: 800, lh: 1.05 };
@@ -26,7 +35,12 @@ const design = (
   [w, h, bg]: readonly [w: number, h: number, bg: string],
   els: readonly (Element | readonly Element[])[],
 ): StartingTemplate => ({
-  ...{ frame: 'design', slug, name, category, group, tags },
+  frame: 'design',
+  slug,
+  name,
+  category,
+  group,
+  tags,
   page: { w, h, bg, els: els.flat().map((element, index) => ({ id: `e${index}`, ...element })) },
 });
 

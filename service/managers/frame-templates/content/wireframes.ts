@@ -14,9 +14,16 @@ const screen = (
   [slug, name, tags]: readonly [slug: string, name: string, tags: string],
   widgets: readonly Widget[],
 ): StartingTemplate => ({
-  ...{ frame: 'wireframe', slug, name, category, group, tags },
+  frame: 'wireframe',
+  slug,
+  name,
+  category,
+  group,
+  tags,
   page: {
-    ...{ device, ...sizes[device], title: name },
+    device,
+    ...sizes[device],
+    title: name,
     nodes: widgets.map(([type, [x, y, w, h], props], index) => ({ id: `w${index}`, type, x, y, w, h, ...(props && { props }) })),
   },
 });

@@ -63,5 +63,6 @@ export const connect = (from: string, side: Side, to: string, values: Piece['val
   piece('QZ_ConnectorPath', [0, 0, 0, 0], {
     startComp: { compid: idOf(from), GROUP: false, side },
     endComp: { compid: idOf(to), GROUP: false, side: end },
-    ...{ arrowColor: '#8A94A3', ...values },
+    arrowColor: '#8A94A3',
+    ...values,
   });

@@ -16,8 +16,15 @@ export interface Look {
 }
 
 const plain: Look = {
-  ...{ accent: '#2563EB', tint: '#E4ECFD', ink: '#1B2230', quiet: '#667085', line: '#E1E5EB', wash: '#F5F6F8', paper: '#FFFFFF' },
-  ...{ radius: 8, font: 'sourcesanspro' },
+  accent: '#2563EB',
+  tint: '#E4ECFD',
+  ink: '#1B2230',
+  quiet: '#667085',
+  line: '#E1E5EB',
+  wash: '#F5F6F8',
+  paper: '#FFFFFF',
+  radius: 8,
+  font: 'sourcesanspro',
 };
 
 export const signals = { good: ['#157F4B', '#E0F5E9'], warn: ['#9A5B00', '#FDF0D5'], bad: ['#C4323A', '#FDE6E7'] } as const;

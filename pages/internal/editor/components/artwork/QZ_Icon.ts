@@ -39,11 +39,9 @@ export class QZ_Icon extends withProperties(
   override draw() {
     const weight = Number(this.iconThickness) || 400;
     const own = {
-      ...{
-        justifyContent: 'center',
-        color: this.fontColor,
-        '--icon-font': weight < 400 ? `tabler-icons-${weight < 300 ? 200 : 300}` : 'tabler-icons',
-      },
+      justifyContent: 'center',
+      color: this.fontColor,
+      '--icon-font': weight < 400 ? `tabler-icons-${weight < 300 ? 200 : 300}` : 'tabler-icons',
       '-webkit-text-stroke-width': weight > 500 ? `${this.fontSize / 32}px` : undefined,
     };
     return frame(this, fontGlyph(this.fontClass, Math.max(1, this.fontSize)), own);

@@ -98,8 +98,12 @@ export function renderMessage({ data = {}, error }: Partial<AIAnswer>, field: st
   const text = (name: string) => String(data[name] ?? '');
   const imageUrl = text(field);
   return {
-    ...{ cmd: 'rendered', imageUrl, imageID: text('renderImageID'), caption: text('renderCaption') },
-    ...{ referenced: data.renderReferenced !== false, credits: availableCreditsText() },
+    cmd: 'rendered',
+    imageUrl,
+    imageID: text('renderImageID'),
+    caption: text('renderCaption'),
+    referenced: data.renderReferenced !== false,
+    credits: availableCreditsText(),
     ...(!imageUrl && { error: String(data.error || error || failed) }),
   };
 }

@@ -41,7 +41,9 @@ export function strokeAlong(component: object, path: string, pen: Pen, marks: un
 /** The styles of an `svg` element whose shapes are drawn with a pen. */
 export const drawingLook = (component: object, { color, width }: Pen) => ({
   ...({ position: 'absolute', overflow: 'visible', fill: 'none', strokeLinecap: 'round', strokeLinejoin: 'round' } as const),
-  ...{ color, stroke: 'currentColor', strokeWidth: `${width}px` },
+  color,
+  stroke: 'currentColor',
+  strokeWidth: `${width}px`,
   ...('shadowType' in component && dropShadow(component as Shadow)),
 });
 

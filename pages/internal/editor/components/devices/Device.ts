@@ -61,7 +61,9 @@ export abstract class Device extends withProperties(QZ_Component, {
     const [side, top, bottom] = bezel;
     const keysAt = (x: number, all: Build['keys']['left']) => all.map(([y, length]) => card(x, y, 2 * keyDepth, length, 1.5)).join('');
     return {
-      ...{ scale, width, height },
+      scale,
+      width,
+      height,
       keys: keysAt(1, keys.left) + keysAt(width - 2 * keyDepth - 1, keys.right),
       shell: card(keyDepth + 1, 1, width - 2 * keyDepth - 2, height - 2, radius),
       screen: card(keyDepth + side, top, width - 2 * (keyDepth + side), height - top - bottom, screenRadius),

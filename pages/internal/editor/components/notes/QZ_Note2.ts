@@ -21,8 +21,16 @@ export class QZ_Note2 extends withProperties(QZ_Component, paperFill(), lift, pa
     const { textPadding: inset, showAuthor, authorName } = this;
     const sheet = { padding: `${inset}px ${inset}px ${inset + (showAuthor ? 16 : 0)}px` };
     const signature = look(font.css(this), {
-      ...{ position: 'absolute', inset: `auto 28px 8px ${inset}px`, overflow: 'hidden', whiteSpace: 'nowrap', textOverflow: 'ellipsis' },
-      ...{ fontSize: '12px', fontWeight: 'normal', textDecoration: 'none', textAlign: 'start', opacity: 0.65 },
+      position: 'absolute',
+      inset: `auto 28px 8px ${inset}px`,
+      overflow: 'hidden',
+      whiteSpace: 'nowrap',
+      textOverflow: 'ellipsis',
+      fontSize: '12px',
+      fontWeight: 'normal',
+      textDecoration: 'none',
+      textAlign: 'start',
+      opacity: 0.65,
     });
     return [paper(this, this.fold, sheet), showAuthor ? html`<div style=${signature}>${authorName}</div>` : ''];
   }

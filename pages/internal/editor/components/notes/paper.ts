@@ -26,8 +26,13 @@ export function paper(note: QZ_Component & Fill & Shadow, isFolded: boolean, own
     ? { boxShadow: 'none', clipPath: `polygon(0 0, 100% 0, 100% ${cut}, ${cut} 100%, 0 100%)` }
     : { boxShadow: shadow ?? 'none' };
   const flap = look({
-    ...{ position: 'absolute', right: 0, bottom: 0, width: `${corner}px`, height: `${corner}px` },
-    ...{ background: darkenColor(hexToRGB(note.fillColors[0], note.fillAlpha)), clipPath: 'polygon(0 0, 100% 0, 0 100%)' },
+    position: 'absolute',
+    right: 0,
+    bottom: 0,
+    width: `${corner}px`,
+    height: `${corner}px`,
+    background: darkenColor(hexToRGB(note.fillColors[0], note.fillAlpha)),
+    clipPath: 'polygon(0 0, 100% 0, 0 100%)',
   });
   return html`<div style=${look(wholeBox, { filter: isFolded && shadow ? `drop-shadow(${shadow})` : 'none' })}>
     ${box(note, { overflow: 'hidden', overflowWrap: 'break-word', ...own, ...sheet })}${isFolded ? html`<i style=${flap}></i>` : ''}

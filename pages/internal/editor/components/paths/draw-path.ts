@@ -39,7 +39,8 @@ export function drawPath(path: Path, heldAt?: Point): unknown {
   // While its shapes are dragged only its course changes.
   const style = guard([...Object.values(pen), shadowType, opacity, direction, clipPath], () =>
     look(drawingLook(path, pen), {
-      ...{ opacity, clipPath },
+      opacity,
+      clipPath,
       '--dashes': `${dashes.reduce((sum, length) => sum + length, 0)}px`,
       '--direction': direction === 'reverse' ? 'reverse' : 'normal',
     }),

@@ -44,7 +44,12 @@ export abstract class Themed extends withProperties(
   /** The width of the border is the user's: a theme only refuses an invisible one. */
   getSkinProps({ fill, border, borderShow, ink }: Skin): Partial<Themed> {
     return {
-      ...{ fillColors: [fill, fill], fillType: 'solid', fillAlpha: 1, borderColors: five(border), borderShow, fontColor: ink },
+      fillColors: [fill, fill],
+      fillType: 'solid',
+      fillAlpha: 1,
+      borderColors: five(border),
+      borderShow,
+      fontColor: ink,
       ...(borderShow && { borderType: five('solid' as const), ...(this.borderWidth[0] > 0 ? {} : { borderWidth: five(1) }) }),
     };
   }

@@ -35,7 +35,9 @@ export async function listArtwork<Payload>(
   return found
     .filter(({ setid }) => names.has(setid))
     .map((entry) => ({
-      ...{ label: entry.l, thumb: svgAddress(assetPath(kind, entry.setid, entry.n)), payload: payloadOf(entry) },
+      label: entry.l,
+      thumb: svgAddress(assetPath(kind, entry.setid, entry.n)),
+      payload: payloadOf(entry),
       group: (allPacks ? names.get(entry.setid) : entry.c) ?? '',
     }));
 }

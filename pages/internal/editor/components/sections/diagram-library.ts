@@ -16,12 +16,17 @@ export const library: LibraryProvider<QZ_DiagramFrame, Shape> = {
   config: (comp) => ({
     tabs: [
       {
-        ...{ id: 'shapes', label: 'Shapes', searchServer: true, searchPlaceholder: 'Search shapes', opensFirstGroup: true },
+        id: 'shapes',
+        label: 'Shapes',
+        searchServer: true,
+        searchPlaceholder: 'Search shapes',
+        opensFirstGroup: true,
         packs: [used, ...shapePacks(comp)],
         tile: { size: [56, 60], hasCaption: false },
       },
     ],
-    ...{ usedPack: used.id, dropHint: 'Drop me on the diagram' },
+    usedPack: used.id,
+    dropHint: 'Drop me on the diagram',
   }),
   async list(comp, request) {
     const payloadOf = ({ setid, n, l }: { setid: string; n: string; l: string }) => ({ path: assetPath('shapes', setid, n), title: l });

@@ -30,7 +30,9 @@ export function readDiagramIn(frame: Frame & { readonly text: string }, kind: Di
   if (nodes.length === 0) return undefined;
   const links = connectors.map(
     ({ startComp, endComp, labelCollectionJSON }): DiagramLink => ({
-      ...{ from: startComp.compid, to: endComp.compid, text: labelCollectionJSON.map(({ text }) => text).join(' ') },
+      from: startComp.compid,
+      to: endComp.compid,
+      text: labelCollectionJSON.map(({ text }) => text).join(' '),
     }),
   );
   const diagram = { title: plainWords(frame.text), diagramType };

@@ -8,7 +8,8 @@ import glyphs from './glyphs.json';
 
 const size = [36, 36] as const;
 const groups = Object.entries({ Common: commonIcons, ...glyphs }).map(([title, names]) => ({
-  ...{ title, size },
+  title,
+  size,
   items: names.split(/\s+/).map((name) => ({ name, l: name.replaceAll('-', ' ') })),
 }));
 type Glyph = (typeof groups)[number]['items'][number];

@@ -67,7 +67,12 @@ function drawRow(row: Row, index: number, target?: string): TemplateResult {
 function drawCell(cell: Cell, item: string, isHighlighted: boolean): TemplateResult {
   const { fontWeight, fontStyle, textDecoration, textAlign } = cell;
   const style = look({
-    ...{ fontWeight, fontStyle, textDecoration, textAlign, color: cell.fontColor, fontSize: `${cell.fontSize}px` },
+    fontWeight,
+    fontStyle,
+    textDecoration,
+    textAlign,
+    color: cell.fontColor,
+    fontSize: `${cell.fontSize}px`,
     justifyContent: textAlign,
     paddingInline: `min(${cell.textPadding}px, 45%)`,
     backgroundColor: hexToRGB(cell.fillColor, cell.fillAlpha),

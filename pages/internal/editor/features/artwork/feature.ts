@@ -9,7 +9,10 @@ const library = (kind: ArtworkKind, id: string, title: string, icon: IconName, k
   controller,
   notOffline: true,
   panel: {
-    ...{ id, title, icon, key },
+    id,
+    title,
+    icon,
+    key,
     isOffered: (editor) => editor.isEditing,
     tools: controller.draw((artwork) => artwork.panelTools(kind)),
     content: controller.draw((artwork) => artwork.panel(kind).element),

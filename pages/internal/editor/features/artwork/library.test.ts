@@ -51,7 +51,10 @@ test('a click places a shape in one step, in its own size and with its caption',
   const [shape] = page.childComponents.data;
   expect(shape).toMatchObject({ NAME: 'QZ_ImageComp', shape: true, shapepack: 'weblayouts' });
   expect(shape?.e2xml.settings.properties).toMatchObject({
-    ...{ imageID: '/shapes/weblayouts/sign_in.svg', text: 'Sign in', showAltText: true, caption: true },
+    imageID: '/shapes/weblayouts/sign_in.svg',
+    text: 'Sign in',
+    showAltText: true,
+    caption: true,
     esize: { width: 160, height: 120 },
   });
 });

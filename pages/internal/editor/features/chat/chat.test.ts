@@ -24,8 +24,12 @@ async function openChat() {
 }
 
 const said = (id: number, more = {}) => ({
-  ...{ id: String(id), message: `Message ${id}`, creator: 'grace@example.com', creatorFirstName: 'Grace' },
-  ...{ createDate: new Date(Date.now() - 3000 + id).toISOString(), ...more },
+  id: String(id),
+  message: `Message ${id}`,
+  creator: 'grace@example.com',
+  creatorFirstName: 'Grace',
+  createDate: new Date(Date.now() - 3000 + id).toISOString(),
+  ...more,
 });
 const range = (from: number, to: number) => Array.from({ length: to - from }, (_, index) => said(from + index));
 const toast = () => document.getElementById('qzTeamChatToast')?.textContent;

@@ -41,7 +41,12 @@ export const messageOperations = {
   itemFor(message: string): QZ_VideoTextChatItem {
     const { username: creator, firstName: creatorFirstName } = QZ_UserSession.getUser();
     return Object.assign(new QZ_VideoTextChatItem(), {
-      ...{ id: guidGenerator(), message, creator, creatorFirstName, imageUrl: avatarURL(creator, 24), createDate: new Date() },
+      id: guidGenerator(),
+      message,
+      creator,
+      creatorFirstName,
+      imageUrl: avatarURL(creator, 24),
+      createDate: new Date(),
       annotatePageId: this.editor.page?.eid,
     });
   },

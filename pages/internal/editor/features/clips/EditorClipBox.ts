@@ -14,7 +14,8 @@ export class EditorClipBox extends QZ_ClipBoxController {
     const pictures = new ClipPictures(editor);
     const page = qz_main.IDEAMODE ? 'mindcove' : 'wireframe';
     super({
-      ...{ page, targets: targetsOf(editor, page, pictures) },
+      page,
+      targets: targetsOf(editor, page, pictures),
       boardTitle: () => (editor.EDITOR ? (editor.projectObj?.title ?? '') : undefined),
       redraw: () => editor.redraw(),
     });

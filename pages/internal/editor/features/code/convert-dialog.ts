@@ -19,9 +19,15 @@ export interface Conversion {
 const longestName = 100;
 
 const icons: Readonly<Record<string, IconName>> = {
-  ...{ ct_tailwind: 'brand-tailwind', ct_bootstrap: 'brand-bootstrap', ct_react: 'brand-react', ct_flutter_sdk: 'brand-flutter' },
-  ...{ ct_ios_sdk: 'brand-apple', ct_ipados_sdk: 'brand-apple', ct_macos_sdk: 'brand-apple' },
-  ...{ ct_android_sdk: 'brand-android', ct_windows_sdk: 'brand-windows' },
+  ct_tailwind: 'brand-tailwind',
+  ct_bootstrap: 'brand-bootstrap',
+  ct_react: 'brand-react',
+  ct_flutter_sdk: 'brand-flutter',
+  ct_ios_sdk: 'brand-apple',
+  ct_ipados_sdk: 'brand-apple',
+  ct_macos_sdk: 'brand-apple',
+  ct_android_sdk: 'brand-android',
+  ct_windows_sdk: 'brand-windows',
 };
 export const iconOfType = ({ id }: CodeType): IconName => icons[id] ?? 'code';
 
@@ -46,7 +52,9 @@ class Choice {
     };
     const open = ({ currentTarget }: Event) => {
       const items = convertTypes.map((each) => ({
-        ...{ label: each.name, icon: iconOfType(each), run: () => choose(each) },
+        label: each.name,
+        icon: iconOfType(each),
+        run: () => choose(each),
         ...(each.preview && { hint: 'With a live preview' }),
       }));
       openMenu(currentTarget as HTMLElement, items, { search: 'Search frameworks' });

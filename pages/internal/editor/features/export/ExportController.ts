@@ -108,7 +108,9 @@ export class ExportController extends withOperations(
     this.editor.stopEditingText();
     this.show(screen);
     await openDialog({
-      ...{ title, width, isQuestion: isOver },
+      title,
+      width,
+      isQuestion: isOver,
       body: (dialog) => {
         this.dialog = dialog;
         return screenBody(this);

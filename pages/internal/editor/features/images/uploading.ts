@@ -127,9 +127,15 @@ export const uploadingOperations = {
     const picture = await (type === 'image' ? readPictureFile(file) : readMediaFile(file));
     const { id: projectid, company: clientid } = this.editor.projectObj ?? {};
     const image = Object.assign(new QZ_Image(), {
-      ...{ id: guidGenerator() + endingOf(file), name: file.name || name, type },
-      ...{ width: picture.width, height: picture.height },
-      ...{ projectid, clientid, creator: QZ_UserSession.getUser().username, createDate: new Date() },
+      id: guidGenerator() + endingOf(file),
+      name: file.name || name,
+      type,
+      width: picture.width,
+      height: picture.height,
+      projectid,
+      clientid,
+      creator: QZ_UserSession.getUser().username,
+      createDate: new Date(),
     });
     await this.files.add(image, picture, signal, showShare);
     this.changeList([image, ...this.imageCollection.filter(({ id }) => id !== image.id)]);

@@ -18,7 +18,9 @@ import type { QZ_FramePaletteController } from './QZ_FramePaletteController.ts';
 /** Draws the library panel. */
 export class LibraryView implements Drawn {
   readonly element = Object.assign(document.createElement('aside'), {
-    ...{ id: 'qzFramePalettePanel', className: 'qz-float library-panel', ariaLabel: 'Library' },
+    id: 'qzFramePalettePanel',
+    className: 'qz-float library-panel',
+    ariaLabel: 'Library',
   });
   private readonly grid: TileGrid<LibraryItem>;
   private listing = -1;

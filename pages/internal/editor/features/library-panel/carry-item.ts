@@ -11,7 +11,9 @@ export function carryItem(
   drop: (at: Point) => unknown,
 ): Gesture {
   const badge = Object.assign(document.createElement('div'), {
-    ...{ id: 'qzFramePaletteDragHelper', className: 'qz-float library-badge', textContent: hint },
+    id: 'qzFramePaletteDragHelper',
+    className: 'qz-float library-badge',
+    textContent: hint,
   });
   document.body.append(badge);
   let pointer: PointerEvent | undefined;

@@ -18,7 +18,10 @@ import { recordUse, usedItems, withUsed } from './usage.ts';
 
 const item = (label: string, group = '', thumb = ''): LibraryItem => ({ label, group, thumb, payload: { key: label } });
 const tab = (id: string, packs: string[], more: Partial<LibraryTab> = {}): LibraryTab => ({
-  ...{ id, label: id, packs: packs.map((id) => ({ id, name: id })), tile: { size: [80, 80], hasCaption: true } },
+  id,
+  label: id,
+  packs: packs.map((id) => ({ id, name: id })),
+  tile: { size: [80, 80], hasCaption: true },
   ...more,
 });
 
@@ -30,7 +33,10 @@ function openBrowser() {
       new Promise<LibraryPage>((resolve, reject) => {
         asked.push({ request, answer: (page) => (page instanceof Error ? reject(page) : resolve(page)) });
       }),
-    ...{ take: vi.fn(), tabChosen: vi.fn(), packChosen: vi.fn(), redraw: () => {} },
+    take: vi.fn(),
+    tabChosen: vi.fn(),
+    packChosen: vi.fn(),
+    redraw: () => {},
   };
   const browser = new Browser(shop);
   const answer = async (index: number, page: LibraryPage | Error) => {

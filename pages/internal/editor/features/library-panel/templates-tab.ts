@@ -40,7 +40,8 @@ export async function templatesTab(comp: QZ_Component, config: LibraryConfig, sa
   const asked = templates.categories(frame, size).then(
     ({ categories, fits, staff }) => ({
       ...buildTab(categories, savedPack, fits),
-      ...{ staff, canSubmit: staff && comp.getTemplatePage !== undefined && !qz_main.FILEMODE },
+      staff,
+      canSubmit: staff && comp.getTemplatePage !== undefined && !qz_main.FILEMODE,
     }),
     () => undefined,
   );
@@ -51,7 +52,11 @@ export async function templatesTab(comp: QZ_Component, config: LibraryConfig, sa
 
 function buildTab(categories: readonly TemplateCategory[], savedPack?: string, fits = false): LibraryTab {
   return {
-    ...{ id: templatesTabId, label: 'Templates', searchRemote: true, searchPlaceholder: 'Search templates', savedPack },
+    id: templatesTabId,
+    label: 'Templates',
+    searchRemote: true,
+    searchPlaceholder: 'Search templates',
+    savedPack,
     packs: [
       { id: allTemplates, name: 'All templates' },
       ...(fits ? [{ id: fitting, name: 'Fits this frame' }] : []),
@@ -71,11 +76,15 @@ export async function listTemplates(
   const found = await templates.list(frame, {
     ...(isCategory && { category: pack.slice(prefix.length) }),
     ...(!query && pack === fitting && { shape: 'fits' }),
-    ...{ q: query, size, cursor: next === undefined ? undefined : Number(next) },
+    q: query,
+    size,
+    cursor: next === undefined ? undefined : Number(next),
   });
   const items = found.cards.map(
     ({ category, slug, v, name, group, thumb, isDraft }): LibraryItem<TemplatePayload> => ({
-      ...{ label: isDraft ? `${name} (not published)` : name, thumb: templates.base(frame) + thumb, group: isCategory ? group : '' },
+      label: isDraft ? `${name} (not published)` : name,
+      thumb: templates.base(frame) + thumb,
+      group: isCategory ? group : '',
       payload: { template: { frame, category, slug, v, name } },
     }),
   );

@@ -37,8 +37,12 @@ export function recordUse(provider: string, { payload, label, thumb }: Partial<L
   const all = usedItems(provider);
   const before = all.find((record) => record.id === id);
   const record: UsageRecord = {
-    ...{ id, payload, label: label || before?.label || '', thumb: thumb ? addressOf(thumb) : (before?.thumb ?? '') },
-    ...{ n: (before?.n ?? 0) + 1, t: now },
+    id,
+    payload,
+    label: label || before?.label || '',
+    thumb: thumb ? addressOf(thumb) : (before?.thumb ?? ''),
+    n: (before?.n ?? 0) + 1,
+    t: now,
   };
   const sorted = [...all.filter((each) => each !== before), record].sort((one, other) => other.n - one.n || other.t - one.t);
   writeStored(usageKey(provider), sorted.slice(0, USAGE_KEPT));

@@ -134,8 +134,13 @@ class DesignPrompt {
     const { choice, cachedDesignContextXML: xml, picture, cachedScreenshotUrl, styleGuide } = this;
     const context = choice.includeDesignContext ? xml : '';
     const text = promptFor(tool, {
-      ...{ custom: choice.custom, context, shortContext: aggressiveReduceXML(context), styleGuide, images: extractImageUrls(xml) },
-      ...{ hasPicture: choice.includeScreenshot && picture !== undefined, pictureAddress: cachedScreenshotUrl },
+      custom: choice.custom,
+      context,
+      shortContext: aggressiveReduceXML(context),
+      styleGuide,
+      images: extractImageUrls(xml),
+      hasPicture: choice.includeScreenshot && picture !== undefined,
+      pictureAddress: cachedScreenshotUrl,
     });
     const needsPicture = choice.includeScreenshot && picture && !(codingTools[tool].isHere && cachedScreenshotUrl);
     const said = `Copied for ${codingTools[tool].label}${needsPicture ? '. Attach the picture too' : ''}`;

@@ -128,7 +128,11 @@ export class Listing {
     const isAdmin = role === 'Owner' || role === 'Admin';
     const canEdit = isAdmin || role === 'Editor';
     return {
-      ...{ gid, project, space, isAdmin, canEdit },
+      gid,
+      project,
+      space,
+      isAdmin,
+      canEdit,
       isFavorite: this.state.items.favorites?.some(({ id }) => id === project.id) ?? false,
       /** The service takes no new title or icon for a locked project. */
       canRename: canEdit && !project.readonly,

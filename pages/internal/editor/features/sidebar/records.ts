@@ -39,8 +39,11 @@ export function slimProject(project: ProjectRecord): SlimProject {
   const { icon } = jsonObject(project.options);
   return {
     ...(Object.fromEntries(copied.map((name) => [name, project[name]])) as Pick<ProjectRecord, (typeof copied)[number]>),
-    ...{ icon: typeof icon === 'string' ? icon : '', spaceId: project.spaceId || null, urlview: project.urlview || null },
-    ...{ created: Number(project.createDate), updated: Number(project.updateDate) },
+    icon: typeof icon === 'string' ? icon : '',
+    spaceId: project.spaceId || null,
+    urlview: project.urlview || null,
+    created: Number(project.createDate),
+    updated: Number(project.updateDate),
   };
 }
 
@@ -57,8 +60,18 @@ export function slimSpace(space: AtelionRecord): SlimSpace {
     creator,
   } = space;
   return {
-    ...{ id, title, role: role === 'Owner' ? '' : role, company, share, sort, canCreate: role !== 'Reviewer', creator },
-    ...{ boards, members: Math.max(membersCount - 1, 0), created: Number(space.createDate), updated: Number(space.updateDate) },
+    id,
+    title,
+    role: role === 'Owner' ? '' : role,
+    company,
+    share,
+    sort,
+    canCreate: role !== 'Reviewer',
+    creator,
+    boards,
+    members: Math.max(membersCount - 1, 0),
+    created: Number(space.createDate),
+    updated: Number(space.updateDate),
   };
 }
 

@@ -38,8 +38,14 @@ function openLibrary(host: Partial<SkillHost> = {}, methods: Record<string, (...
   });
   setCookie('qzTestTab', 'mine');
   const picked = pickSkill({
-    ...{ project: null, tabCookie: 'qzTestTab', iconMark: 'recipeicon', usualOutput: 'anything', hasReadSkills: false },
-    ...{ writeDrafts: async () => [], pickIcon: () => {}, saveFolder: async () => undefined },
+    project: null,
+    tabCookie: 'qzTestTab',
+    iconMark: 'recipeicon',
+    usualOutput: 'anything',
+    hasReadSkills: false,
+    writeDrafts: async () => [],
+    pickIcon: () => {},
+    saveFolder: async () => undefined,
     ...host,
   });
   onTestFinished(() => closeDialogs());

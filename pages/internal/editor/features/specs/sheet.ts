@@ -66,7 +66,10 @@ export function getCSSCode(component: QZ_Component): string {
   const pixels = (length: number) => `${Math.round(length) || 0}px`;
   const drawn = Object.entries(Object.assign({}, ...shownLook(component))).map(([name, value]) => [kebab(name), value]);
   const all: Record<string, unknown> = {
-    ...{ left: pixels(x), top: pixels(y), width: pixels(width), height: pixels(height) },
+    left: pixels(x),
+    top: pixels(y),
+    width: pixels(width),
+    height: pixels(height),
     ...Object.fromEntries(drawn),
     ...(angle && { transform: `rotate(${angle}deg)` }),
     ...(isTable && { 'text-align': 'center', 'font-family': fontFamilyOf(component as never) }),

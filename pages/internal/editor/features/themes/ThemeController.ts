@@ -25,7 +25,9 @@ export class ThemeController {
   /** Each list has its own pop-up, so a late answer never shows for another kind. */
   async listThemeTemplates(type: string, anchor: HTMLElement): Promise<void> {
     const element = Object.assign(document.createElement('div'), {
-      ...{ className: 'qz-popover qz-tiles-popover themes', role: 'dialog', ariaLabel: 'Themes' },
+      className: 'qz-popover qz-tiles-popover themes',
+      role: 'dialog',
+      ariaLabel: 'Themes',
     });
     const grid = new TileGrid<ThemeItem>({
       label: 'Themes of this kind',

@@ -83,9 +83,14 @@ export const recordOf = (component: QZ_Component, { parentOf }: Scan) => {
   const title = displayTitleOf(component);
   const section = parentOf(component);
   return {
-    ...{ cid: component.cid, type: component.NAME, label: kindTitleOf(component) },
+    cid: component.cid,
+    type: component.NAME,
+    label: kindTitleOf(component),
     ...(title && { title }),
-    ...{ x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) },
+    x: Math.round(x),
+    y: Math.round(y),
+    width: Math.round(width),
+    height: Math.round(height),
     ...(section && { section: section.cid }),
   };
 };

@@ -94,7 +94,9 @@ export async function arrange(blocks: readonly Block[], links: readonly Link[], 
     children: within(undefined).map(nodeOf),
     edges: links.map(
       ({ from, to, label, fromSide, toSide }, index): ElkExtendedEdge => ({
-        ...{ id: `link ${index}`, sources: [fromSide ? `${from} ${fromSide}` : from], targets: [toSide ? `${to} ${toSide}` : to] },
+        id: `link ${index}`,
+        sources: [fromSide ? `${from} ${fromSide}` : from],
+        targets: [toSide ? `${to} ${toSide}` : to],
         ...(label && {
           labels: [{ text: '-', ...label, layoutOptions: { 'elk.edgeLabels.placement': 'CENTER', 'elk.edgeLabels.inline': 'true' } }],
         }),

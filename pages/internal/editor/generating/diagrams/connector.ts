@@ -19,19 +19,17 @@ export function connector(
 ): CompactComponent {
   const label = { id: crypto.randomUUID(), text, percent };
   return {
-    ...{
-      t: 'QZ_ConnectorPath',
-      x: box.x,
-      y: box.y,
-      w: box.width,
-      h: box.height,
-      from,
-      to,
-      arrowColor: '#5B6B64',
-      arrowThickness: 1.5,
-      fontSize: 13,
-      ...look,
-    },
+    t: 'QZ_ConnectorPath',
+    x: box.x,
+    y: box.y,
+    w: box.width,
+    h: box.height,
+    from,
+    to,
+    arrowColor: '#5B6B64',
+    arrowThickness: 1.5,
+    fontSize: 13,
+    ...look,
     ...(points && { pts: points.map(({ x, y }): [number, number] => [x - box.x, y - box.y]), checkIsArrowDirectionProper: false }),
     ...(text && { labelCollection: JSON.stringify([{ ...label, cid: label.id }]) }),
   };

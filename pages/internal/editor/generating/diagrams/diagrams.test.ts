@@ -23,7 +23,8 @@ const links = (text: string) =>
     return { from, to, text: label };
   });
 const refund: Diagram = {
-  ...{ title: 'Refund', diagramType: 'flowchart' },
+  title: 'Refund',
+  diagramType: 'flowchart',
   nodeDataArray: ['Ask', 'Allowed?', 'Pay', 'Refuse'].map((text, index) => ({ key: String(index + 1), text })),
   linkDataArray: links('1>2 2>3:Yes 2>4:No'),
 };
@@ -109,7 +110,10 @@ test('what people do to a diagram while the AI changes it stays', async () => {
 test('a diagram that comes placed stays so, and its frame keeps the text as it came', async () => {
   const { draw, named } = await open();
   const placed = {
-    ...{ title: 'Shop', diagramType: 'AWS', serverLayout: true, made: 'elsewhere' },
+    title: 'Shop',
+    diagramType: 'AWS',
+    serverLayout: true,
+    made: 'elsewhere',
     nodeDataArray: [
       { key: 1, text: 'Region', isGroup: true, loc: '0 0', width: 500, height: 200 },
       { key: 2, text: 'Old mainframe', group: 1, loc: '100 90', width: 80 },
@@ -151,7 +155,8 @@ const column = (name: string) => ({ name, type: 'text' });
 
 test.each([
   {
-    ...{ title: 'Library', diagramType: 'database' },
+    title: 'Library',
+    diagramType: 'database',
     nodeDataArray: [
       { key: '1', text: 'loans', columns: ['id', 'book', 'member'].map(column) },
       { key: '2', text: 'books', columns: ['id', 'title'].map(column) },
@@ -160,12 +165,14 @@ test.each([
     linkDataArray: links('1>2:book 1>3:member'),
   },
   {
-    ...{ title: 'Paying', diagramType: 'sequence' },
+    title: 'Paying',
+    diagramType: 'sequence',
     nodeDataArray: ['Guest', 'Waiter', 'Bank'].map((text, index) => ({ key: String(index + 1), text })),
     linkDataArray: [...links('1>2:Asks 2>3:Sends 2>2:Waits'), { from: '3', to: '2', text: 'Agrees', isAnswer: true }],
   },
   {
-    ...{ title: 'Shop', diagramType: 'aws' },
+    title: 'Shop',
+    diagramType: 'aws',
     nodeDataArray: [
       { key: '1', text: 'Region', isGroup: true },
       { key: '2', text: 'Network', isGroup: true, group: '1' },
@@ -265,7 +272,9 @@ test('on random graphs no shape covers another or leaves its group, and links cr
       height: 120,
     }));
     const nodes = Array.from({ length: 4 + random(16) }, (_, index) => ({
-      ...{ key: `n${index}`, width: 80 + random(120), height: 40 + random(60) },
+      key: `n${index}`,
+      width: 80 + random(120),
+      height: 40 + random(60),
       group: groups.length > 0 && random(3) ? `g${random(groups.length)}` : undefined,
     }));
     const links = nodes.slice(1).flatMap(({ key }, index) => {

@@ -42,7 +42,10 @@ export const drawDiagram: Builder = async ({ editor }, { data = {} }, page) => {
   const records = drawn.map((record) => onGround(record, groundOf));
   const title = diagram.title && htmlEncode(diagram.title);
   return fillFrame(editor, page, {
-    ...{ frame, known, title, layout: { c: records } },
+    frame,
+    known,
+    title,
+    layout: { c: records },
     goes: before.filter((component) => isOfDiagram(component, frame)),
     finish(filled) {
       if (filled.NAME !== 'QZ_DiagramFrame') return;
@@ -92,7 +95,9 @@ export async function drawGraph(
   });
   const isQuestion = (key: string) => String(lookOf(key).iid ?? '').endsWith('/decision.svg');
   const labelled = links.map(({ from, to, text }, index) => ({
-    ...{ from, to, label: text ? sizeOfLabel(text) : undefined },
+    from,
+    to,
+    label: text ? sizeOfLabel(text) : undefined,
     // The sides of a rhombus slope away from all but their middle.
     ...(isQuestion(from) && { fromSide: waysOut[links.slice(0, index).filter((link) => link.from === from).length] ?? 'bottom' }),
     ...(isQuestion(to) && { toSide: 'top' as const }),
@@ -127,7 +132,7 @@ export async function drawGraph(
 /** A connector that is there keeps its look. */
 function changedLink({ t, x, y, w, h, from, to, pts, labelCollection = '[]' }: CompactComponent, id: string): CompactComponent {
   const joints = { ...(from && { from }), ...(to && { to }) };
-  return { ...{ id, t, x, y, w, h, labelCollection, checkIsArrowDirectionProper: !pts }, ...joints, ...(pts && { pts }) };
+  return { id, t, x, y, w, h, labelCollection, checkIsArrowDirectionProper: !pts, ...joints, ...(pts && { pts }) };
 }
 
 /** Of a question, in the order of its answers. */
@@ -152,7 +157,10 @@ function knownLook(node: DiagramNode, component: QZ_Component | undefined): Look
   const isCaptioned = Reflect.get(component, 'caption') === true;
   const size = node.isGroup ? { w: groupLook(node).w, h: 120 } : { w, h };
   return {
-    ...{ t, ...size, iid: Reflect.get(component, 'imageID'), ...(plainWords(text) !== node.text && { text: htmlEncode(node.text) }) },
+    t,
+    ...size,
+    iid: Reflect.get(component, 'imageID'),
+    ...(plainWords(text) !== node.text && { text: htmlEncode(node.text) }),
     ...(isCaptioned && { below: measureText(node.text, 13, 2.5 * w) }),
   };
 }

@@ -44,7 +44,8 @@ export function onGround(record: CompactComponent, groundOf: ReturnType<typeof g
   if (ground === paper) return record;
   const isDark = getContrastColor(ground) === 'white';
   return {
-    ...{ ...record, ...(isDark && { fontColor: paleInk }) },
+    ...record,
+    ...(isDark && { fontColor: paleInk }),
     ...(arrowColor !== undefined && { labelBackground: ground, ...(isDark && { arrowColor: paleLine }) }),
   };
 }

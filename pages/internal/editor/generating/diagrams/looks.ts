@@ -31,14 +31,16 @@ function flowLook({ text }: DiagramNode, figure: keyof typeof figures): Look {
   // A text in a rhombus has half of its box.
   const [w, h] = figure === 'question' ? [210, Math.max(90, 2 * words.height + 26)] : [180, Math.max(56, words.height + 26)];
   return {
-    ...{ t: 'QZ_ImageComp', w, h, iid: assetPath('shapes', 'general', `${figures[figure]}.svg`), oes: { width: w, height: h } },
+    t: 'QZ_ImageComp',
+    w,
+    h,
+    iid: assetPath('shapes', 'general', `${figures[figure]}.svg`),
+    oes: { width: w, height: h },
     // The texts of shapes keep no distance from the edge.
-    ...{
-      text: words.lines.map(htmlEncode).join('<br>'),
-      showAltText: true,
-      fontSize,
-      ccd: JSON.stringify({ '#ffffff': tints[figure], '#1f2925': '#5B6B64' }),
-    },
+    text: words.lines.map(htmlEncode).join('<br>'),
+    showAltText: true,
+    fontSize,
+    ccd: JSON.stringify({ '#ffffff': tints[figure], '#1f2925': '#5B6B64' }),
   };
 }
 
@@ -58,8 +60,14 @@ export function pictureLook({ text }: DiagramNode, pack: string, entries: readon
   if (!found) {
     const { height } = measureText(text, fontSize, 112);
     return {
-      ...{ t: 'QZ_Rectangle2', w: 136, h: Math.max(iconSize, height + 24), text: htmlEncode(text), fontSize },
-      ...{ fc: ['#FFFFFF'], bc: ['#8C9892'], br: [8] },
+      t: 'QZ_Rectangle2',
+      w: 136,
+      h: Math.max(iconSize, height + 24),
+      text: htmlEncode(text),
+      fontSize,
+      fc: ['#FFFFFF'],
+      bc: ['#8C9892'],
+      br: [8],
     };
   }
   const path = assetPath('shapes', pack, found.n);
@@ -77,8 +85,15 @@ export function tableLook({ text, columns = [] }: DiagramNode): Look {
   const rows = [[text, ''], ...columns.map(({ name, type }) => [name, type])];
   const cells = rows.map((row, down) =>
     row.map((content, across) => ({
-      ...{ ...blankCell, fontSize: 13, textPadding: 10, height: rowHeight, width: columnWidth, ...(down === 0 && headerLook) },
-      ...{ id: crypto.randomUUID(), text: htmlEncode(content), ...(down > 0 && across > 0 && { fontColor: '#6A7570' }) },
+      ...blankCell,
+      fontSize: 13,
+      textPadding: 10,
+      height: rowHeight,
+      width: columnWidth,
+      ...(down === 0 && headerLook),
+      id: crypto.randomUUID(),
+      text: htmlEncode(content),
+      ...(down > 0 && across > 0 && { fontColor: '#6A7570' }),
     })),
   );
   return {

@@ -34,29 +34,33 @@ export function drawSequence({ nodeDataArray: people, linkDataArray: messages }:
   const percentAt = (down: number) => Math.round((1000 * down) / height) / 10;
   const heads = people.map(
     ({ key, text }, index): CompactComponent => ({
-      ...{
-        id: key,
-        t: 'QZ_Rectangle2',
-        x: (middles[index] ?? 0) - (headWidths[index] ?? 0) / 2,
-        y: 0,
-        w: headWidths[index] ?? 0,
-        h: headHeight,
-      },
-      ...{ text: htmlEncode(text), fontSize: 14, fw: 'bold', fc: ['#E6F0FB'], bc: ['#8FA9C4'], br: [6], g: String(index + 1) },
+      id: key,
+      t: 'QZ_Rectangle2',
+      x: (middles[index] ?? 0) - (headWidths[index] ?? 0) / 2,
+      y: 0,
+      w: headWidths[index] ?? 0,
+      h: headHeight,
+      text: htmlEncode(text),
+      fontSize: 14,
+      fw: 'bold',
+      fc: ['#E6F0FB'],
+      bc: ['#8FA9C4'],
+      br: [6],
+      g: String(index + 1),
     }),
   );
   const lines = people.map(
     ({ key }, index): CompactComponent => ({
-      ...{
-        id: `line ${key}`,
-        t: 'QZ_Rectangle2',
-        x: (middles[index] ?? 0) - lineWidth / 2,
-        y: headHeight,
-        w: lineWidth,
-        h: height,
-        text: '',
-      },
-      ...{ fc: ['#F3F5F4'], bc: ['#C9CFCC'], g: String(index + 1) },
+      id: `line ${key}`,
+      t: 'QZ_Rectangle2',
+      x: (middles[index] ?? 0) - lineWidth / 2,
+      y: headHeight,
+      w: lineWidth,
+      h: height,
+      text: '',
+      fc: ['#F3F5F4'],
+      bc: ['#C9CFCC'],
+      g: String(index + 1),
     }),
   );
   const arrows = messages.map(({ from, to, text, isAnswer }, index) => {

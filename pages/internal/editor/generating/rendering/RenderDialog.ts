@@ -27,7 +27,10 @@ const styles: readonly RenderStyle[] = [
 ];
 
 const usual = {
-  ...{ source: 'What the AI sees', wait: 'Drawing the picture…', busy: 'Rendering. This can take a minute.', pill: 'Hi-fi image' },
+  source: 'What the AI sees',
+  wait: 'Drawing the picture…',
+  busy: 'Rendering. This can take a minute.',
+  pill: 'Hi-fi image',
   hint: 'Texts and layout stay as they are.',
   placeholder: 'What should the picture be like? (optional)',
   warn: 'The AI could not look at your design, so the picture may differ from it.',

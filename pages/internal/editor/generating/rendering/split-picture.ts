@@ -42,8 +42,15 @@ function textOf(message: string): string {
 
 function documentOf({ width: w, height: h, layers }: SplitPicture, kind: 'design' | 'video'): object {
   const els = layers.map(({ imageID, name, x, y, width, height }) => ({
-    ...{ type: 'image', src: lastingAddress(imageID), name },
-    ...{ x, y, w: width, h: height, nw: width, nh: height },
+    type: 'image',
+    src: lastingAddress(imageID),
+    name,
+    x,
+    y,
+    w: width,
+    h: height,
+    nw: width,
+    nh: height,
   }));
   const document = designForm.write(cleanDoc({ version: 1, page: 0, pages: [{ w, h, bg: '#ffffff', els }] }));
   return kind === 'video' ? { videoData: document } : { designData: document };

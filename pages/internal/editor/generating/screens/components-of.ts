@@ -14,9 +14,16 @@ type Fields = Record<string, unknown>;
 
 /** The component of each control. */
 const controls: Readonly<Record<string, string>> = {
-  ...{ checkbox: 'QZ_CheckBox2', radio: 'QZ_RadioButton2', select: 'QZ_Dropdown2', textarea: 'QZ_TextArea2' },
-  ...{ date: 'QZ_DateInput', range: 'QZ_HorizontalSlider2', number: 'QZ_Spinner3' },
-  ...{ button: 'QZ_Button2', submit: 'QZ_Button2', reset: 'QZ_Button2' },
+  checkbox: 'QZ_CheckBox2',
+  radio: 'QZ_RadioButton2',
+  select: 'QZ_Dropdown2',
+  textarea: 'QZ_TextArea2',
+  date: 'QZ_DateInput',
+  range: 'QZ_HorizontalSlider2',
+  number: 'QZ_Spinner3',
+  button: 'QZ_Button2',
+  submit: 'QZ_Button2',
+  reset: 'QZ_Button2',
   ...Object.fromEntries(['text', 'email', 'password', 'search', 'tel', 'url', 'time'].map((type) => [type, 'QZ_TextInput2'])),
 };
 
@@ -48,7 +55,14 @@ export function componentsOf(objects: readonly PaintObject[], { isSketchy = fals
   const behind = new Set(first < 0 ? objects : objects.slice(0, first));
   const fills = [...behind].flatMap(({ container: { styles } }) => fillOf(styles) ?? []);
   const ground: CompactComponent = {
-    ...{ t: 'QZ_Rectangle2', x: 0, y: 0, w: right, h: bottom, text: '', fc: [page], bc: ['#D5DAD8'] },
+    t: 'QZ_Rectangle2',
+    x: 0,
+    y: 0,
+    w: right,
+    h: bottom,
+    text: '',
+    fc: [page],
+    bc: ['#D5DAD8'],
     ...(fills.at(-1) ?? {}),
   };
   const rest = objects.flatMap((object): CompactComponent[] => {
@@ -79,7 +93,12 @@ export function componentsOf(objects: readonly PaintObject[], { isSketchy = fals
 }
 
 const placed = ({ bounds: { left: x, top: y, width: w, height: h } }: PaintedElement, t: string, fields: Fields): CompactComponent => ({
-  ...{ t, x, y, w, h, ...fields },
+  t,
+  x,
+  y,
+  w,
+  h,
+  ...fields,
 });
 
 /** What the hand-drawn kit stores otherwise, or shows in ink of its own. */
@@ -109,7 +128,8 @@ function fontOf({ styles }: PaintedElement, webFonts: Look['webFonts']): Fields 
     ...(known && { fontType: known }),
     ...(fontSize && { fontSize: Math.round(fontSize.number) }),
     ...(color && { fontColor: intToHexColor(color).slice(0, 7) }),
-    ...{ fw: fontWeight >= 600 ? 'bold' : 'normal', fy: fontStyle === 'italic' ? 'italic' : 'normal' },
+    fw: fontWeight >= 600 ? 'bold' : 'normal',
+    fy: fontStyle === 'italic' ? 'italic' : 'normal',
   };
 }
 
@@ -142,7 +162,9 @@ function surfaceOf({ styles }: PaintedElement): Fields {
   const color = sides.map((side) => intToHexColor(styles[`border${side}Color`] || 0xff).slice(0, 7));
   return {
     ...(fillOf(styles) ?? { ft: 'none' }),
-    ...{ bw: withFirst(width), bc: withFirst(color), br: withFirst(corners.map((corner) => styles[`border${corner}Radius`]?.number ?? 0)) },
+    bw: withFirst(width),
+    bc: withFirst(color),
+    br: withFirst(corners.map((corner) => styles[`border${corner}Radius`]?.number ?? 0)),
     ...(shadow && { st: shadowOf(shadow) }),
   };
 }

@@ -45,7 +45,11 @@ export const drawWireframe: Builder = async (tools, gdata, page) => {
     const [ground, ...rest] = reusePictures(found, reference).map(({ g: _, ...component }) => component as CompactComponent);
     const c = [{ ...ground, bw: [0] } as CompactComponent, ...rest];
     return fillFrame(editor, page, {
-      ...{ frame, kind: 'QZ_WireframeLite_ID', ...(isPinned && { width }), layout: { c }, beside: sibling ?? undefined },
+      frame,
+      kind: 'QZ_WireframeLite_ID',
+      ...(isPinned && { width }),
+      layout: { c },
+      beside: sibling ?? undefined,
       title: htmlEncode(String(data.wireframeTitle ?? '')),
       goes: frame ? heldBy(frame, data) : [],
     });

@@ -72,9 +72,17 @@ export function writeComponent(component: QZ_Component, unread: Unread | null): 
   const { NAME, eid, cid, x, y, width, height, angle, transformLock, GROUPID, lid, symbol, symbolcid } = component;
   const properties: Record<string, unknown> = { ...component.e2xml.settings.properties, ...component.derived?.() };
   const attributes = {
-    ...{ type: NAME, eid, cid, x, y, w: width, h: height },
+    type: NAME,
+    eid,
+    cid,
+    x,
+    y,
+    w: width,
+    h: height,
     ...(component.TRANSFORM && (properties.ecoordinates as object)),
-    ...{ angle, locked: transformLock, groupid: GROUPID },
+    angle,
+    locked: transformLock,
+    groupid: GROUPID,
     ...(lid && { lid }),
     ...(symbol && { symbol }),
     ...(symbolcid && { symbolcid }),

@@ -21,9 +21,16 @@ const containers = new Set(['children', 'library', 'qzgrouplist']);
 
 export function writePage(page: QZ_Page): string {
   const attributes = {
-    ...{ type: page.NAME, eid: page.eid, w: page.width, h: page.height },
-    ...{ overrideBackground: page.overrideBackground, backgroundColor: page.backgroundColor, autoresize: page.autoResize },
-    ...{ folder: page.folder, navhide: page.navHide, masterpage: page.masterPage },
+    type: page.NAME,
+    eid: page.eid,
+    w: page.width,
+    h: page.height,
+    overrideBackground: page.overrideBackground,
+    backgroundColor: page.backgroundColor,
+    autoresize: page.autoResize,
+    folder: page.folder,
+    navhide: page.navHide,
+    masterpage: page.masterPage,
     ...((page.overrideSize || page.sizeType !== 'sizeless') && { overrideSize: page.overrideSize, sizeType: page.sizeType }),
   };
   const { unread } = page;

@@ -66,8 +66,13 @@ function writeSettings({ CONNECTOR_MODE, fidelityType, lastConnectionProperties,
 function readPage(element: Element): QZ_Page {
   const { eid = '', pagename = '', parentpage = '', masterpage = '', navhide, folder, updatedsymbols = '' } = attributesOf(element);
   const page = Object.assign(new QZ_Page(), {
-    ...{ eid, pageName: pagename, parentPage: parentpage, masterPage: masterpage },
-    ...{ navHide: navhide === 'true', folder: folder === 'true', updatedSymbols: updatedsymbols.trim() },
+    eid,
+    pageName: pagename,
+    parentPage: parentpage,
+    masterPage: masterpage,
+    navHide: navhide === 'true',
+    folder: folder === 'true',
+    updatedSymbols: updatedsymbols.trim(),
   });
   page.createPageData();
   return page;

@@ -109,8 +109,12 @@ export class EmbedLayer {
     if (!frame || !size.w || !size.h) return 1;
     const scale = Math.min(request.fill === true ? 3 : 1, area.full.w / size.w, area.full.h / size.h);
     Object.assign(frame.style, {
-      ...{ width: `${size.w}px`, height: `${size.h}px`, scale: String(scale), transformOrigin: '0 0' },
-      ...{ borderRadius: cornersOf(request.radius, scale), ...placeIn(area, size, scale) },
+      width: `${size.w}px`,
+      height: `${size.h}px`,
+      scale: String(scale),
+      transformOrigin: '0 0',
+      borderRadius: cornersOf(request.radius, scale),
+      ...placeIn(area, size, scale),
     });
     return scale;
   }

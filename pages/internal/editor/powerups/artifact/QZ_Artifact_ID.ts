@@ -44,9 +44,14 @@ import { tend } from './tending.ts';
 export { QZ_Artifact_IDQuickSettings, QZ_Artifact_IDSettings } from './panels.ts';
 
 const artifact = {
-  ...{ text: '', artifactData: writeArtifact(emptyArtifact), artifactGrants: '{}', artifactLinks: '[]' },
-  ...{ artifactWidth: 0, artifactHeight: 0 },
-  ...{ ...powerUpFont(), esize: { width: 482, height: 420 + TITLEBAR + 2 } },
+  text: '',
+  artifactData: writeArtifact(emptyArtifact),
+  artifactGrants: '{}',
+  artifactLinks: '[]',
+  artifactWidth: 0,
+  artifactHeight: 0,
+  ...powerUpFont(),
+  esize: { width: 482, height: 420 + TITLEBAR + 2 },
 };
 
 /** What the service says of an application that it has stored. */
@@ -291,7 +296,9 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
   /** A new tile begins with an application of the library. */
   fillFromLibrary(entry: ArtifactEntry, state: SharedState = {}): void {
     Object.assign(this, {
-      ...{ text: entry.name, artifactWidth: entry.width, artifactHeight: entry.height },
+      text: entry.name,
+      artifactWidth: entry.width,
+      artifactHeight: entry.height,
       esize: { width: entry.width + 2, height: entry.height + TITLEBAR + 2 },
       artifactData: writeArtifact({ pointer: pointerTo(entry), state, settings: { theme: 'light', uses3d: entry.uses3d } }),
     });
@@ -383,8 +390,12 @@ export class QZ_Artifact_ID extends withProperties(Framed, artifact) implements 
     const named = { cid: (pointer.entry && pointer.cid) || this.cid, projectid };
     if (!hasApplication(record)) return { prompt, modifyData: named };
     const known = {
-      ...{ modify: true, artifactPath: pointer.path, artifactEntry: pointer.entry },
-      ...{ artifactRev: pointer.rev || 0, artifactDataRev: pointer.dataRev || 0, artifactState: JSON.stringify(record.state) },
+      modify: true,
+      artifactPath: pointer.path,
+      artifactEntry: pointer.entry,
+      artifactRev: pointer.rev || 0,
+      artifactDataRev: pointer.dataRev || 0,
+      artifactState: JSON.stringify(record.state),
     };
     // The token of the library stays there: the service then makes a copy of the project's own.
     return { prompt, modifyData: { ...named, ...known, ...(pointer.source !== 'library' && { artifactToken: pointer.token }) } };
@@ -467,8 +478,12 @@ const addressOf = (path: string): string => (path ? `${QZ_Global.getNodeServerUR
 function pointerOf(answer: Answer, before: ArtifactPointer): ArtifactPointer {
   const { artifactPath, artifactEntry, artifactToken, artifactCid, artifactRev, artifactDataRev, artifactVersion, cid } = answer;
   return {
-    ...{ entry: String(artifactEntry), path: String(artifactPath ?? before.path), token: String(artifactToken ?? before.token) },
-    ...{ cid: String(cid ?? artifactCid ?? before.cid), rev: Number(artifactRev) || 0, dataRev: Number(artifactDataRev) || 0 },
+    entry: String(artifactEntry),
+    path: String(artifactPath ?? before.path),
+    token: String(artifactToken ?? before.token),
+    cid: String(cid ?? artifactCid ?? before.cid),
+    rev: Number(artifactRev) || 0,
+    dataRev: Number(artifactDataRev) || 0,
     ...(typeof artifactCid === 'string' && { artifactCid }),
     ...(typeof artifactVersion === 'string' && artifactVersion && { version: artifactVersion }),
     // What it was before belongs to somebody else.

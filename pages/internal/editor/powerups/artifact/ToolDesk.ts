@@ -13,9 +13,23 @@ const patience = { image: 175_000, pick: 5 * minute };
 const mostOnBoard = 20;
 
 export const SAVE_TYPES: Readonly<Record<string, string>> = {
-  ...{ txt: 'text/plain', csv: 'text/csv', json: 'application/json', md: 'text/markdown', html: 'text/html', xml: 'application/xml' },
-  ...{ ics: 'text/calendar', svg: 'image/svg+xml', png: 'image/png', jpg: 'image/jpeg', jpeg: 'image/jpeg', gif: 'image/gif' },
-  ...{ webp: 'image/webp', pdf: 'application/pdf', zip: 'application/zip', wav: 'audio/wav', webm: 'video/webm' },
+  txt: 'text/plain',
+  csv: 'text/csv',
+  json: 'application/json',
+  md: 'text/markdown',
+  html: 'text/html',
+  xml: 'application/xml',
+  ics: 'text/calendar',
+  svg: 'image/svg+xml',
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  gif: 'image/gif',
+  webp: 'image/webp',
+  pdf: 'application/pdf',
+  zip: 'application/zip',
+  wav: 'audio/wav',
+  webm: 'video/webm',
 };
 
 type Answer = ToApplication['answer'];

@@ -173,7 +173,10 @@ test.each([
 test('an item that is laid over an application is cut to the page and to its clip', () => {
   const page = { w: 400, h: 300 };
   expect(embedRect({ x: -50, y: 10, w: 100, h: 500 }, { x: 0, y: 20, w: 20, h: 20 }, page)).toEqual({
-    ...{ x: 0, y: 20, w: 20, h: 20 },
+    x: 0,
+    y: 20,
+    w: 20,
+    h: 20,
     full: { x: -50, y: 10, w: 100, h: 500 },
   });
   expect(embedRect({ x: 'a', w: Number.NaN }, null, page)).toMatchObject({ x: 0, y: 0, w: 0, h: 0 });

@@ -55,7 +55,8 @@ export abstract class DocumentImport<Read extends object> {
   /** Answers what the user takes. */
   protected ask(): Promise<Read | undefined> {
     return openDialog<Read>({
-      ...{ title: `Import a ${this.words.noun}`, width: 560 },
+      title: `Import a ${this.words.noun}`,
+      width: 560,
       body: (dialog) => {
         this.dialog = dialog;
         return html`<div class="document-import">${this.problem ? html`<p class="qz-error" role="alert">${this.problem}</p>` : nothing}${this.body()}</div>`;

@@ -43,7 +43,11 @@ export { QZ_BoardTable_IDQuickSettings, QZ_BoardTable_IDSettings } from './panel
 const boardtable = {
   // Every window begins with the same ids.
   tableData: tableForm.write(readTable(undefined)),
-  ...{ textAlign: 'left', fontColor: '#1f2733', fontWeight: 'normal', fontStyle: 'normal', textDecoration: 'none' },
+  textAlign: 'left',
+  fontColor: '#1f2733',
+  fontWeight: 'normal',
+  fontStyle: 'normal',
+  textDecoration: 'none',
   esize: { width: 480, height: 140 },
 };
 

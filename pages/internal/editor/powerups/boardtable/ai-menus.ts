@@ -25,7 +25,10 @@ function fillEntries(
   };
   const entry = (text: string, [count, hint]: [number, string], replace: boolean) =>
     menu.entry(text, {
-      ...{ icon: replace ? 'refresh' : 'sparkles', hint, disabled: count === 0, keeps: true },
+      icon: replace ? 'refresh' : 'sparkles',
+      hint,
+      disabled: count === 0,
+      keeps: true,
       run: () => {
         const { typed } = menu;
         menu.close();
@@ -60,7 +63,8 @@ export const aiRow: Builder = (menu, { rowId = '' }) => {
   const fields = table.document?.cols.filter((field) => isFillable(field) && !isOfPictures(field)) ?? [];
   const empty = fields.filter((field) => valueIn(row, field) === undefined).length;
   const counts = {
-    ...{ placeholder: 'What to write (optional)', label: 'Fill empty fields' },
+    placeholder: 'What to write (optional)',
+    label: 'Fill empty fields',
     empty: [empty, `${empty} empty`] as [number, string],
     all: [fields.length, counted(fields.length, 'field')] as [number, string],
   };

@@ -40,7 +40,8 @@ function choices(
 ): unknown {
   return Object.entries(all).map(([value, label]) =>
     menu.entry(label, {
-      ...{ checked: value === present, keeps: true },
+      checked: value === present,
+      keeps: true,
       run: () => menu.table.change('updatefield', { fieldId, field: fields(value) }),
     }),
   );

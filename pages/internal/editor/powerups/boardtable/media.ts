@@ -25,7 +25,9 @@ export const mediaHref = ({ u, img }: MediaItem): string => (img && pictureAddre
 /** A file of the project's library. */
 export const itemOf = ({ id, type, name }: Pick<QZ_Image, 'id' | 'type' | 'name'>): MediaItem => ({
   k: type === 'image' || type === 'video' ? type : 'file',
-  ...{ u: pictureAddress(id), n: name, img: id },
+  u: pictureAddress(id),
+  n: name,
+  img: id,
 });
 
 /** Shows the pictures and videos of a field, from this one on; files have none. */

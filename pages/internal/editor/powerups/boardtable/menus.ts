@@ -43,7 +43,9 @@ export const header: Builder = (menu, { fieldId = '' }) => {
   const insert = (place: number) => ({ icon: 'column-insert-right', keeps: true, run: () => menu.go(addField, { at: place }) }) as const;
   const align = (each: Align) =>
     menu.entry(alignNames[each], {
-      ...{ icon: alignIcons[each], checked: alignOf(field) === each, keeps: true },
+      icon: alignIcons[each],
+      checked: alignOf(field) === each,
+      keeps: true,
       run: () => table.change('updatefield', { fieldId, field: { align: each } }),
     });
   return html`${menu.field('Field name', {
@@ -60,7 +62,9 @@ export const header: Builder = (menu, { fieldId = '' }) => {
     ${menu.entry('Insert field left', insert(at))}
     ${menu.entry('Insert field right', insert(at + 1))}
     ${menu.entry('Delete field', {
-      ...{ icon: 'trash', danger: true, disabled: cols.length < 2 },
+      icon: 'trash',
+      danger: true,
+      disabled: cols.length < 2,
       run: () => table.change('deletefield', { fieldId }),
     })}`;
 };
@@ -68,7 +72,9 @@ export const header: Builder = (menu, { fieldId = '' }) => {
 const typeEntries = (menu: TableMenu, present: FieldType | undefined, choose: (type: FieldType) => void, keeps: boolean) =>
   fieldTypes.map((type) =>
     menu.entry(nameOfType(type), {
-      ...{ icon: typeIcons[type], keeps, run: () => choose(type) },
+      icon: typeIcons[type],
+      keeps,
+      run: () => choose(type),
       ...(present && { checked: type === present }),
     }),
   );

@@ -33,9 +33,18 @@ const code = {
   doctext: '',
   language: JSON.stringify(findLanguage('javascript')),
   codeTheme: 'default',
-  ...{ ...shadow(), ...border({ borderColor: '#d9dedc' }), ...corners() },
-  ...{ autoHeight: true, showTitleBar: true, showLineNumbers: true, lineWrap: false },
-  ...{ ...powerUpFont(13), isGoogleFontUsed: true, fontType: 'JetBrains Mono', padding: 12, esize: { width: 520, height: 200 } },
+  ...shadow(),
+  ...border({ borderColor: '#d9dedc' }),
+  ...corners(),
+  autoHeight: true,
+  showTitleBar: true,
+  showLineNumbers: true,
+  lineWrap: false,
+  ...powerUpFont(13),
+  isGoogleFontUsed: true,
+  fontType: 'JetBrains Mono',
+  padding: 12,
+  esize: { width: 520, height: 200 },
 };
 
 interface Generated {

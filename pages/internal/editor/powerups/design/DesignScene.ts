@@ -180,16 +180,15 @@ function listThings(elements: readonly DesignElement[]) {
     const inside = members.get(g) ?? [];
     if (inside.at(-1)?.id !== id) return [];
     const group: Thing = {
-      ...{
-        id: groupId(g),
-        label: 'Group',
-        icon: 'folder',
-        isGroup: true,
-        isNameless: true,
-        ...boxAround(inside.map(uprightBox)),
-        angle: 0,
-      },
-      ...{ isHidden: inside.every(({ isHidden }) => isHidden), isLocked: inside.every(({ isLocked }) => isLocked) },
+      id: groupId(g),
+      label: 'Group',
+      icon: 'folder',
+      isGroup: true,
+      isNameless: true,
+      ...boxAround(inside.map(uprightBox)),
+      angle: 0,
+      isHidden: inside.every(({ isHidden }) => isHidden),
+      isLocked: inside.every(({ isLocked }) => isLocked),
     };
     things.set(group.id, group);
     return group;
@@ -204,15 +203,13 @@ const boxOf = ({ x, y, w, h, rot = 0 }: DesignElement) => ({ x, y, width: w, hei
 function thingOf(element: DesignElement): Thing {
   const { id, type, g, name, hidden = false, lock = false } = element;
   return {
-    ...{
-      id,
-      label: type === 'shape' ? (SHAPES[element.shape]?.label ?? labels.shape) : labels[type],
-      kind: type,
-      icon: icons[type],
-      ...boxOf(element),
-      isHidden: hidden,
-      isLocked: lock,
-    },
+    id,
+    label: type === 'shape' ? (SHAPES[element.shape]?.label ?? labels.shape) : labels[type],
+    kind: type,
+    icon: icons[type],
+    ...boxOf(element),
+    isHidden: hidden,
+    isLocked: lock,
     ...(name && { name }),
     ...(g && { parent: groupId(g) }),
     ...(type === 'line' && { isLine: true, sides: ['WW', 'EE'], isBound: isConnector(element) }),
@@ -221,10 +218,26 @@ function thingOf(element: DesignElement): Thing {
 }
 
 const labels: Readonly<Record<DesignElement['type'], string>> = {
-  ...{ text: 'Text', shape: 'Shape', image: 'Picture', line: 'Line', icon: 'Icon' },
-  ...{ chart: 'Chart', table: 'Table', qr: 'QR code', map: 'Map', clip: 'Recording' },
+  text: 'Text',
+  shape: 'Shape',
+  image: 'Picture',
+  line: 'Line',
+  icon: 'Icon',
+  chart: 'Chart',
+  table: 'Table',
+  qr: 'QR code',
+  map: 'Map',
+  clip: 'Recording',
 };
 const icons: Readonly<Record<DesignElement['type'], IconName>> = {
-  ...{ text: 'letter-t', shape: 'shape', image: 'photo', line: 'line', icon: 'star' },
-  ...{ chart: 'chart-bar', table: 'table', qr: 'grid-dots', map: 'world', clip: 'video' },
+  text: 'letter-t',
+  shape: 'shape',
+  image: 'photo',
+  line: 'line',
+  icon: 'star',
+  chart: 'chart-bar',
+  table: 'table',
+  qr: 'grid-dots',
+  map: 'world',
+  clip: 'video',
 };

@@ -22,7 +22,10 @@ export const libraryOf = (packs: readonly Pack[], find = libraryItem): LibraryPr
   config: () => ({
     tabs: [
       {
-        ...{ id: 'elements', label: 'Elements', searchServer: 'all', searchPlaceholder: 'Search elements' },
+        id: 'elements',
+        label: 'Elements',
+        searchServer: 'all',
+        searchPlaceholder: 'Search elements',
         packs: [
           { id: 'common', name: 'Common', sign: 'star' },
           ...packs.map(({ id, name, icon }) => ({ id, name, sign: icon, ...(id === 'icons' && { tile: smallTile }) })),
@@ -30,11 +33,19 @@ export const libraryOf = (packs: readonly Pack[], find = libraryItem): LibraryPr
         tile: { size: [112, tile[1] + 24], hasCaption: true },
       },
       {
-        ...{ id: 'colours', label: 'Colours', searchPlaceholder: 'Search colours', hasColors: true },
-        ...{ packs: [{ id: 'colours', name: 'Colours' }], tile: { size: [112, 68], hasCaption: true } },
+        id: 'colours',
+        label: 'Colours',
+        searchPlaceholder: 'Search colours',
+        hasColors: true,
+        packs: [{ id: 'colours', name: 'Colours' }],
+        tile: { size: [112, 68], hasCaption: true },
       },
     ],
-    ...{ templates: 'design', templatesAlways: true, enterAddsFirst: true, leadingPack: 'common', dropHint: 'Drop me on the design' },
+    templates: 'design',
+    templatesAlways: true,
+    enterAddsFirst: true,
+    leadingPack: 'common',
+    dropHint: 'Drop me on the design',
   }),
   commonItems: () => listed(common.flatMap((key) => libraryItem(key) ?? [])),
   usedItems(payloads) {
@@ -83,7 +94,9 @@ async function listed(pieces: readonly Piece[], group?: string): Promise<Library
 function itemOf(piece: Piece, group = piece.group ?? ''): LibraryItem<Payload> {
   const { key, label } = piece;
   return {
-    ...{ label, group, payload: { key } },
+    label,
+    group,
+    payload: { key },
     get thumb() {
       const drawn = tiles.get(key) ?? libraryTile(key, ...tile);
       if (iconsReady() || !piece.els(somePage).some(({ type }) => type === 'icon')) tiles.set(key, drawn);

@@ -29,9 +29,18 @@ export { QZ_Document_IDQuickSettings, QZ_Document_IDSettings } from './panels.ts
 const { isGoogleFontUsed, fontType } = powerUpFont();
 
 const written = {
-  ...{ isGoogleFontUsed, fontType, fontColor: '#333333', doctext: '' },
-  ...{ ...fill(), backgroundTheme: 'none', ...shadow(), ...border({ borderColor: '#d9dedc' }), ...corners() },
-  ...{ autoHeight: true, padding: 24, esize: { width: 600, height: 240 } },
+  isGoogleFontUsed,
+  fontType,
+  fontColor: '#333333',
+  doctext: '',
+  ...fill(),
+  backgroundTheme: 'none',
+  ...shadow(),
+  ...border({ borderColor: '#d9dedc' }),
+  ...corners(),
+  autoHeight: true,
+  padding: 24,
+  esize: { width: 600, height: 240 },
 };
 
 /** An answer of the AI: markdown or HTML. */

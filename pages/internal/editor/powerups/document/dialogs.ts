@@ -70,8 +70,11 @@ export const askButton = (button: Button): Promise<Button | undefined> =>
   ask<Button>({
     title: 'Button',
     draft: {
-      ...{ label: button.label ?? '', bgcolor: button.bgcolor ?? '#006a4d', txtcolor: button.txtcolor ?? '#ffffff' },
-      ...{ bordercolor: button.bordercolor ?? '#006a4d', radius: String(button.radius ?? '') },
+      label: button.label ?? '',
+      bgcolor: button.bgcolor ?? '#006a4d',
+      txtcolor: button.txtcolor ?? '#ffffff',
+      bordercolor: button.bordercolor ?? '#006a4d',
+      radius: String(button.radius ?? ''),
     },
     fields: (_draft, field) => [
       textField('Label', field('label')),

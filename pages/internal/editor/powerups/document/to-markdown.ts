@@ -42,7 +42,8 @@ function named(present: WithIds, before: WithIds | undefined): WithIds {
   const each = (items: readonly WithIds[], old?: readonly WithIds[]) => items.map((item, index) => named(item, old?.[index]));
   const { rows, cells } = present;
   return {
-    ...{ ...present, id: before?.id ?? present.id },
+    ...present,
+    id: before?.id ?? present.id,
     ...(rows && { rows: each(rows, before?.rows) }),
     ...(cells && { cells: each(cells, before?.cells) }),
   };

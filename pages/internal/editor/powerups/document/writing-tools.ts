@@ -18,7 +18,8 @@ const menu = (label: string, name: IconName, items: () => MenuItem[]) =>
 
 const calloutItems = (component: QZ_Document_ID, present?: string): MenuItem[] =>
   Object.entries(calloutTypes).map(([type, label]) => ({
-    ...{ label, run: () => component.inserting.callout(type) },
+    label,
+    run: () => component.inserting.callout(type),
     ...(present && { checked: type === present }),
   }));
 
@@ -103,7 +104,8 @@ function formatTools(component: QZ_Document_ID, view: RichView): unknown {
   };
   const tone = component.document?.aitone ?? 'nostyle';
   const toneItems = Object.entries(tones).map(([id, label]) => ({
-    ...{ label, checked: id === tone },
+    label,
+    checked: id === tone,
     run: () => void component.change('setaitone', { tone: id }),
   }));
   return [
@@ -115,7 +117,8 @@ function formatTools(component: QZ_Document_ID, view: RichView): unknown {
     split,
     menu('AI', 'sparkles', () => [
       ...Object.entries(rewrites).map(([kind, label]) => ({
-        ...{ label, run: () => void component.rewriting.ask(view, kind as keyof typeof rewrites) },
+        label,
+        run: () => void component.rewriting.ask(view, kind as keyof typeof rewrites),
       })),
       'line',
       { label: 'Tone', items: toneItems },

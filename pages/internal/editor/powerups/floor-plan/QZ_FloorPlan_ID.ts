@@ -70,7 +70,8 @@ const floorPlan = {
   lastStampPack: '',
   /** "true" while the plan has the entries of all its stamps. */
   nocatalog: 'true',
-  ...{ isGoogleFontUsed, fontType },
+  isGoogleFontUsed,
+  fontType,
   ...fill(),
   borderColors: [''] as readonly string[],
   esize: { width: MIN_FRAME_W, height: MIN_FRAME_H + TITLEBAR },

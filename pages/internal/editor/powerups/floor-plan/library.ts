@@ -11,12 +11,16 @@ export const library: LibraryProvider<QZ_FloorPlan_ID, Stamp> = {
     return {
       tabs: [
         {
-          ...{ id: 'stamps', label: 'Furniture', searchServer: 'all', searchPlaceholder: 'Search furniture' },
+          id: 'stamps',
+          label: 'Furniture',
+          searchServer: 'all',
+          searchPlaceholder: 'Search furniture',
           packs: categories.map(({ id, label }) => ({ id, name: label })),
           tile: { size: [84, 96], hasCaption: true },
         },
       ],
-      ...{ enterAddsFirst: true, dropHint: 'Drop me on the floor plan' },
+      enterAddsFirst: true,
+      dropHint: 'Drop me on the floor plan',
     };
   },
   async list(_comp, { pack, query, allPacks }) {
@@ -28,5 +32,7 @@ export const library: LibraryProvider<QZ_FloorPlan_ID, Stamp> = {
 };
 
 const itemOf = (stamp: Stamp): LibraryItem<Stamp> => ({
-  ...{ label: stamp.label, thumb: thumbOf(stamp), payload: stamp },
+  label: stamp.label,
+  thumb: thumbOf(stamp),
+  payload: stamp,
 });

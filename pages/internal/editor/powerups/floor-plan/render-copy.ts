@@ -2,7 +2,10 @@ import type { FloorPlan } from '#contract/powerups/floor-plan.ts';
 import type { RenderCopy, RenderView } from '../../components/base/rendering.ts';
 
 const copy: RenderCopy = {
-  ...{ source: 'What the AI sees', wait: 'Drawing the plan…', busy: 'Rendering your plan…', pill: 'Render' },
+  source: 'What the AI sees',
+  wait: 'Drawing the plan…',
+  busy: 'Rendering your plan…',
+  pill: 'Render',
   hint: 'Walls and furniture stay where they are.',
   placeholder: 'Materials, colors, light, or what the rooms are for (optional)',
   warn: 'The AI could not look at your plan, so the picture may differ from it.',

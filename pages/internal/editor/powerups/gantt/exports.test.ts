@@ -6,7 +6,9 @@ const assignees = [{ name: 'Ada Byron', email: 'ada@example.com' }, { email: 'gr
 const chart: Chart = {
   columns: [
     {
-      ...{ id: 'a', title: 'Plan, "big"', color: '#112233' },
+      id: 'a',
+      title: 'Plan, "big"',
+      color: '#112233',
       cards: [
         { id: '1', title: 'One', startDate: '2027-03-04T23:00:00.000Z', endDate: '2027-03-09T08:00:00.000Z', priority: 'high', assignees },
         { id: '2', priority: null },

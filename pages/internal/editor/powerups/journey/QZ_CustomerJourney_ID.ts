@@ -29,8 +29,13 @@ export { QZ_CustomerJourney_IDQuickSettings, QZ_CustomerJourney_IDSettings } fro
 const lowest = 450;
 
 const journey = {
-  ...{ cjmtext: '', autoSize: true, fontColor: '#333333' },
-  ...{ ...fill(), ...shadow(), ...border({ borderColor: '#d9dedc' }), ...corners() },
+  cjmtext: '',
+  autoSize: true,
+  fontColor: '#333333',
+  ...fill(),
+  ...shadow(),
+  ...border({ borderColor: '#d9dedc' }),
+  ...corners(),
   esize: { width: 800, height: lowest },
 };
 

@@ -30,7 +30,8 @@ export class QZ_CustomerJourney_IDQuickSettings extends PowerUpToolbar<QZ_Custom
   override controls() {
     const width = widthOf(this);
     const items = Object.entries(widths).map(([label, value]) => ({
-      ...{ label, checked: width.value === value },
+      label,
+      checked: width.value === value,
       run: () => width.write(value),
     }));
     const [map, other] = this.components;

@@ -233,7 +233,8 @@ const templates: Readonly<Record<TemplateName, Readonly<Record<string, Written>>
 
 export function journeyFrom(name: TemplateName): Journey {
   const steps = Object.entries(templates[name]).map(([stage, { meets, ...step }]) => ({
-    ...{ ...step, stage },
+    ...step,
+    stage,
     meets: Object.entries(meets).map(([icon, label]) => ({ icon, label })),
   }));
   return journeyOf(steps);

@@ -5,8 +5,14 @@ import { exportFormats } from './exports.ts';
 import { QZ_Kanban_ID } from './QZ_Kanban_ID.ts';
 
 const full = {
-  ...{ id: 'a', title: '=SUM(A1)', description: 'One, "two"\nthree', dueDate: '2026-03-05', priority: 'urgent' },
-  ...{ createdAt: '2026-01-02T12:00:00', coverType: 'image' as const, coverFileID: 'a.png' },
+  id: 'a',
+  title: '=SUM(A1)',
+  description: 'One, "two"\nthree',
+  dueDate: '2026-03-05',
+  priority: 'urgent',
+  createdAt: '2026-01-02T12:00:00',
+  coverType: 'image' as const,
+  coverFileID: 'a.png',
   labels: [
     { color: '#61BD4F', text: 'x' },
     { color: '#61bd4e', text: 'y' },

@@ -19,7 +19,12 @@ function generateTrelloJSON({ columns }: Board): string {
   const lists = columns.map(({ id, title }, index) => ({ id, name: title || 'Untitled List', pos: position(index) }));
   const cards = columns.flatMap((column) =>
     column.cards.map(({ id, title, description, dueDate, labels = [] }, index) => ({
-      ...{ id, idList: column.id, name: title || 'Untitled Card', desc: description ?? '', pos: position(index), due: dueDate || null },
+      id,
+      idList: column.id,
+      name: title || 'Untitled Card',
+      desc: description ?? '',
+      pos: position(index),
+      due: dueDate || null,
       labels: labels.map(({ text, color }) => ({ name: text ?? '', color: mapColorToTrello(color) })),
     })),
   );

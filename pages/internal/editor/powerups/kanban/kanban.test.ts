@@ -159,7 +159,10 @@ test('the dialog writes only what was changed, shows what arrives, and steps to 
   await dialog.getByRole('textbox', { name: 'Comment' }).fill('Soon');
   await userEvent.keyboard('{Enter}');
   await expect.poll(first).toMatchObject({
-    ...{ title: 'Theirs', dueDate: '2026-03-05', description: 'See example.com **now**', priority: 'high' },
+    title: 'Theirs',
+    dueDate: '2026-03-05',
+    description: 'See example.com **now**',
+    priority: 'high',
     labels: [{ color: '#61bd4f', text: '' }],
     assignees: [{ name: 'Ada Byron', email: 'ada@example.com', id: 'ada@example.com' }],
     comments: [{ text: 'Soon', authorEmail: 'ada@example.com' }],

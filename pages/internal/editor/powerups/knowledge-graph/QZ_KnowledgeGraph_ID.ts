@@ -30,7 +30,11 @@ export { QZ_KnowledgeGraph_IDQuickSettings, QZ_KnowledgeGraph_IDSettings } from 
 export const graphThemes = { default: 'Green', blue: 'Blue', sand: 'Sand', dark: 'Dark' } as const;
 
 const graph = {
-  ...{ kbData: '', kbTheme: 'default', kbFontSize: 14, isGoogleFontUsed: false, fontType: defaultFont },
+  kbData: '',
+  kbTheme: 'default',
+  kbFontSize: 14,
+  isGoogleFontUsed: false,
+  fontType: defaultFont,
   esize: { width: 400, height: 250 },
 };
 

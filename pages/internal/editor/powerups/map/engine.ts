@@ -48,17 +48,17 @@ export interface Drawing {
 
 export const createMap = (container: HTMLElement, look: MapLook, source: MapSource, options: Partial<MapOptions>): MapLibre => {
   const map = new MapLibre({
-    ...{
-      container,
-      style: styleOf(look, source),
-      attributionControl: false,
-      fadeDuration: 0,
-      trackResize: false,
-      minZoom: -2,
-      maxZoom: 15,
-      maxPitch: 60,
-    },
-    ...{ center: [0, 20], zoom: 1, ...options },
+    container,
+    style: styleOf(look, source),
+    attributionControl: false,
+    fadeDuration: 0,
+    trackResize: false,
+    minZoom: -2,
+    maxZoom: 15,
+    maxPitch: 60,
+    center: [0, 20],
+    zoom: 1,
+    ...options,
   });
   shown.set(map, look);
   map.setMissingStyleImageResolver(async (name) => {

@@ -17,7 +17,9 @@ test('a country is framed by its main land, and many of them as the world', () =
     [[x, y], [x + size, y], [x + size, y + size], ...extra],
   ];
   const region = (...coordinates: LngLat[][][]): RegionFeature => ({
-    ...{ type: 'Feature', properties: { _name: 'x' }, geometry: { type: 'MultiPolygon', coordinates } },
+    type: 'Feature',
+    properties: { _name: 'x' },
+    geometry: { type: 'MultiPolygon', coordinates },
   });
   const france = region(box(-60, 3, 2), box(-4, 42, 10, [[0, 47]]));
   expect(frameOfRegions([france], 'country')).toEqual({ bounds: [-4, 42, 6, 52], padding: 48, maxZoom: 5 });

@@ -55,8 +55,15 @@ export function largestRing(geometry: Outline): readonly LngLat[] {
 }
 
 const zooms: Readonly<Record<string, number>> = {
-  ...{ country: 5, state: 6, region: 6, county: 8, city: 11 },
-  ...{ district: 13, locality: 13, street: 15, house: 15 },
+  country: 5,
+  state: 6,
+  region: 6,
+  county: 8,
+  city: 11,
+  district: 13,
+  locality: 13,
+  street: 15,
+  house: 15,
 };
 
 /** How near one looks at a place of this kind. */

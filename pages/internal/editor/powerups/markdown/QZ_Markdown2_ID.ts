@@ -19,9 +19,17 @@ export { QZ_Markdown2_IDQuickSettings, QZ_Markdown2_IDSettings } from './panels.
 const { isGoogleFontUsed, fontType } = powerUpFont();
 
 const markdown = {
-  ...{ isGoogleFontUsed, fontType, fontColor: '#333333', markdowntext: '' },
-  ...{ ...fill(), ...shadow(), ...border({ borderColor: '#d9dedc' }), ...corners() },
-  ...{ autoHeight: true, padding: 24, esize: { width: 560, height: 240 } },
+  isGoogleFontUsed,
+  fontType,
+  fontColor: '#333333',
+  markdowntext: '',
+  ...fill(),
+  ...shadow(),
+  ...border({ borderColor: '#d9dedc' }),
+  ...corners(),
+  autoHeight: true,
+  padding: 24,
+  esize: { width: 560, height: 240 },
 };
 
 /** The AI names the pictures that it has drawn by their ids. */

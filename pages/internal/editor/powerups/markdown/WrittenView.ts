@@ -109,7 +109,9 @@ function beginRow(change: Transaction): void {
 
 const offersOf = (editor: Editor, addMedia: () => void): readonly Offer[] => [
   {
-    ...{ label: 'Table', icon: 'table', words: 'grid rows columns' },
+    label: 'Table',
+    icon: 'table',
+    words: 'grid rows columns',
     run: () => editor.chain().focus().insertTable({ rows: 3, cols: 3, withHeaderRow: true }).run(),
   },
   {

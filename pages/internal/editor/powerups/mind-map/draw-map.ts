@@ -226,8 +226,12 @@ export function arrangeMap(map: QZ_MindMap_ID): Size {
   for (const element of [...topics, ...labels])
     sizes.set(element.dataset.id ?? element.dataset.label ?? '', { width: element.offsetWidth, height: element.offsetHeight });
   const placed = placeMap({
-    ...{ root: tree, folded: map.folded, direction: map.layout, sides: sidesOf(tree) },
-    ...{ summaries: document.summaries, arrows: document.arrows },
+    root: tree,
+    folded: map.folded,
+    direction: map.layout,
+    sides: sidesOf(tree),
+    summaries: document.summaries,
+    arrows: document.arrows,
     sizeOf: (id) => sizes.get(id) ?? { width: 0, height: 0 },
   });
   map.placed = placed;

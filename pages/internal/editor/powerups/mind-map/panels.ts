@@ -40,7 +40,9 @@ export class QZ_MindMap_IDQuickSettings extends PowerUpToolbar<QZ_MindMap_ID> {
   override controls() {
     const [way, theme] = [direction(this), this.property('mindmapTheme')];
     const ways = Object.entries(directions).map(([name, { label, icon }]) => ({
-      ...{ label, icon, checked: way.value === name },
+      label,
+      icon,
+      checked: way.value === name,
       run: () => way.write(name as Direction),
     }));
     const themes = Object.entries(mapThemes).map(([name, label]) => ({

@@ -13,8 +13,14 @@ export { QZ_3DModelViewer_IDQuickSettings, QZ_3DModelViewer_IDSettings } from '.
 const patience = 25_000;
 
 const model = {
-  ...{ viewType: 'autorotate', wireframe: false, interactionPrompt: true },
-  ...{ fileID: '', modeltype: 'upload', text: '', ...font(), esize: { width: 400, height: 400 } },
+  viewType: 'autorotate',
+  wireframe: false,
+  interactionPrompt: true,
+  fileID: '',
+  modeltype: 'upload',
+  text: '',
+  ...font(),
+  esize: { width: 400, height: 400 },
 };
 
 /** A model is drawn as soon as it is near the view. Whoever is inside turns it and comes closer, while the board stands still. */
@@ -23,7 +29,10 @@ export class QZ_3DModelViewer_ID extends withProperties(Player, model) {
   readonly generating = { noun: '3D model', onlyCreates: true };
   readonly supportedModels = ['threeDmodeltype'] as const;
   override readonly file: PlayedFile = {
-    ...{ kind: 'model', noun: '3D model', icon: 'cube', source: 'modeltype' },
+    kind: 'model',
+    noun: '3D model',
+    icon: 'cube',
+    source: 'modeltype',
     ending: /\.glb(\?.*)?$/i,
     question: "The URL doesn't appear to be a GLB file. Only GLB format is supported. Continue anyway?",
     generated: { field: 'generated3dmodelid', ending: '.glb' },

@@ -11,8 +11,14 @@ export { QZ_AudioPlayer_IDQuickSettings, QZ_AudioPlayer_IDSettings } from './pan
 const patience = 10_000;
 
 const audio = {
-  ...{ fileID: '', audiotype: 'upload', playerTheme: 'minimal' as 'minimal' | 'waveform', text: '', audioData: '', ...playing },
-  ...{ ...font(), esize: { width: 360, height: 72 } },
+  fileID: '',
+  audiotype: 'upload',
+  playerTheme: 'minimal' as 'minimal' | 'waveform',
+  text: '',
+  audioData: '',
+  ...playing,
+  ...font(),
+  esize: { width: 360, height: 72 },
 };
 
 /** A bar, with the wave of the sound over it if the user wants that. It goes on playing while one works elsewhere on the board. */
@@ -22,7 +28,10 @@ export class QZ_AudioPlayer_ID extends withProperties(TimedPlayer, audio) {
   readonly generating = { noun: 'sound', onlyCreates: true };
   readonly supportedModels = ['audiomodeltype'] as const;
   override readonly file: PlayedFile = {
-    ...{ kind: 'audio', noun: 'sound', icon: 'music', source: 'audiotype' },
+    kind: 'audio',
+    noun: 'sound',
+    icon: 'music',
+    source: 'audiotype',
     ending: /\.mp3(\?.*)?$/i,
     question: "The URL doesn't end with .mp3. Are you sure this is a valid audio file?",
     generated: { field: 'generatedaudioid', ending: '.mp3' },
@@ -62,9 +71,18 @@ export class QZ_AudioPlayer_ID extends withProperties(TimedPlayer, audio) {
     const drawn = import('wavesurfer.js').then(({ default: WaveSurfer }) => {
       if (end.signal.aborted) return;
       const wave = WaveSurfer.create({
-        ...{ container: element, media: this.load().element, height: 'auto', hideScrollbar: true, normalize: true },
+        container: element,
+        media: this.load().element,
+        height: 'auto',
+        hideScrollbar: true,
+        normalize: true,
         // What was played is painted over the rest, and would be as faint.
-        ...{ waveColor: '#797f7c', progressColor: '#ffffff', cursorWidth: 0, barWidth: 2, barGap: 2, barRadius: 2 },
+        waveColor: '#797f7c',
+        progressColor: '#ffffff',
+        cursorWidth: 0,
+        barWidth: 2,
+        barGap: 2,
+        barRadius: 2,
         fetchParams: { credentials: crossOriginOf(address) ? 'include' : 'same-origin' },
       });
       end.signal.addEventListener('abort', () => wave.destroy());

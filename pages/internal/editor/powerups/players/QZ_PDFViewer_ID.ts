@@ -16,8 +16,13 @@ export { PlayerPanel as QZ_PDFViewer_IDSettings, PlayerToolbar as QZ_PDFViewer_I
 const widest = 800;
 
 const pdf = {
-  ...{ fileID: '', pdftype: 'upload', isGoogleFontUsed: false, textAlign: 'left' as const },
-  ...{ ...font(), text: '', esize: { width: 420, height: 594 } },
+  fileID: '',
+  pdftype: 'upload',
+  isGoogleFontUsed: false,
+  textAlign: 'left' as const,
+  ...font(),
+  text: '',
+  esize: { width: 420, height: 594 },
 };
 
 /** At rest a PDF is its first page, or where its reader has left it. */
@@ -26,7 +31,10 @@ export class QZ_PDFViewer_ID extends withProperties(Player, pdf) {
   /** The AI writes none. */
   readonly generating = undefined;
   override readonly file: PlayedFile = {
-    ...{ kind: 'pdf', noun: 'PDF', icon: 'file-type-pdf', source: 'pdftype' },
+    kind: 'pdf',
+    noun: 'PDF',
+    icon: 'file-type-pdf',
+    source: 'pdftype',
     ending: /\.pdf(\?.*)?$/i,
     question: "The URL doesn't end with .pdf. Are you sure this is a PDF file?",
   };

@@ -11,9 +11,15 @@ export { QZ_VideoPlayer_IDQuickSettings, QZ_VideoPlayer_IDSettings } from './pan
 const patience = 8000;
 
 const video = {
-  ...{ fileID: '', videotype: 'upload', videoData: '', text: '' },
-  ...{ playerTheme: 'minimal' as 'minimal' | 'circle', showControls: true, ...playing },
-  ...{ ...font(), esize: { width: 480, height: 270 } },
+  fileID: '',
+  videotype: 'upload',
+  videoData: '',
+  text: '',
+  playerTheme: 'minimal' as 'minimal' | 'circle',
+  showControls: true,
+  ...playing,
+  ...font(),
+  esize: { width: 480, height: 270 },
 };
 
 /** At rest a video is its poster, or its first frame. */
@@ -23,7 +29,10 @@ export class QZ_VideoPlayer_ID extends withProperties(TimedPlayer, video) {
   readonly generating = { noun: 'video', onlyCreates: true };
   readonly supportedModels = ['videomodeltype'] as const;
   override readonly file: PlayedFile = {
-    ...{ kind: 'video', noun: 'video', icon: 'video', source: 'videotype' },
+    kind: 'video',
+    noun: 'video',
+    icon: 'video',
+    source: 'videotype',
     ending: /\.(mp4|webm)(\?.*)?$/i,
     question: "The URL doesn't end with .mp4 or .webm. Are you sure this is a valid video file?",
     generated: { field: 'generatedvideoid', ending: '.mp4' },

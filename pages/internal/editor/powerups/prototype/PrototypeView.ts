@@ -157,7 +157,11 @@ export class PrototypeView {
 const textOf = (value: unknown, most = 300) => (typeof value === 'string' ? value.slice(0, most) : '');
 
 const pickedOf = ({ screen, label, selector, html, qzid }: Readonly<Record<string, unknown>>): PickedElement => ({
-  ...{ screen: textOf(screen), label: textOf(label), selector: textOf(selector), html: textOf(html, 2000), qzid: textOf(qzid) },
+  screen: textOf(screen),
+  label: textOf(label),
+  selector: textOf(selector),
+  html: textOf(html, 2000),
+  qzid: textOf(qzid),
 });
 
 /** Nothing for what is meant for somebody else. */

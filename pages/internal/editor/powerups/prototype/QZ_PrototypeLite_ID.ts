@@ -39,8 +39,11 @@ import { friendlyError } from './problems.ts';
 export { QZ_PrototypeLite_IDQuickSettings, QZ_PrototypeLite_IDSettings } from './panels.ts';
 
 const prototype = {
-  ...{ text: '', prototypeData: '', deviceType: 'mobile' as string },
-  ...{ ...powerUpFont(), esize: { width: DEVICES.mobile.w as number, height: DEVICES.mobile.h + TITLEBAR } },
+  text: '',
+  prototypeData: '',
+  deviceType: 'mobile' as string,
+  ...powerUpFont(),
+  esize: { width: DEVICES.mobile.w as number, height: DEVICES.mobile.h + TITLEBAR },
 };
 
 /** What the service says of a prototype that it has stored. */
@@ -344,8 +347,11 @@ const playBar = 56;
 function pointerOf(answer: Answer, before: PrototypePointer | undefined): PrototypePointer {
   const { prototypeCid, prototypeVersion, prototypeEntry, prototypeScreens, prototypeToken, prototypePath: path } = answer;
   return {
-    ...{ cid: String(prototypeCid ?? before?.cid ?? ''), version: String(prototypeVersion ?? ''), entry: String(prototypeEntry) },
-    ...{ screens: Array.isArray(prototypeScreens) ? prototypeScreens.map(String) : [] },
-    ...{ token: String(prototypeToken ?? before?.token ?? ''), path: String(path ?? before?.path ?? '') },
+    cid: String(prototypeCid ?? before?.cid ?? ''),
+    version: String(prototypeVersion ?? ''),
+    entry: String(prototypeEntry),
+    screens: Array.isArray(prototypeScreens) ? prototypeScreens.map(String) : [],
+    token: String(prototypeToken ?? before?.token ?? ''),
+    path: String(path ?? before?.path ?? ''),
   };
 }

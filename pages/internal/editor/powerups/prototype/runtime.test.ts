@@ -65,7 +65,10 @@ test('who selects picks an element instead of pressing it, and hears where it is
   await expect
     .poll(() => last('editrequest'))
     .toMatchObject({
-      ...{ screen: 'home', label: 'Go on', qzid: '7', selector: 'section#home > div.card > button.btn.primary' },
+      screen: 'home',
+      label: 'Go on',
+      qzid: '7',
+      selector: 'section#home > div.card > button.btn.primary',
     });
   say('selectMode', { value: false });
   await expect.poll(() => inside.querySelector('.qz-sel-on, .qz-sel-picked')).toBe(null);

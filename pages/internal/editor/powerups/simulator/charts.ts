@@ -151,13 +151,22 @@ export class ChartCard implements Card {
         legend: {
           position: 'bottom',
           labels: {
-            ...{ color: legend, font: this.font(10), ...swatch, usePointStyle: true, pointStyle: 'circle', padding: 8 },
+            color: legend,
+            font: this.font(10),
+            ...swatch,
+            usePointStyle: true,
+            pointStyle: 'circle',
+            padding: 8,
             // In the order of the model, not that in which they are drawn.
             sort: (one, other) => (one.datasetIndex ?? 0) - (other.datasetIndex ?? 0),
           },
         },
         tooltip: {
-          ...{ titleFont: this.font(10), bodyFont: this.font(10), padding: 8, cornerRadius: 6, ...swatch },
+          titleFont: this.font(10),
+          bodyFont: this.font(10),
+          padding: 8,
+          cornerRadius: 6,
+          ...swatch,
           callbacks: { label: ({ dataset, parsed }) => ` ${dataset.label}: ${formatValue((parsed as { y: number }).y, format)}` },
         },
       },
@@ -200,8 +209,16 @@ export class ChartCard implements Card {
     const kind = as ?? this.view.type;
     if (kind === 'bar') return { type: 'bar', label, data: [], borderWidth: 0, borderRadius: 3, order: 1 };
     return {
-      ...{ type: 'line', label, data: [], pointBackgroundColor: color, pointBorderWidth: 0, fill: kind === 'area' ? 'origin' : false },
-      ...{ borderWidth: 2, tension: 0.3, pointRadius: 0, pointHoverRadius: 6 },
+      type: 'line',
+      label,
+      data: [],
+      pointBackgroundColor: color,
+      pointBorderWidth: 0,
+      fill: kind === 'area' ? 'origin' : false,
+      borderWidth: 2,
+      tension: 0.3,
+      pointRadius: 0,
+      pointHoverRadius: 6,
     };
   }
 
@@ -258,7 +275,10 @@ export class ChartCard implements Card {
           ` ${item.dataset.label}: ${formatValue(item.parsed.r, format)}`,
       };
       const r = {
-        ...{ beginAtZero: true, grid: { color: grid }, angleLines: { color: grid }, pointLabels: { color: tick, font: this.font(9) } },
+        beginAtZero: true,
+        grid: { color: grid },
+        angleLines: { color: grid },
+        pointLabels: { color: tick, font: this.font(9) },
         ticks: {
           color: tick,
           font: this.font(9),
@@ -426,8 +446,16 @@ const pathData = (
   borderWidth: number,
   borderDash: number[] = [],
 ): object => ({
-  ...{ label, data: [], showLine: true, pointRadius, pointBackgroundColor: color, pointBorderWidth: 0, backgroundColor: color },
-  ...{ borderColor: hexAlpha(color, alpha), borderWidth, borderDash },
+  label,
+  data: [],
+  showLine: true,
+  pointRadius,
+  pointBackgroundColor: color,
+  pointBorderWidth: 0,
+  backgroundColor: color,
+  borderColor: hexAlpha(color, alpha),
+  borderWidth,
+  borderDash,
 });
 
 /** How many values fall between what. Values that are all the same are one bar. */

@@ -274,8 +274,11 @@ export class MapCard implements Card {
     this.isOpening = true;
     try {
       const live = await LiveMap.open({
-        ...{ ground: element, look: this.liveLook, room: { width: element.offsetWidth, height: element.offsetHeight } },
-        ...{ frame: this.frame, sharpness: this.sharpness },
+        ground: element,
+        look: this.liveLook,
+        room: { width: element.offsetWidth, height: element.offsetHeight },
+        frame: this.frame,
+        sharpness: this.sharpness,
         isHeld: () => simulator.presence.isInUse,
         placeInTurned: (at) => (simulator.angle && !simulator.presence.isFocused ? this.placeInCard(at) : undefined),
         moved: () => placeAnchors(element, this.camera),

@@ -43,7 +43,9 @@ class QZ_SheetFormatSettings extends SettingsPart<{ spreadsheetData: string }> {
       dropDown('Format', { value: format, write: (format) => set(format, firstOptions[format]) }, formats, { width: 'wide' }),
       'decimals' in options &&
         numberBox('Decimals', option('decimals'), {
-          ...{ max: 15, decimals: 0, whenEmpty: firstOptions[format].decimals ?? 0 },
+          max: 15,
+          decimals: 0,
+          whenEmpty: firstOptions[format].decimals ?? 0,
           ...(format !== 'currency' && { width: 'wide' }),
         }),
       format === 'currency' && dropDown('Currency', option('currency'), currencyNames),

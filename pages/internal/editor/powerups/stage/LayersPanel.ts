@@ -24,7 +24,11 @@ export class LayersPanel {
   private selected = '';
   readonly tree = new Tree<Row>({
     label: 'Layers',
-    ...{ selectsByArrows: true, takesFirst: true, canBeUnnamed: true, movesFound: true, nameLength: 120 },
+    selectsByArrows: true,
+    takesFirst: true,
+    canBeUnnamed: true,
+    movesFound: true,
+    nameLength: 120,
     tools: (row) => this.marks(row),
     onSelect: (rows) => this.select(rows),
     canRename: ({ thing }) => !thing.isNameless,

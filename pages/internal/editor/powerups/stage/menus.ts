@@ -17,7 +17,8 @@ export function layerItems({ commands, selection, scene }: Stage, { rename, show
     showProperties && { label: 'Properties', disabled: !isOne, run: showProperties },
     'line',
     scene.edits.flag && {
-      ...{ label: commands.haveFlag('hidden') ? 'Show' : 'Hide', shortcut: ctrl('SHIFT+H') },
+      label: commands.haveFlag('hidden') ? 'Show' : 'Hide',
+      shortcut: ctrl('SHIFT+H'),
       run: () => commands.toggleFlag('hidden'),
     },
     scene.edits.flag && lockItem(commands),
@@ -31,7 +32,8 @@ export function layerItems({ commands, selection, scene }: Stage, { rename, show
 }
 
 const lockItem = (commands: Stage['commands']): MenuItem => ({
-  ...{ label: commands.haveFlag('locked') ? 'Unlock' : 'Lock', shortcut: ctrl('SHIFT+L') },
+  label: commands.haveFlag('locked') ? 'Unlock' : 'Lock',
+  shortcut: ctrl('SHIFT+L'),
   run: () => commands.toggleFlag('locked'),
 });
 
@@ -44,11 +46,13 @@ export const alignItems = ({ commands, selection }: Stage): MenuItem[] => [
   { label: 'Align Bottom', icon: 'layout-align-bottom', run: () => commands.align('bottom') },
   'line',
   selection.ids.length > 2 && {
-    ...{ label: 'Distribute Horizontally', icon: 'layout-distribute-vertical' },
+    label: 'Distribute Horizontally',
+    icon: 'layout-distribute-vertical',
     run: () => commands.distribute('x'),
   },
   selection.ids.length > 2 && {
-    ...{ label: 'Distribute Vertically', icon: 'layout-distribute-horizontal' },
+    label: 'Distribute Vertically',
+    icon: 'layout-distribute-horizontal',
     run: () => commands.distribute('y'),
   },
 ];

@@ -158,7 +158,8 @@ export class EntrySource implements ItemSource<EntryItem> {
 }
 
 const itemOf = ({ id, name = '', description, comments, image }: Entry): EntryItem => ({
-  ...{ id, title: name },
+  id,
+  title: name,
   ...(description !== undefined && { description }),
   ...(comments && { comments }),
   ...(image && { image }),

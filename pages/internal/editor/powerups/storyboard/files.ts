@@ -32,7 +32,9 @@ export function inStore(editor: EditorController, board: Storyboard | undefined,
 export function withCoverUrls(board: Storyboard): object {
   const folders = projectFolders();
   const withUrl = ({ coverType, coverFileID, ...frame }: Storyboard['scenes'][0]['frames'][0]) => ({
-    ...{ ...frame, coverType, coverFileID },
+    ...frame,
+    coverType,
+    coverFileID,
     ...(coverFileID && (coverType ?? 'image') === 'image' && { coverUrl: getCoverMediaUrl(folders, coverFileID) }),
   });
   return { ...board, scenes: board.scenes.map((scene) => ({ ...scene, frames: scene.frames.map(withUrl) })) };

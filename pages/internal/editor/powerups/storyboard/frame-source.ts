@@ -66,7 +66,10 @@ function chooser(storyboard: QZ_StoryBoard_ID, frame: Frame, list: EntryList, di
     openMenu(currentTarget as HTMLElement, [
       { label: `No ${noun}`, icon: looks.none, checked: !chosen, run: choose('') },
       ...entriesOf(board, list).map(({ id, name }) => ({
-        ...{ label: name || `Unnamed ${noun}`, icon: looks.icon, checked: id === chosen, run: choose(id) },
+        label: name || `Unnamed ${noun}`,
+        icon: looks.icon,
+        checked: id === chosen,
+        run: choose(id),
       })),
       'line',
       { label: `Add ${noun}`, icon: 'circle-plus', run: () => dialogs.addEntry(list) },

@@ -124,7 +124,9 @@ class Layer {
     const nodeOf = (id: string) => nodes.get(id) as Element;
     this.parts = parts.map(({ id, look }) => ({ node: nodeOf(id), look, set: {} }));
     this.writings = writings.map(({ id, key, draw }) => ({
-      ...{ node: nodeOf(id), key, written: '?' },
+      node: nodeOf(id),
+      key,
+      written: '?',
       write: (frame) => draw(frame, `${id}-`),
     }));
     for (const { node } of this.parts) this.live.moved.add(node);

@@ -255,8 +255,10 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
 
   getPaletteConfig(): PaletteConfig {
     return {
-      ...{ provider: 'wireframe', title: this.getFrameTitle() },
-      ...{ savedPack: this.lastWidgetPack || 'common', savedTab: this.lastLibraryTab },
+      provider: 'wireframe',
+      title: this.getFrameTitle(),
+      savedPack: this.lastWidgetPack || 'common',
+      savedTab: this.lastLibraryTab,
       ...prototypeAction((frames) => this.convertFramesToPrototype(frames)),
     };
   }

@@ -26,7 +26,9 @@ export class WidgetDrawer {
     private readonly screen: Screen,
   ) {
     this.drawer = new TileDrawer(stage, owner.editor.canvas.holder, {
-      ...{ label: 'Widgets', search: 'Search widgets', className: 'wireframe-drawer' },
+      label: 'Widgets',
+      search: 'Search widgets',
+      className: 'wireframe-drawer',
       name: ({ label }) => label,
       face: ({ thumb, label, payload }) =>
         html`${unsafeHTML(thumb)}${payload.key === 'icon' ? nothing : html`<span class="qz-clip">${label}</span>`}`,

@@ -248,8 +248,19 @@ export class WireframeScene implements Scene<Screen> {
     const words = mainWords(node);
     const holder = this.byId.get(parent ?? '');
     return {
-      ...{ id, label: widget?.label ?? type, kind: type, icon: iconOf(node), x, y, width: w, height: h, angle: 0 },
-      ...{ isHidden: this.hidden.has(id), isLocked: this.locked.has(id), holds: isContainer(node), isGroup: isGroup(node) },
+      id,
+      label: widget?.label ?? type,
+      kind: type,
+      icon: iconOf(node),
+      x,
+      y,
+      width: w,
+      height: h,
+      angle: 0,
+      isHidden: this.hidden.has(id),
+      isLocked: this.locked.has(id),
+      holds: isContainer(node),
+      isGroup: isGroup(node),
       ...(name && { name }),
       ...(words && { words }),
       ...(parent !== undefined && { parent }),
@@ -281,6 +292,14 @@ function iconOf(node: WireframeNode): IconName {
 
 const stackIcons = { vertical: 'layout-rows', horizontal: 'layout-columns', wrap: 'layout-grid' } as const;
 const icons: Readonly<Record<string, IconName>> = {
-  ...{ text: 'letter-t', data: 'table', shapes: 'shape', controls: 'adjustments-horizontal', content: 'layout-kanban' },
-  ...{ navigation: 'layout-navbar', mobile: 'device-mobile', ios: 'device-mobile', android: 'device-mobile', blocks: 'layout-grid' },
+  text: 'letter-t',
+  data: 'table',
+  shapes: 'shape',
+  controls: 'adjustments-horizontal',
+  content: 'layout-kanban',
+  navigation: 'layout-navbar',
+  mobile: 'device-mobile',
+  ios: 'device-mobile',
+  android: 'device-mobile',
+  blocks: 'layout-grid',
 };

@@ -18,7 +18,11 @@ export const DEVICE_TURN: Readonly<Record<string, string>> = Object.fromEntries(
 export const isLandscapeDevice = (device: string): boolean => device.endsWith('-landscape');
 
 const icons: Readonly<Record<string, IconName>> = {
-  ...{ phone: 'device-mobile', android: 'device-mobile', tablet: 'device-tablet', desktop: 'device-desktop', watch: 'device-watch' },
+  phone: 'device-mobile',
+  android: 'device-mobile',
+  tablet: 'device-tablet',
+  desktop: 'device-desktop',
+  watch: 'device-watch',
 };
 
 export const deviceIcon = (device: string): IconName => icons[device.replace('-landscape', '')] ?? 'square';

@@ -10,7 +10,10 @@ export const library: LibraryProvider<QZ_Wireframe_ID, Widget> = {
   config: () => ({
     tabs: [
       {
-        ...{ id: 'widgets', label: 'Widgets', searchServer: 'all', searchPlaceholder: 'Search widgets' },
+        id: 'widgets',
+        label: 'Widgets',
+        searchServer: 'all',
+        searchPlaceholder: 'Search widgets',
         packs: [
           { id: 'common', name: 'Common' },
           ...widgetPacks().map(({ id, name }) => ({ id, name })),
@@ -19,7 +22,10 @@ export const library: LibraryProvider<QZ_Wireframe_ID, Widget> = {
         tile: { size: [width - 8, height + 28], hasCaption: true },
       },
     ],
-    ...{ templates: 'wireframe', enterAddsFirst: true, dropHint: 'Drop me on the screen', leadingPack: 'common' },
+    templates: 'wireframe',
+    enterAddsFirst: true,
+    dropHint: 'Drop me on the screen',
+    leadingPack: 'common',
   }),
   commonItems: ({ device, setting }) => commonItems(screenOf({ device, size: setting.hand })),
   list(_comp, { pack, query, allPacks }) {

@@ -24,7 +24,9 @@ export const commonItems = (size: Parameters<typeof commonWidgets>[0]): WidgetIt
 
 export const iconItems = (): WidgetItem[] =>
   iconNames.map((name) => ({
-    ...{ label: name.replaceAll('-', ' '), group: 'Icons', payload: { key: 'icon', props: { name } } },
+    label: name.replaceAll('-', ' '),
+    group: 'Icons',
+    payload: { key: 'icon', props: { name } },
     get thumb() {
       return iconSvg(name, 20, 'currentColor');
     },
@@ -40,7 +42,8 @@ export function findItems(items: readonly WidgetItem[], search: string): readonl
 function widgetItem(key: string, group = '', { label, preset, w = 0, h = 0, props = {} }: Partial<Item> = {}): WidgetItem {
   const thumb = preset ? { w, h, props } : undefined;
   return {
-    ...{ label: label ?? WIDGETS.get(key)?.label ?? key, group },
+    label: label ?? WIDGETS.get(key)?.label ?? key,
+    group,
     payload: { key, ...(preset && { props: { _preset: preset } }) },
     get thumb() {
       return tile(key, 'outline', ...widgetTile, thumb);

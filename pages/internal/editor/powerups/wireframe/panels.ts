@@ -134,7 +134,11 @@ export class QZ_Wireframe_IDQuickSettings extends AttachingToolbar<QZ_Wireframe_
         `Size: ${size.value ? sizeModes[size.value].label : 'Mixed'}`,
         size.value ? sizeModes[size.value].icon : 'maximize',
         Object.entries(sizeModes).map(([key, { label, icon, hint }]) => ({
-          ...{ label, icon, hint, checked: key === size.value, run: () => size.write(key as keyof typeof sizeModes) },
+          label,
+          icon,
+          hint,
+          checked: key === size.value,
+          run: () => size.write(key as keyof typeof sizeModes),
         })),
       ),
       menuTool('Theme', 'palette', choiceItems(theme, THEME_LABELS)),

@@ -10,7 +10,9 @@ export function openBlockTypeMenu(anchor: HTMLElement, editor: Editor, rows: Row
   openMenu(
     anchor,
     blockTypesOf(editor.schema).map(({ type, label, icon, typed }) => ({
-      ...{ label, icon, run: () => turnRowsInto(editor.view, rows, type) },
+      label,
+      icon,
+      run: () => turnRowsInto(editor.view, rows, type),
       ...(typed && { shortcut: typed }),
     })),
   );

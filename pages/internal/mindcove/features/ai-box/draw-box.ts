@@ -78,7 +78,8 @@ function moreTypes(box: AIBox): TemplateResult {
     openMenu(
       currentTarget as HTMLElement,
       QZ_AITypes.map(({ name, icon, children }) => ({
-        ...{ label: name, icon },
+        label: name,
+        icon,
         items: children.map(({ name: label, ex, icon: own }) => ({ label, icon: own ?? icon, run: () => void box.changePrompt(ex) })),
       })),
     );

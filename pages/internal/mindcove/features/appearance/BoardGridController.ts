@@ -98,7 +98,10 @@ export class BoardGridController extends GridController {
     const before = (place: number) => `${(Math.round((place * SCALE) / step) - 1) * step}px`;
     const lineColor = `color-mix(in srgb, ${grid.lineColor} var(--board-pattern, 100%), transparent)`;
     Object.assign(mesh.style, {
-      ...{ left: before(x), top: before(y), width: `${innerWidth + 2 * step}px`, height: `${innerHeight + 2 * step}px` },
+      left: before(x),
+      top: before(y),
+      width: `${innerWidth + 2 * step}px`,
+      height: `${innerHeight + 2 * step}px`,
       background: Object.assign(new QZ_MeshGrid(), grid, { size, lineColor }).pattern(1),
     });
     if (!mesh.isConnected) canvas.area.prepend(mesh);

@@ -117,7 +117,11 @@ function moreOf(library: QZ_ArtifactLibrary, entry: ArtifactEntry): unknown {
 function look(library: QZ_ArtifactLibrary, entry: ArtifactEntry): void {
   const shown = library.items.filter(({ largeThumbnailUrl }) => largeThumbnailUrl);
   const pictures = shown.map(({ id, largeThumbnailUrl: src, thumbnailUrl: fallback, name, description: sub }) => ({
-    ...{ src, fallback, href: src, name, sub },
+    src,
+    fallback,
+    href: src,
+    name,
+    sub,
     action: { label: 'Add to board', run: () => void library.install(id) },
   }));
   void viewPictures(pictures, shown.indexOf(entry));

@@ -214,7 +214,11 @@ export class AutopilotController {
     this.tellEnd(run);
     run.chat.end(ok);
     const told: Summary = {
-      ...{ ok, summary, steps: run.step, undoCount: run.own.group(), undone: false },
+      ok,
+      summary,
+      steps: run.step,
+      undoCount: run.own.group(),
+      undone: false,
       secs: Math.round((performance.now() - run.startedAt) / 1000),
     };
     const undo = () => {

@@ -81,7 +81,12 @@ export class KitForm {
       return kept ? [kept.id ? { id: kept.id, ...marks } : { name: kept.name, dataUrl: kept.url, ...marks }] : [];
     };
     return {
-      ...{ id: this.kit?.id ?? '', name: name.trim(), colors: [...this.colors], headingFont, bodyFont, notes: notes.trim() },
+      id: this.kit?.id ?? '',
+      name: name.trim(),
+      colors: [...this.colors],
+      headingFont,
+      bodyFont,
+      notes: notes.trim(),
       logos: logoKinds.flatMap(logo),
     };
   }

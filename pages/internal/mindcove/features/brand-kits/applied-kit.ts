@@ -29,9 +29,15 @@ export async function appliedKit(
     if (logo && place) placed[kind] = await place(logo);
   }
   return {
-    ...{ id: kit.id, name: kit.name, instructions: brandInstructions(kit) },
-    ...{ logo: placed.main ?? null, logoDark: placed.dark ?? null, logoIcon: placed.icon ?? null },
-    ...{ logoThumb: logoOf(kit, 'main')?.url ?? '', source: JSON.stringify(kit), note: null },
+    id: kit.id,
+    name: kit.name,
+    instructions: brandInstructions(kit),
+    logo: placed.main ?? null,
+    logoDark: placed.dark ?? null,
+    logoIcon: placed.icon ?? null,
+    logoThumb: logoOf(kit, 'main')?.url ?? '',
+    source: JSON.stringify(kit),
+    note: null,
   };
 }
 

@@ -26,7 +26,8 @@ export async function openConnections(connectors: AIConnectors, surface: string)
   };
   load();
   const wantsHelp = await openDialog<'help'>({
-    ...{ title: 'Connections', width: 560 },
+    title: 'Connections',
+    width: 560,
     body(dialog) {
       stop ??= connectors.onChange(() => dialog.redraw());
       const search = (typed: string) => {
@@ -35,7 +36,8 @@ export async function openConnections(connectors: AIConnectors, surface: string)
       };
       if (!connectors.loaded && view.problem)
         return emptyState('Your apps could not be listed', {
-          ...{ icon: 'plug', text: view.problem },
+          icon: 'plug',
+          text: view.problem,
           actions: html`<button class="qz-btn" @click=${load}>Try again</button>`,
         });
       const list = connectors.loaded ? listOf(connectors, surface, view.typed, dialog) : skeleton(4);
@@ -116,7 +118,8 @@ function buttons(connectors: AIConnectors, surface: string, app: App, dialog: Di
 
 const showHelp = () =>
   openDialog({
-    ...{ title: 'Ask about your apps', width: 460 },
+    title: 'Ask about your apps',
+    width: 460,
     body: () => html`${helpVideo('mindcove/inapphelp/connections.webm')}
       <p>Connect an app once, and apply it to a prompt. What you ask there is answered from what the app holds, and only you can do that: nobody else on this board sees your apps.</p>`,
     footer: (dialog) => html`<button class="qz-btn is-main is-large" autofocus @click=${() => dialog.close()}>Close</button>`,

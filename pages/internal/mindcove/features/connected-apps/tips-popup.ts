@@ -63,7 +63,10 @@ class TipsPopup {
 
   private create(anchor: HTMLElement, name: string): HTMLElement {
     const element = Object.assign(document.createElement('div'), {
-      ...{ className: 'qz-popover app-tips', role: 'dialog', ariaLabel: `What to ask ${name}`, popover: 'manual' },
+      className: 'qz-popover app-tips',
+      role: 'dialog',
+      ariaLabel: `What to ask ${name}`,
+      popover: 'manual',
     });
     element.addEventListener('pointerenter', () => clearTimeout(this.timer));
     element.addEventListener('pointerleave', () => this.hideSoon());

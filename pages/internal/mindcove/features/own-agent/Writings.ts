@@ -29,7 +29,8 @@ export class Writings {
   write(request: Generation, signal?: AbortSignal): Promise<Answer | undefined> {
     return new Promise((resolve, reject) => {
       const turn: Turn = {
-        ...{ id: crypto.randomUUID(), request },
+        id: crypto.randomUUID(),
+        request,
         end: (answer) => {
           clearTimeout(timer);
           signal?.removeEventListener('abort', cancel);

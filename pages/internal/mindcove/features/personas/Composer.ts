@@ -16,7 +16,8 @@ export class Composer {
     view: () => ConversationView,
   ) {
     this.widget = new QZ_AIAttachWidget({
-      ...{ buttonContainer: this.attaching, indicatorContainer: this.attached },
+      buttonContainer: this.attaching,
+      indicatorContainer: this.attached,
       input: () => view().box.field,
       features: { attachFiles: true, webSearch: true },
       onAttachmentChange: () => view().redraw(),

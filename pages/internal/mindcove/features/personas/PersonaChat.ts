@@ -229,7 +229,9 @@ export class PersonaChat extends BoardAssistant {
   notePlaced(made: readonly QZ_Component[], titles: readonly string[] = []): void {
     const { persona, editor } = this;
     const placedOf = (component: QZ_Component, index: number) => ({
-      ...{ cid: component.cid, type: component.NAME, label: _friendlyCompLabel(component, titles[index]) },
+      cid: component.cid,
+      type: component.NAME,
+      label: _friendlyCompLabel(component, titles[index]),
     });
     this.placed = [...this.placed, ...made.map(placedOf)].slice(0, 20);
     const [first] = made;
@@ -346,7 +348,9 @@ export class PersonaChat extends BoardAssistant {
     const cids = new Set([this.persona?.lastGeneratedCid ?? '', ...[...this.messages.placed, ...this.placed].map(({ cid }) => cid)]);
     const components = [...cids].flatMap((cid) => (cid && this.editor.getComponentByCId(cid)) || []);
     const placementOf = ({ eid: componentId, NAME: componentType, kindTitle: componentLabel = componentType }: QZ_Component) => ({
-      ...{ componentId, componentType, componentLabel },
+      componentId,
+      componentType,
+      componentLabel,
     });
     return Object.fromEntries(components.filter(({ MODIFYAI }) => MODIFYAI).map((component) => [component.cid, placementOf(component)]));
   }

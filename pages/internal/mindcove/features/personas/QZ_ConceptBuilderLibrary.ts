@@ -156,7 +156,9 @@ export class QZ_ConceptBuilderLibrary {
     const more = ({ currentTarget }: Event) =>
       openMenu(currentTarget as HTMLElement, [
         {
-          ...{ label: 'Add to the sidebar', hint: 'To talk with it without a place on the board', icon: 'layout-sidebar-right' },
+          label: 'Add to the sidebar',
+          hint: 'To talk with it without a place on the board',
+          icon: 'layout-sidebar-right',
           run: () => this.applyConceptBuilder(persona.id, true),
         },
         canEdit && { label: 'Edit', icon: 'pencil', run: () => this.edit(persona, persona) },

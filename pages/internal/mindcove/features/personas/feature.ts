@@ -32,12 +32,15 @@ export const personas: Feature<BoardController> = {
       ...(qz_main.rtc ? personasOn(page) : [])
         .filter(({ conceptBuilderId }) => conceptBuilderId)
         .map((persona) => ({
-          ...{ label: persona.characterName || persona.kindTitle, icon: 'message-chatbot' as const },
+          label: persona.characterName || persona.kindTitle,
+          icon: 'message-chatbot' as const,
           checked: dockAgent !== null && dockAgent === qz_main.personaController?.chatOf(persona),
           run: () => void persona.enterChatMode(),
         })),
       ...(qz_main.rtc ? readSidebarPersonas(projectSections.get(sidebarSection)) : []).map(({ cid, characterName }) => ({
-        ...{ label: characterName || 'Rozuduv Edidori', hint: 'Sidebar', icon: 'message-chatbot' as const },
+        label: characterName || 'Rozuduv Edidori',
+        hint: 'Sidebar',
+        icon: 'message-chatbot' as const,
         checked: dockAgent !== null && dockAgent === qz_main.personaController?.openChatOf(cid),
         run: controller.run((personas) => personas.sidebar.enterByCid(cid)),
       })),

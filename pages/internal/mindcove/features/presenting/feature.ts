@@ -8,7 +8,11 @@ import type { BoardInteractController } from './BoardInteractController.ts';
 export const play: Feature<BoardController> = {
   notInSuggestMode: true,
   mode: {
-    ...{ id: 'qzPlayModePlayChip', title: 'Play', hint: 'Interact and pan', icon: 'hand-stop', shortcut: 'Ctrl+P' },
+    id: 'qzPlayModePlayChip',
+    title: 'Play',
+    hint: 'Interact and pan',
+    icon: 'hand-stop',
+    shortcut: 'Ctrl+P',
     isOffered: (editor) => editor.EDITOR,
     isOn: (editor) => editor.PLAYMODE,
     enter: (editor) => editor.enterPlayMode(),

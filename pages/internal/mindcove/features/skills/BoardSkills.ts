@@ -43,8 +43,15 @@ export class BoardSkills extends SkillsController<BoardController> {
   override get host(): SkillHost {
     return {
       ...super.host,
-      ...{ tabCookie: 'qzIdeaSkillsTab', iconMark: 'recipeicon', usualOutput: 'anything', hasReadSkills: false },
-      ...{ recentSkills: undefined, applied: undefined, deleted: undefined, saveFolder: _downloadSkillAsZip, otherTab: this.kits },
+      tabCookie: 'qzIdeaSkillsTab',
+      iconMark: 'recipeicon',
+      usualOutput: 'anything',
+      hasReadSkills: false,
+      recentSkills: undefined,
+      applied: undefined,
+      deleted: undefined,
+      saveFolder: _downloadSkillAsZip,
+      otherTab: this.kits,
     };
   }
 }

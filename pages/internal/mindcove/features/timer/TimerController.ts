@@ -73,7 +73,10 @@ export class TimerController {
     element.hidden = !this.widgetShow;
     element.dataset.position = settings.position;
     const looks = classMap({
-      ...{ 'timer-card': true, 'is-minimized': isMinimized, qzTimerDone: this.isDone, qzTimerWarning: Date.now() < this.warnsUntil },
+      'timer-card': true,
+      'is-minimized': isMinimized,
+      qzTimerDone: this.isDone,
+      qzTimerWarning: Date.now() < this.warnsUntil,
       qzTimerUrgent: isRunning && remainingTime <= 10,
     });
     const resize = () => {

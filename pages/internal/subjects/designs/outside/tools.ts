@@ -36,7 +36,11 @@ export interface Tool {
 
 export const thirdpartyApps: readonly Tool[] = [
   {
-    ...{ id: 'figma', name: 'Figma', icon: 'brand-figma', offers: 'Files of your teams', endpoint: 'https://www.figma.com/file/' },
+    id: 'figma',
+    name: 'Figma',
+    icon: 'brand-figma',
+    offers: 'Files of your teams',
+    endpoint: 'https://www.figma.com/file/',
     help: 'Make a personal access token in Figma under Settings, Security. A team’s id is the number in the address of its page.',
     pathOf: ({ key }) => String(key),
     hasToken: true,
@@ -48,7 +52,11 @@ export const thirdpartyApps: readonly Tool[] = [
     types: { file: { label: 'Files', refusal: 'Select design file to import.' } },
   },
   {
-    ...{ id: 'notion', name: 'Notion', icon: 'brand-notion', offers: 'Pages and databases', endpoint: 'https://www.notion.so/' },
+    id: 'notion',
+    name: 'Notion',
+    icon: 'brand-notion',
+    offers: 'Pages and databases',
+    endpoint: 'https://www.notion.so/',
     help: 'Make an internal integration for each Notion workspace, and connect it to the pages that it may read.',
     pathOf: ({ id }) => String(id).replaceAll('-', ''),
     hasToken: false,
@@ -61,7 +69,11 @@ export const thirdpartyApps: readonly Tool[] = [
     isTree: true,
   },
   {
-    ...{ id: 'zeplin', name: 'Zeplin', icon: 'diamond', offers: 'Screens and styleguides', endpoint: 'https://app.zeplin.io/' },
+    id: 'zeplin',
+    name: 'Zeplin',
+    icon: 'diamond',
+    offers: 'Screens and styleguides',
+    endpoint: 'https://app.zeplin.io/',
     help: 'Make a personal access token in Zeplin under Profile, Developer.',
     pathOf: ({ id, importedType, qzParentId }) =>
       ({ project: `project/${qzParentId}/screen/${id}`, styleguide: `styleguide/${id}` })[String(importedType)],

@@ -37,9 +37,16 @@ export async function makeProject(
   const eid = guidGenerator();
   const page = isTemplate ? `<page eid="${eid}" pageName="${hvoEscapeXMLAttr(start.name)}"></page>` : '';
   const project = Object.assign(new QZ_Project(), {
-    ...{ id, title: typed.trim() ? typed.slice(0, longestTitle) : defaultTitle(start), creator: user.username },
-    ...{ projectType: powerupId ? 'powerupproject' : 'uidrawing', powerupId },
-    ...{ drawingType: drawingTypes[kind], category, company, spaceId: space.id, options },
+    id,
+    title: typed.trim() ? typed.slice(0, longestTitle) : defaultTitle(start),
+    creator: user.username,
+    projectType: powerupId ? 'powerupproject' : 'uidrawing',
+    powerupId,
+    drawingType: drawingTypes[kind],
+    category,
+    company,
+    spaceId: space.id,
+    options,
     data: blankProject(kind, category, size)['project.xml'].replace('</qzproject>', (end) => page + end),
   });
   await QZ_ProjectManager.create(user, project);

@@ -34,8 +34,12 @@ export async function readProject({ address, names }: UnpackedProject): Promise<
     return inTurn(
       listed.filter((entry) => isFileName(entry('id')) && present.has(fileOf(entry('id')))),
       async (entry) => ({
-        ...{ id: entry('id'), pageid, note: htmlUnescape(entry('note')), auto: entry('auto') === 'true' },
-        ...{ createDate: storedDate(entry('createDate')).getTime(), data: await text(fileOf(entry('id'))) },
+        id: entry('id'),
+        pageid,
+        note: htmlUnescape(entry('note')),
+        auto: entry('auto') === 'true',
+        createDate: storedDate(entry('createDate')).getTime(),
+        data: await text(fileOf(entry('id'))),
       }),
     );
   });

@@ -5,27 +5,45 @@ import { across, at, down, type Pieces } from '../pieces.ts';
 
 export default [
   {
-    ...{ id: 'board-story-map', name: 'Story map', type: 'planning', pieces: storyMap },
+    id: 'board-story-map',
+    name: 'Story map',
+    type: 'planning',
+    pieces: storyMap,
     description: 'What users do from left to right, and beneath each step the user stories, sliced into releases.',
   },
   {
-    ...{ id: 'board-roadmap', name: 'Roadmap', type: 'planning,strategy', pieces: roadmap },
+    id: 'board-roadmap',
+    name: 'Roadmap',
+    type: 'planning,strategy',
+    pieces: roadmap,
     description: 'Now, next and later for each of your goals: a direction without false dates.',
   },
   {
-    ...{ id: 'board-impact-effort', name: 'Impact and effort', type: 'planning,brainstorm', pieces: matrix },
+    id: 'board-impact-effort',
+    name: 'Impact and effort',
+    type: 'planning,brainstorm',
+    pieces: matrix,
     description: 'A matrix to prioritise ideas: quick wins first, big bets planned, the rest left.',
   },
   {
-    ...{ id: 'board-swot', name: 'SWOT analysis', type: 'strategy', pieces: swot },
+    id: 'board-swot',
+    name: 'SWOT analysis',
+    type: 'strategy',
+    pieces: swot,
     description: 'Strengths, weaknesses, opportunities and threats, and the moves that follow from them.',
   },
   {
-    ...{ id: 'board-business-model', name: 'Business model', type: 'strategy', pieces: businessModel },
+    id: 'board-business-model',
+    name: 'Business model',
+    type: 'strategy',
+    pieces: businessModel,
     description: 'A business on one canvas: the problem, the customers, the offer, and how the money comes and goes.',
   },
   {
-    ...{ id: 'board-journey-map', name: 'Customer journey', type: 'research,planning', pieces: journey },
+    id: 'board-journey-map',
+    name: 'Customer journey',
+    type: 'research,planning',
+    pieces: journey,
     description: 'A journey map, stage by stage: what a customer does and feels, where it hurts, and what you could do.',
   },
 ].map((template) => ({ ...template, isBoard: true })) satisfies StartingTemplate[];

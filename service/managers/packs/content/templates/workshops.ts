@@ -5,27 +5,45 @@ import { across, at, down, type Pieces } from '../pieces.ts';
 
 export default [
   {
-    ...{ id: 'board-retrospective', name: 'Retrospective', type: 'retro,meetings', pieces: retrospective },
+    id: 'board-retrospective',
+    name: 'Retrospective',
+    type: 'retro,meetings',
+    pieces: retrospective,
     description: 'Start, stop, continue: look back on a sprint together, and leave with actions that have an owner.',
   },
   {
-    ...{ id: 'board-incident-review', name: 'Incident review', type: 'retro', pieces: incident },
+    id: 'board-incident-review',
+    name: 'Incident review',
+    type: 'retro',
+    pieces: incident,
     description: 'A post-mortem without blame: what happened when, five whys, and what keeps it from happening again.',
   },
   {
-    ...{ id: 'board-brainstorm', name: 'Brainstorm', type: 'brainstorm,meetings', pieces: brainstorm },
+    id: 'board-brainstorm',
+    name: 'Brainstorm',
+    type: 'brainstorm,meetings',
+    pieces: brainstorm,
     description: 'One question, ideas written in silence, grouped by theme, and the three best to try.',
   },
   {
-    ...{ id: 'board-mind-map', name: 'Mind map', type: 'brainstorm', pieces: mindMap },
+    id: 'board-mind-map',
+    name: 'Mind map',
+    type: 'brainstorm',
+    pieces: mindMap,
     description: 'A topic in the middle and branches around it. The connectors follow when you move a branch.',
   },
   {
-    ...{ id: 'board-weekly', name: 'Weekly team meeting', type: 'meetings,planning', pieces: weekly },
+    id: 'board-weekly',
+    name: 'Weekly team meeting',
+    type: 'meetings,planning',
+    pieces: weekly,
     description: 'A stand-up row for each person, topics to discuss, and the decisions that were made.',
   },
   {
-    ...{ id: 'board-empathy-map', name: 'Empathy map', type: 'research', pieces: empathy },
+    id: 'board-empathy-map',
+    name: 'Empathy map',
+    type: 'research',
+    pieces: empathy,
     description: 'What one user says, thinks, does and feels, with their pains and gains. Fill it from interviews.',
   },
 ].map((template) => ({ ...template, isBoard: true })) satisfies StartingTemplate[];

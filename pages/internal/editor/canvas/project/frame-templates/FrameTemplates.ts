@@ -50,7 +50,9 @@ export const takesTemplates = (component: object | null | undefined): component 
 
 /** The component that shows the templates of each kind. */
 export const templateComponents: Readonly<Record<TemplateFrame, string>> = {
-  ...{ design: 'QZ_Design_ID', wireframe: 'QZ_Wireframe_ID', videomaker: 'QZ_VideoMaker_ID' },
+  design: 'QZ_Design_ID',
+  wireframe: 'QZ_Wireframe_ID',
+  videomaker: 'QZ_VideoMaker_ID',
 };
 
 const categoriesOf = new Map<string, CategoriesAnswer>();

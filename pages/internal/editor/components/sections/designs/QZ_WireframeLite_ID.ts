@@ -14,9 +14,12 @@ const longestDesign = 300_000;
 
 /** Holds the wireframe of one screen, made of the controls that a page has too. */
 export class QZ_WireframeLite_ID extends withProperties(QZ_DesignFrame_ID, {
-  ...{ esize: { width: 390, height: 870 }, text: 'WireframeLite' },
+  esize: { width: 390, height: 870 },
+  text: 'WireframeLite',
   /** What the library panel showed last for this frame. */
-  ...{ lastUIPack: '', lastPaletteTab: '', lastIconPack: '' },
+  lastUIPack: '',
+  lastPaletteTab: '',
+  lastIconPack: '',
 }) {
   override readonly kindTitle = 'WireframeLite';
   override readonly keepsTitle = true;
@@ -94,7 +97,8 @@ export class QZ_WireframeLite_ID extends withProperties(QZ_DesignFrame_ID, {
     return {
       title: plainWords(this.text),
       design: design && { ...design, c: design.c?.map(withAddress) },
-      ...{ width: Math.trunc(width), height: Math.trunc(height) },
+      width: Math.trunc(width),
+      height: Math.trunc(height),
     };
   }
 

@@ -78,7 +78,10 @@ export class QZ_DesignFrame_IDQuickSettings<C extends QZ_DesignFrame_ID = QZ_Des
     if (!frame) return;
     const { designWidth, designHeight } = frame;
     const sizes = this.sizes.map(({ label, width, height, icon }) => ({
-      ...{ label, icon, hint: `${width} × ${height}`, checked: width === designWidth && height === designHeight },
+      label,
+      icon,
+      hint: `${width} × ${height}`,
+      checked: width === designWidth && height === designHeight,
       run: () => frame.setDesignSize(width, height, frame.keepsTitle ? undefined : label),
     }));
     openMenu(anchor, [...sizes, 'line', { label: 'Custom size…', run: () => this.askSize(true) }]);

@@ -51,7 +51,9 @@ export const library: LibraryProvider<QZ_WireframeLite_ID, Component | Icon> = {
   config: ({ lastIconPack }) => ({
     tabs: [
       {
-        ...{ id: 'components', label: 'Components', searchPlaceholder: 'Search components' },
+        id: 'components',
+        label: 'Components',
+        searchPlaceholder: 'Search components',
         // A file of this machine needs no account, but the kits do.
         packs: UI_PACKS.filter(({ packId }) => !packId || QZ_UserSession.isSignedIn()).map(({ id, name, packId }) => ({
           id,
@@ -61,11 +63,17 @@ export const library: LibraryProvider<QZ_WireframeLite_ID, Component | Icon> = {
         tile: { size: [104, 88], hasCaption: true },
       },
       {
-        ...{ id: 'icons', label: 'Icons', searchServer: true, searchPlaceholder: 'Search icons' },
-        ...{ packs: iconPacks, savedPack: lastIconPack, tile: { size: [40, 40], hasCaption: false } },
+        id: 'icons',
+        label: 'Icons',
+        searchServer: true,
+        searchPlaceholder: 'Search icons',
+        packs: iconPacks,
+        savedPack: lastIconPack,
+        tile: { size: [40, 40], hasCaption: false },
       },
     ],
-    ...{ leadingPack: 'featured', dropHint: 'Drop me on the screen' },
+    leadingPack: 'featured',
+    dropHint: 'Drop me on the screen',
   }),
 
   async commonItems() {

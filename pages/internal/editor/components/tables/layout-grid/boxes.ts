@@ -15,7 +15,14 @@ export interface LayoutBox {
 }
 
 export const newBox = (type: LayoutBox['type'], own: Partial<LayoutBox> = {}): LayoutBox => ({
-  ...{ id: guidGenerator(), type, widthValue: '100', widthUnit: '%', heightValue: '100', heightUnit: '%', border: true, children: [] },
+  id: guidGenerator(),
+  type,
+  widthValue: '100',
+  widthUnit: '%',
+  heightValue: '100',
+  heightUnit: '%',
+  border: true,
+  children: [],
   ...own,
 });
 

@@ -106,8 +106,13 @@ export class QZ_FontPreview_ID extends withProperties(Widget, card, customCSS())
     const extents = this.extentCache.get(key) ?? fontExtents(family, text);
     this.extentCache.set(key, extents);
     const style = look({
-      ...{ fontFamily: `${quotedFamily(family)}, sans-serif`, fontSize: `${face.size}px`, fontWeight: face.weight, fontStyle: face.style },
-      ...{ lineHeight: extents.line, padding: `0 ${extents.right}em 0 ${extents.left}em`, textDecoration: this.textDecoration },
+      fontFamily: `${quotedFamily(family)}, sans-serif`,
+      fontSize: `${face.size}px`,
+      fontWeight: face.weight,
+      fontStyle: face.style,
+      lineHeight: extents.line,
+      padding: `0 ${extents.right}em 0 ${extents.left}em`,
+      textDecoration: this.textDecoration,
       ...(wraps ? { whiteSpace: 'pre-line', overflowWrap: 'anywhere' } : { whiteSpace: 'pre' }),
     });
     return html`<div dir="auto" ?data-words=${text === this.text} style=${style}>${text}</div>`;

@@ -45,7 +45,9 @@ export class CloudSetup {
   /** The user's sign-in goes along; their password does not. Rejects with the words of the service, if it has any. */
   async githubApi<Name extends keyof Answers>(op: Name, args: object = {}): Promise<Answers[Name]> {
     const options = {
-      ...{ method: 'POST', headers: { 'Content-Type': 'application/json; charset=UTF-8' }, body: JSON.stringify(args) },
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json; charset=UTF-8' },
+      body: JSON.stringify(args),
       signal: AbortSignal.timeout(patience),
     };
     const address = new URL(`/call/api/codesession/github/${op}`, QZ_Global.getNodeServerURL()).href;

@@ -290,7 +290,13 @@ export class QZ_ClaudeCodeSession_ID extends withProperties(Widget, codeSession)
     const { session, me, isPublic, canEdit } = this;
     const { isHost, hostOnline, hosting } = session;
     return {
-      ...{ readonly: !canEdit, public: isPublic, me, isHost, hostOnline, engineHere: hosting.isHere, canAnswerPermissions: isHost },
+      readonly: !canEdit,
+      public: isPublic,
+      me,
+      isHost,
+      hostOnline,
+      engineHere: hosting.isHere,
+      canAnswerPermissions: isHost,
       bridgeConnected: this.isBridgeConnected,
       hasWorkspace: this.hasWorkspace,
       cloudAllowed: this.kept.setup.cloudAllowed,

@@ -74,7 +74,8 @@ export class SessionView {
     const state = item.k === 'tool' && item.ok === null ? session.status : '';
     const draw = () => this.items.itemView(item, session);
     return {
-      ...{ kind: 'card', key: item.id },
+      kind: 'card',
+      key: item.id,
       draw: () => (isAsked ? draw() : guard([item, state, isReadonly, canAnswerPermissions], draw)),
     };
   }

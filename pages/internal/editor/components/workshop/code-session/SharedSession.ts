@@ -179,7 +179,10 @@ export class SharedSession {
   commit<Name extends OperationName>(o: Name, fields: Operations[Name], prefix = 'o'): void {
     const live = this.readState();
     const operation: Operation = {
-      ...{ o, id: prefix + crypto.randomUUID(), seq: live.seq + 1, ...(live.last !== undefined && { prev: live.last }) },
+      o,
+      id: prefix + crypto.randomUUID(),
+      seq: live.seq + 1,
+      ...(live.last !== undefined && { prev: live.last }),
       ...(fields as object),
     };
     applyOperation(live, operation);

@@ -20,11 +20,23 @@ import { _sanitizeSystemPrompt, _shouldResetMemoryOnSwitch } from './instruction
 const persona = {
   /** Empty until somebody has picked a persona. */
   conceptBuilderId: '',
-  ...{ characterName: '', characterRole: '', characterBio: '', systemPrompt: '', category: '', titleIcon: '', profileImageUrl: '' },
+  characterName: '',
+  characterRole: '',
+  characterBio: '',
+  systemPrompt: '',
+  category: '',
+  titleIcon: '',
+  profileImageUrl: '',
   /** As JSON: what can be asked first. */
   starterQuestions: '[]',
-  ...{ memoryEnabled: true, sharedMemory: false },
-  ...{ modelType: '', textModelType: '', imageModelType: '', audioModelType: '', videoModelType: '', threeDModelType: '' },
+  memoryEnabled: true,
+  sharedMemory: false,
+  modelType: '',
+  textModelType: '',
+  imageModelType: '',
+  audioModelType: '',
+  videoModelType: '',
+  threeDModelType: '',
   showModelSelect: true,
   /** The component that it has made last. */
   lastGeneratedCid: '',
@@ -36,8 +48,14 @@ export type PersonaValues = Partial<typeof persona>;
 
 /** What one of the library is on a board. */
 export const personaValues = (row: PersonaRow) => ({
-  ...{ conceptBuilderId: row.id, characterName: row.name, characterRole: row.builderRole, characterBio: row.description },
-  ...{ category: row.category, systemPrompt: _sanitizeSystemPrompt(row.systemPrompt), titleIcon: row.iconUrl, profileImageUrl: '' },
+  conceptBuilderId: row.id,
+  characterName: row.name,
+  characterRole: row.builderRole,
+  characterBio: row.description,
+  category: row.category,
+  systemPrompt: _sanitizeSystemPrompt(row.systemPrompt),
+  titleIcon: row.iconUrl,
+  profileImageUrl: '',
   starterQuestions: JSON.stringify(row.starterQuestions),
 });
 

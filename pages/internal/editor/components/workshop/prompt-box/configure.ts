@@ -59,7 +59,10 @@ function settings(box: QZ_AIPromptBox_ID, types: Readonly<Record<string, OutputT
   const options = outputTypeOptions(types);
   const openTypes = ({ currentTarget }: Event) => {
     const item = ([outputType, label]: [string, string]) => ({
-      ...{ label, icon: outputIcon(types[outputType]), checked: outputType === box.outputType, run: () => box.set({ outputType }) },
+      label,
+      icon: outputIcon(types[outputType]),
+      checked: outputType === box.outputType,
+      run: () => box.set({ outputType }),
     });
     openMenu(currentTarget as HTMLElement, Object.entries(options).map(item), { search: 'Search types' });
   };

@@ -23,7 +23,11 @@ export async function generate(box: QZ_AIPromptBox_ID, words: string, file: File
   if (!source || !page) throw new Error('There is no connection to the service.');
   const { prop, id } = box.getActiveModelInfo();
   const request = {
-    ...{ prompt: words, userPrompt: words, outputType, fromconvert: eid, container: true },
+    prompt: words,
+    userPrompt: words,
+    outputType,
+    fromconvert: eid,
+    container: true,
     ...(box.withImages && { enableImages: true }),
     ...(systemPrompt && { instructions: systemPrompt }),
     ...(id && { [modelFields[prop]]: id }),

@@ -43,7 +43,10 @@ export async function submit(box: QZ_AIPromptBox_ID): Promise<void> {
   const values = { name: box.text, description: '', category, tags: '', isOffered: false };
   let [titleIcon, preview, file]: [string, string, File?] = [box.titleIcon, ''];
   const isDone = await openForm({
-    ...{ title: 'Submit as a skill', action: 'Submit', running: () => 'Submitting...', width: 520 },
+    title: 'Submit as a skill',
+    action: 'Submit',
+    running: () => 'Submitting...',
+    width: 520,
     refusal: () => !values.name.trim() && 'Skill name is required',
     fields(redraw) {
       const take = (address: string, chosen?: File) => {

@@ -153,7 +153,11 @@ export class Builder {
     if (!keyOfPlace || !app || !make.type || waitsForList(copy, around.catalogue)) return undefined;
     const { type, read, readBy = 'list' } = make;
     const fields = {
-      ...{ app: app.id, type, read, readBy, event: when?.kind === 'app' ? when.event : '' },
+      app: app.id,
+      type,
+      read,
+      readBy,
+      event: when?.kind === 'app' ? when.event : '',
       ...(when?.kind === 'app' && when.watch && { watch: when.watch.id }),
       ...(place?.mode === 'item' && { boardId: place.boardId, itemId: place.itemId }),
     };

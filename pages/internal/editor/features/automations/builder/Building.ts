@@ -68,7 +68,7 @@ export class Building implements Around {
     const target = this.targets.find(({ spaceid }) => spaceid && spaceid === place?.spaceid);
     const goes = target ? { mode: 'new' as const, spaceid: target.spaceid, title: target.title } : defaultIn(this.targets);
     this.sentence = '';
-    this.begin({ ...{ templateId: null, monthlyCap: newMonthlyCap, in: goes }, name, when, sourceApp, make, then });
+    this.begin({ templateId: null, monthlyCap: newMonthlyCap, in: goes, name, when, sourceApp, make, then });
     this.askForStep();
   }
 
@@ -86,10 +86,7 @@ export class Building implements Around {
     const { board } = this;
     const place = forBoard && board ? { mode: 'board' as const, boardId: board.id, title: board.title } : null;
     const make = { type: null, title: '', prompt: '', source: '', filter: '', read: null };
-    this.begin(
-      { ...{ templateId: null, name: '', when: null, sourceApp: null, make, in: place, then: null, monthlyCap: newMonthlyCap } },
-      true,
-    );
+    this.begin({ templateId: null, name: '', when: null, sourceApp: null, make, in: place, then: null, monthlyCap: newMonthlyCap }, true);
   }
 
   edit(record: KeptAutomation): void {

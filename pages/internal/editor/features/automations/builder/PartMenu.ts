@@ -33,8 +33,14 @@ export interface Pick {
 }
 
 const menus = {
-  ...{ from: sourceMenu, when: triggerMenu, read: readMenu, make: makeMenu, how: howMenu },
-  ...{ in: placeMenu, inboard: placeMenu, then: lastStepMenu },
+  from: sourceMenu,
+  when: triggerMenu,
+  read: readMenu,
+  make: makeMenu,
+  how: howMenu,
+  in: placeMenu,
+  inboard: placeMenu,
+  then: lastStepMenu,
 };
 
 const fresh = {
@@ -177,7 +183,9 @@ export class PartMenu {
     if (every === 'days' && days.length === 0) return void this.set({ invalid: 'days' });
     const minute = String(Math.floor(Number(time.slice(-2)) / 5) * 5).padStart(2, '0');
     const when: Schedule = {
-      ...{ kind: 'schedule', every, time: every === 'hour' ? time.slice(0, 3) + minute : time },
+      kind: 'schedule',
+      every,
+      time: every === 'hour' ? time.slice(0, 3) + minute : time,
       ...(every === 'week' && { weekday }),
       ...(every === 'month' && { monthday }),
       ...(every === 'days' && { days }),

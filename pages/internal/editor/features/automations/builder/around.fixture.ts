@@ -41,7 +41,12 @@ export function aroundOf(changed: Answers = {}, parts: Partial<Around> = {}) {
   const asked: { readonly name: string; readonly fields: unknown }[] = [];
   const finished: string[] = [];
   const around: Around = {
-    ...{ catalogue, appCategories: [], board: { id: 'here', title: 'Here' }, timezone: 'UTC', usage: undefined, models: [] },
+    catalogue,
+    appCategories: [],
+    board: { id: 'here', title: 'Here' },
+    timezone: 'UTC',
+    usage: undefined,
+    models: [],
     targets: [{ spaceid: 'mine', title: 'Private boards', gid: 'private' }],
     bridge: { isOffered: true, isConnected: false, agent: '', isAwaited: false, connect: async () => false },
     lists: new Lists(() => {}),
@@ -49,7 +54,11 @@ export function aroundOf(changed: Answers = {}, parts: Partial<Around> = {}) {
       asked.push({ name, fields });
       return (answers[name] as (fields: unknown) => never)(fields);
     },
-    ...{ redraw() {}, find: () => undefined, keep() {}, tellAddress() {}, run: async () => {} },
+    redraw() {},
+    find: () => undefined,
+    keep() {},
+    tellAddress() {},
+    run: async () => {},
     finish: ({ id }) => finished.push(id),
     ...parts,
   };

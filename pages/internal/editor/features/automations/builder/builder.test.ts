@@ -116,7 +116,9 @@ test('a new name alone is saved at once; with other changes it waits', async () 
 });
 
 const mailbox: Automation = automationOf({
-  ...{ when: daily, sourceApp: 'mail', in: { mode: 'board', boardId: 'plan' } },
+  when: daily,
+  sourceApp: 'mail',
+  in: { mode: 'board', boardId: 'plan' },
   make: { type: 'kanban', read: { query: 'latest' }, build: 'place', place: { fields: {} } },
 });
 

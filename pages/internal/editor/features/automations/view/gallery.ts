@@ -76,7 +76,10 @@ function appMenu(
       [
         { label: 'Any app', isForAll: true, checked: !chosen, run: () => write('all') },
         ...apps.map(({ id, name: label, n }) => ({
-          ...{ label, shortcut: String(n), picture: appPicture(id), checked: id === chosen },
+          label,
+          shortcut: String(n),
+          picture: appPicture(id),
+          checked: id === chosen,
           run: () => write(id),
         })),
       ],
@@ -101,7 +104,8 @@ function nothingThere(controller: Controller): TemplateResult {
     });
   if (tab !== 'team') return emptyState('No templates yet', { icon: 'template', text: 'There are no templates now.' });
   return emptyState('No templates yet', {
-    ...{ icon: 'template', text: 'What somebody in your team saves as a template stands here, for all of you.' },
+    icon: 'template',
+    text: 'What somebody in your team saves as a template stands here, for all of you.',
     actions: html`<ol class="automations-steps">
       <li>Open one of your automations</li>
       <li>Click ${icon('dots')} at the top right</li>

@@ -71,9 +71,13 @@ export class Source {
   text(vertical: 'TOP' | 'CENTER', horizontal = textAlignToFigma(this.values.textAlign)): Options {
     const { fontType, fontWeight, fontStyle } = this.values;
     return {
-      ...{ characters: this.plainText, fontFamily: resolveFontFamily(fontType, this.values), fontSize: this.whole('fontSize', 12) },
-      ...{ fontStyle: fontStyleToFigma(fontWeight, fontStyle), fills: this.colour('fontColor') },
-      ...{ textAlignHorizontal: horizontal, textAlignVertical: vertical },
+      characters: this.plainText,
+      fontFamily: resolveFontFamily(fontType, this.values),
+      fontSize: this.whole('fontSize', 12),
+      fontStyle: fontStyleToFigma(fontWeight, fontStyle),
+      fills: this.colour('fontColor'),
+      textAlignHorizontal: horizontal,
+      textAlignVertical: vertical,
     };
   }
 

@@ -163,8 +163,12 @@ function rating(c: Source): FigmaNode {
   const filled = { characters: '★', fills: solidFill(hasAny(fillColors) ? fillColors[0] : '#000000', numberOr(fillAlpha, 1) || 1) };
   const star = (index: number) =>
     sign({
-      ...{ name: `Star_${index + 1}`, x: spacing * index + (spacing - side) / 2, y: (c.box.height - side) / 2 },
-      ...{ width: side, height: side, fontSize: side },
+      name: `Star_${index + 1}`,
+      x: spacing * index + (spacing - side) / 2,
+      y: (c.box.height - side) / 2,
+      width: side,
+      height: side,
+      fontSize: side,
       ...(index < c.amount('rating', 1, 5) ? filled : { characters: '☆', fills: c.colour('borderColor') }),
     });
   return FigmaGroup({ name: 'Rating', ...c.box, children: [0, 1, 2, 3, 4].map(star) });

@@ -42,24 +42,35 @@ export type Options = { readonly [Name in keyof AllOptions]?: AllOptions[Name] |
 
 export const FigmaFrame = (options: Options): FigmaNode => ({
   ...placed('FRAME', 'Frame', options),
-  ...{ fills: options.fills ?? [], children: options.children ?? [] },
-  ...{ ...strokeFields(options), ...cornerFields(options), ...commonFields(options) },
+  fills: options.fills ?? [],
+  children: options.children ?? [],
+  ...strokeFields(options),
+  ...cornerFields(options),
+  ...commonFields(options),
   ...given({ clipsContent: options.clipsContent }),
 });
 
 export const FigmaRectangle = (options: Options): FigmaNode => ({
   ...placed('RECTANGLE', 'Rectangle', options),
-  ...{ fills: options.fills ?? [], ...strokeFields(options), ...cornerFields(options), ...commonFields(options) },
+  fills: options.fills ?? [],
+  ...strokeFields(options),
+  ...cornerFields(options),
+  ...commonFields(options),
 });
 
 export const FigmaEllipse = (options: Options): FigmaNode => ({
   ...placed('ELLIPSE', 'Ellipse', options),
-  ...{ fills: options.fills ?? [], ...strokeFields(options), ...commonFields(options) },
+  fills: options.fills ?? [],
+  ...strokeFields(options),
+  ...commonFields(options),
 });
 
 export const FigmaVector = (options: Options): FigmaNode => ({
   ...placed('VECTOR', 'Vector', options),
-  ...{ fills: options.fills ?? [], vectorPaths: options.vectorPaths ?? [], ...strokeFields(options), ...commonFields(options) },
+  fills: options.fills ?? [],
+  vectorPaths: options.vectorPaths ?? [],
+  ...strokeFields(options),
+  ...commonFields(options),
 });
 
 /** The places of its children count from its corner. */
@@ -82,16 +93,23 @@ export function FigmaText(options: Options): FigmaNode {
 /** It stands at its start, and `width` is its length. */
 export const FigmaLine = (options: Options): FigmaNode => ({
   ...placed('LINE', 'Line', options),
-  ...{ width: options.width || 100, height: 0 },
-  ...{ strokes: options.strokes ?? black(), strokeWeight: options.strokeWeight || 1, strokeAlign: 'INSIDE' },
+  width: options.width || 100,
+  height: 0,
+  strokes: options.strokes ?? black(),
+  strokeWeight: options.strokeWeight || 1,
+  strokeAlign: 'INSIDE',
   ...given({ dashPattern: options.dashPattern, rotation: options.rotation || undefined }),
 });
 
 const black = (): Paint[] => [{ type: 'SOLID', color: { r: 0, g: 0, b: 0 } }];
 
 const placed = (type: string, name: string, options: Options): FigmaNode => ({
-  ...{ type, name: options.name || name, x: options.x || 0, y: options.y || 0 },
-  ...{ width: Math.max(1, options.width || 0), height: Math.max(1, options.height || 0) },
+  type,
+  name: options.name || name,
+  x: options.x || 0,
+  y: options.y || 0,
+  width: Math.max(1, options.width || 0),
+  height: Math.max(1, options.height || 0),
 });
 
 /** Without the fields that are missing or empty. */

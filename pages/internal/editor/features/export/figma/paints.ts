@@ -72,9 +72,12 @@ export function componentStrokes({ borderColor, borderColors, borderWidth, borde
   if (borderShow === false || strokeWeight <= 0 || !colours[side]) return { strokes: [], cornerRadius };
   const [strokeTopWeight = 0, strokeRightWeight = 0, strokeBottomWeight = 0, strokeLeftWeight = 0] = weights;
   return {
-    ...{ strokes: solidFill(colours[side]), strokeWeight, strokeAlign: 'INSIDE' },
+    strokes: solidFill(colours[side]),
+    strokeWeight,
+    strokeAlign: 'INSIDE',
     ...(new Set(weights).size > 1 && { strokeTopWeight, strokeRightWeight, strokeBottomWeight, strokeLeftWeight }),
-    ...{ dashPattern: dashesOf(types[side], strokeWeight), cornerRadius },
+    dashPattern: dashesOf(types[side], strokeWeight),
+    cornerRadius,
   };
 }
 

@@ -60,7 +60,12 @@ test('a line keeps room for wider letters, and a long one has a short name', () 
 
 /** Every kind of widget, one below the other. */
 const all = [...WIDGETS].map(([type, { w, h, props }], index) => ({
-  ...{ id: type, type, x: 0, y: 20 * index, w, h },
+  id: type,
+  type,
+  x: 0,
+  y: 20 * index,
+  w,
+  h,
   ...(props.src && { props: { src: picture, crop: [0.1, 0, 0, 0] } }),
 }));
 

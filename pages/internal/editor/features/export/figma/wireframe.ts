@@ -85,7 +85,10 @@ function figNote(note: Note, T: Theme, ox: number, oy: number): FigmaNode[] {
 }
 
 const placed = ({ x, y, w, h }: { x: number; y: number; w: number; h: number }, ox: number, oy: number): Options => ({
-  ...{ x: r1(x - ox), y: r1(y - oy), width: r1(w), height: r1(h) },
+  x: r1(x - ox),
+  y: r1(y - oy),
+  width: r1(w),
+  height: r1(h),
 });
 
 const filled = (note: Filled): Options => ({ fills: figPaint(note.fill, note.opacity), ...stroked(note) });
@@ -125,12 +128,11 @@ const hangs = { start: 'LEFT', middle: 'CENTER', end: 'RIGHT' } as const;
 export function figText(s: Words, T: Theme, ox: number, oy: number): FigmaNode {
   const characters = shownWords(s);
   const own = {
-    ...{
-      characters,
-      fontSize: s.size,
-      fontName: { family: familyOf(s.font ? s : T), style: fontStyleToFigma(s.weight, s.italic ? 'italic' : '') },
-    },
-    ...{ fills: figPaint(s.color, s.opacity), noClip: true },
+    characters,
+    fontSize: s.size,
+    fontName: { family: familyOf(s.font ? s : T), style: fontStyleToFigma(s.weight, s.italic ? 'italic' : '') },
+    fills: figPaint(s.color, s.opacity),
+    noClip: true,
     ...(s.spacing !== 0 && { letterSpacing: { value: s.spacing, unit: 'PIXELS' } }),
     ...(s.underline && { textDecoration: 'UNDERLINE' }),
     textAlignHorizontal: hangs[s.anchor],

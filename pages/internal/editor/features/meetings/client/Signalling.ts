@@ -14,8 +14,12 @@ export class Signalling {
   constructor() {
     const { username, password, company } = QZ_UserSession.getUser();
     this.socket = io(this.address, {
-      ...{ path: QZ_Global.meetingSocketPath(), auth: { username, password, company } },
-      ...{ forceNew: true, transports: ['websocket'], reconnectionDelay: 300, reconnectionDelayMax: 3000 },
+      path: QZ_Global.meetingSocketPath(),
+      auth: { username, password, company },
+      forceNew: true,
+      transports: ['websocket'],
+      reconnectionDelay: 300,
+      reconnectionDelayMax: 3000,
     });
   }
 

@@ -46,8 +46,11 @@ function tile(widget: MeetingWidget, peer: Peer, isOverflow: boolean): unknown {
   const name = isOwn ? 'You' : displayName;
   const leadsThere = !isOwn && widget.canMoveViews;
   const marks = {
-    ...{ 'is-own': isOwn, qzMeetingTileHasVideo: hasVideo, qzMeetingTileActive: clientid === widget.activeSpeaker },
-    ...{ qzMeetingTileMuted: audioMuted, qzMeetingTileHandUp: handRaised },
+    'is-own': isOwn,
+    qzMeetingTileHasVideo: hasVideo,
+    qzMeetingTileActive: clientid === widget.activeSpeaker,
+    qzMeetingTileMuted: audioMuted,
+    qzMeetingTileHandUp: handRaised,
   };
   const label = leadsThere ? `Go to ${name}` : name;
   const mute = html`<button class="qzMeetingTileMic" aria-label="Mute ${name}" data-tooltip @click=${() => widget.rtc.hostMute(clientid)}>${icon('microphone')}</button>`;

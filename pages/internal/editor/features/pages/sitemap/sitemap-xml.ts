@@ -27,8 +27,13 @@ const attribute = (text: string) => hvoEscapeXMLAttr(text.replace(/\p{Surrogate}
 export function GenerateXML(node: QZ_Node): string {
   const { status, id, icon, thumbnail, backgroundColor, fontColor, allChildren } = node;
   const values = {
-    ...{ status, name: htmlUnescape(node.name), id, url: htmlUnescape(node.url), icon },
-    ...{ thumbnail, thumbnailType: thumbnail && node.thumbnailType },
+    status,
+    name: htmlUnescape(node.name),
+    id,
+    url: htmlUnescape(node.url),
+    icon,
+    thumbnail,
+    thumbnailType: thumbnail && node.thumbnailType,
     ...(backgroundColor && { 'background-color': backgroundColor }),
     ...(fontColor && { 'font-color': fontColor }),
   };

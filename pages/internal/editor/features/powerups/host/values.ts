@@ -5,8 +5,13 @@ import type { PowerupScope } from '#contract/managers/QZ_PowerupManager.ts';
 import { type Asking, fail } from './asking.ts';
 
 const noOptions = {
-  ...{ isPublic: false, publicURL: null, pageId: null, itemId: null },
-  ...{ isSaveURL: false, isDeleteSection: false, pinProjectId: null },
+  isPublic: false,
+  publicURL: null,
+  pageId: null,
+  itemId: null,
+  isSaveURL: false,
+  isDeleteSection: false,
+  pinProjectId: null,
 };
 
 /** What a power-up keeps with the service. */

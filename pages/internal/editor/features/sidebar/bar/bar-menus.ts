@@ -31,7 +31,9 @@ export async function openProjectList(bar: DerezBarController, button: HTMLEleme
   const space = await QZ_DerezManager.getAtelionData(QZ_UserSession.getUser(), spaceId, false).catch(tellProblem);
   if (!space) return;
   const choices = space.projects.filter(isListed).map((project) => ({
-    ...{ label: project.title, icon: rowIcon(slimProject(project)), isCurrent: project.id === openId },
+    label: project.title,
+    icon: rowIcon(slimProject(project)),
+    isCurrent: project.id === openId,
     run: () => project.id === openId || bar.openProject(project),
   }));
   openPicker(button, choices, { title: space.title, search: 'Search projects', none: 'This space has no boards yet.' });

@@ -76,7 +76,9 @@ export function openSpaceMenu(sidebar: Sidebar, anchor: HTMLElement, gid: string
 
 export function openIconPicker(sidebar: Sidebar, anchor: HTMLElement, project: SlimProject): void {
   const choices = Object.entries(projectIcons).map(([id, icon]) => ({
-    ...{ label: capitalizeWords(id.replace('-', ' ')), icon, isCurrent: id === project.icon },
+    label: capitalizeWords(id.replace('-', ' ')),
+    icon,
+    isCurrent: id === project.icon,
     run: () => sidebar.setProjectIcon(project, id),
   }));
   const extra = project.icon ? { label: 'Reset', run: () => sidebar.setProjectIcon(project, '') } : undefined;

@@ -45,8 +45,20 @@ export type Operation<Name extends BoardOperation> = (
 
 /** All that an application can ask of the board. An operation calls what the editor itself does, so that its rules hold here too. */
 const ops: { readonly [Name in BoardOperation]?: Operation<Name> } = {
-  ...{ can, play, selection, watchSelection },
-  ...{ create, update, remove, pick, comment, comments, chat, render, upload, video },
+  can,
+  play,
+  selection,
+  watchSelection,
+  create,
+  update,
+  remove,
+  pick,
+  comment,
+  comments,
+  chat,
+  render,
+  upload,
+  video,
 };
 
 /** The board as one application reaches it. */
@@ -180,9 +192,16 @@ export class QZ_ArtifactBoard {
     const longest = full ? MAX_TEXT : shortText;
     const whole = (length: number) => Math.round(length) || 0;
     return {
-      ...{ cid, type: typeOf(component), componentType, label: this.labelOf(component) },
-      ...{ x: whole(x), y: whole(y), width: whole(width), height: whole(height) },
-      ...{ edit: link?.edit === true || link?.own === true, own: link?.own === true },
+      cid,
+      type: typeOf(component),
+      componentType,
+      label: this.labelOf(component),
+      x: whole(x),
+      y: whole(y),
+      width: whole(width),
+      height: whole(height),
+      edit: link?.edit === true || link?.own === true,
+      own: link?.own === true,
       text: writtenText(component).slice(0, longest),
       ...(typeof text === 'string' && text.length > longest && { textTruncated: true }),
       ...(typeof imageID === 'string' && isLibraryID(imageID) && { image: referenceTo(imageID) }),

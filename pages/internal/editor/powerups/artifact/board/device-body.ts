@@ -54,7 +54,10 @@ const bodies = {
     const lid = slab(screen, color, 0.03, 0.02);
     const [out, thick] = [0.09 * width, 0.028 * width];
     return {
-      ...{ side: lid.side + out, top: lid.top, bottom: lid.bottom + thick, corner: lid.corner },
+      side: lid.side + out,
+      top: lid.top,
+      bottom: lid.bottom + thick,
+      corner: lid.corner,
       draw: (pen) => {
         lid.draw(pen);
         const [left, whole, y] = [-lid.side - out, width + 2 * (lid.side + out), height + lid.bottom];
@@ -83,7 +86,10 @@ const bodies = {
   browser: ({ width, height }: Size): Body => {
     const bar = Math.max(28, 0.035 * width);
     return {
-      ...{ side: 0, top: bar, bottom: 0, corner: 0 },
+      side: 0,
+      top: bar,
+      bottom: 0,
+      corner: 0,
       draw: (pen) => {
         shadowed(pen, bar, () => fill(pen, '#ffffff', 0, -bar, width, height + bar, [bar * 0.35, bar * 0.35, 0, 0]));
         fill(pen, '#e4e8ea', 0, -bar, width, bar, [bar * 0.35, bar * 0.35, 0, 0]);
@@ -102,7 +108,10 @@ function slab({ width, height }: Size, color: string, bezel: number, corner: num
   const around = (pen: Pen, color: string, by: number) =>
     fill(pen, color, -by, -by, width + 2 * by, height + 2 * by, radius && radius + by);
   return {
-    ...{ side: edge, top: edge, bottom: edge, corner: radius },
+    side: edge,
+    top: edge,
+    bottom: edge,
+    corner: radius,
     draw: (pen) => {
       shadowed(pen, edge, () => around(pen, color, edge));
       around(pen, glass, edge * 0.6);

@@ -37,14 +37,23 @@ export function videoArgs({ device, taps, start, pointer, ratio, bg, zoom, quali
       const { x, y, w } = Object(tap) as Given;
       return { x: whole(x), y: whole(y), w: whole(w) };
     }),
-    ...{ start: short(start, 64), pointer: short(pointer, 10), ratio: short(ratio, 10), bg: short(bg, 10) },
-    ...{ zoom: zoom !== false, quality: whole(quality) || 1080, title: cleanText(title, 80) },
+    start: short(start, 64),
+    pointer: short(pointer, 10),
+    ratio: short(ratio, 10),
+    bg: short(bg, 10),
+    zoom: zoom !== false,
+    quality: whole(quality) || 1080,
+    title: cleanText(title, 80),
   };
 }
 
 const heldOf = ({ device, finish, land, unfold, flipOpen, lid }: Given): Held => ({
-  ...{ device: typeof device === 'string' ? device.trim().slice(0, 40) : '', finish: Number.isFinite(finish) ? Number(finish) : 0 },
-  ...{ land: land === true, unfold: unfold === true, flipOpen: flipOpen !== false, lid: lid !== false },
+  device: typeof device === 'string' ? device.trim().slice(0, 40) : '',
+  finish: Number.isFinite(finish) ? Number(finish) : 0,
+  land: land === true,
+  unfold: unfold === true,
+  flipOpen: flipOpen !== false,
+  lid: lid !== false,
 });
 
 /** The screen of a device as it is held, and the device around it. */

@@ -4,8 +4,14 @@ import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 
 /** What applications call the kinds that they meet most. */
 const ownNames: Readonly<Record<string, string>> = {
-  ...{ QZ_ImageComp: 'image', QZ_Text: 'text', QZ_Note2: 'sticky_note', QZ_CommentComp: 'comment' },
-  ...{ QZ_Section: 'section', QZ_Artifact_ID: 'artifact', QZ_PrototypeLite_ID: 'prototype', QZ_VideoMaker_ID: 'video' },
+  QZ_ImageComp: 'image',
+  QZ_Text: 'text',
+  QZ_Note2: 'sticky_note',
+  QZ_CommentComp: 'comment',
+  QZ_Section: 'section',
+  QZ_Artifact_ID: 'artifact',
+  QZ_PrototypeLite_ID: 'prototype',
+  QZ_VideoMaker_ID: 'video',
 };
 
 /** All others that the AI makes have the names by which it knows them. */

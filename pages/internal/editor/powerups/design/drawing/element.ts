@@ -50,7 +50,10 @@ function shapeSvg(element: ElementOf<'shape'>, drawing: Drawing): Markup {
   const { shape, x, y, w, h, radius, fill, stroke, sw = 2, dash } = element;
   const kind = Object.hasOwn(SHAPES, shape) ? SHAPES[shape] : undefined;
   const border = {
-    ...{ stroke, 'stroke-width': sw, 'stroke-linejoin': 'round', 'stroke-dasharray': dashesOf(dash, sw) },
+    stroke,
+    'stroke-width': sw,
+    'stroke-linejoin': 'round',
+    'stroke-dasharray': dashesOf(dash, sw),
     'stroke-linecap': dash === 'dotted' && 'round',
   };
   // The paths of most kinds are moved into place, and what fills them along with them.

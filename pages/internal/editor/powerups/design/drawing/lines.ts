@@ -18,8 +18,12 @@ export function lineSvg(line: Line): Markup {
   return join([
     tag('path', {
       d: path('M', ...from, ...between, ...to),
-      ...{ fill: 'none', stroke: color, 'stroke-width': sw, 'stroke-linejoin': 'round' },
-      ...{ 'stroke-linecap': isRound && 'round', 'stroke-dasharray': dashesOf(dash, sw) },
+      fill: 'none',
+      stroke: color,
+      'stroke-width': sw,
+      'stroke-linejoin': 'round',
+      'stroke-linecap': isRound && 'round',
+      'stroke-dasharray': dashesOf(dash, sw),
     }),
     capSvg(cap1, ...start, into, sw, head, color),
     capSvg(cap2, ...end, out, sw, head, color),

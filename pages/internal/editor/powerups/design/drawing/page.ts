@@ -30,8 +30,11 @@ export function render(page: DesignPage, options: RenderOptions = {}): Markup {
   return tag(
     'svg',
     {
-      ...{ xmlns: 'http://www.w3.org/2000/svg', 'xmlns:xlink': 'http://www.w3.org/1999/xlink' },
-      ...{ width: Math.round(w * scale), height: Math.round(h * scale), viewBox: `0 0 ${w} ${h}` },
+      xmlns: 'http://www.w3.org/2000/svg',
+      'xmlns:xlink': 'http://www.w3.org/1999/xlink',
+      width: Math.round(w * scale),
+      height: Math.round(h * scale),
+      viewBox: `0 0 ${w} ${h}`,
     },
     title ? tag('title', {}, words(title)) : none,
     ...fontStyles(page, options),

@@ -56,8 +56,12 @@ function rowOf({ kind, color, size }: Pattern, { x, y, w }: Rect): Attributes {
     marks.map(([left, top, dx, dy]) => path('M', x + (column + left) * size, y + top * size, 'l', dx * size, dy * size)).join(''),
   );
   return {
-    ...{ d: across.join(''), fill: 'none', stroke: color, 'stroke-width': width * size },
-    ...{ 'stroke-linecap': cap, 'stroke-opacity': opacity },
+    d: across.join(''),
+    fill: 'none',
+    stroke: color,
+    'stroke-width': width * size,
+    'stroke-linecap': cap,
+    'stroke-opacity': opacity,
   };
 }
 

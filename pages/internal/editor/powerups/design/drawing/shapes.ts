@@ -43,7 +43,8 @@ const roundedBox = (w: number, h: number, r: number) =>
   path('M', r, 0, 'H', w - r, 'Q', w, 0, w, r, 'V', h - r, 'Q', w, h, w - r, h, 'H', r, 'Q', 0, h, 0, h - r, 'V', r, 'Q', 0, 0, r, 0, 'Z');
 
 const kind = (label: string, outline: ShapeKind['path'], more: Omit<ShapeKind, 'label' | 'path'> = {}): ShapeKind => ({
-  ...{ label, path: outline },
+  label,
+  path: outline,
   ...more,
 });
 

@@ -49,7 +49,8 @@ export class ExportDialog {
 
   open(): Promise<'image' | undefined> {
     return openDialog<'image'>({
-      ...{ title: 'Download design', width: 560 },
+      title: 'Download design',
+      width: 560,
       body: (dialog) => {
         this.dialog = dialog;
         return this.body();

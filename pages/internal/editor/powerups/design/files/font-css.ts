@@ -79,7 +79,9 @@ function sourcesInSheets(): Map<string, string> {
       const value = (name: string, usual = '') => rule.style.getPropertyValue(name) || usual;
       const [, address] = /url\("?([^")]+)"?\)/.exec(value('src')) ?? [];
       const face = {
-        ...{ family: value('font-family'), weight: value('font-weight', '400'), style: value('font-style', 'normal') },
+        family: value('font-family'),
+        weight: value('font-weight', '400'),
+        style: value('font-style', 'normal'),
         unicodeRange: value('unicode-range', 'U+0-10FFFF'),
       };
       if (address) sources.set(keyOf(face), new URL(address, sheet.href ?? document.baseURI).href);

@@ -43,7 +43,10 @@ export const badges: readonly Piece[] = [
   badgeItem('button-solid', 'Button', 'rect', wide, '#1668c7', 'Get started', { size: 0.026, radius: 0.2 }),
   badgeItem('button-round', 'Round button', 'rect', wide, '#111827', 'Learn more', { size: 0.026, radius: 0.5 }),
   badgeItem('button-outline', 'Outlined button', 'rect', wide, 'none', 'See all', {
-    ...{ size: 0.026, radius: 0.2, stroke: '#1668c7', color: '#1668c7' },
+    size: 0.026,
+    radius: 0.2,
+    stroke: '#1668c7',
+    color: '#1668c7',
   }),
   badgeItem('badge-new', 'New', 'rect', [0.12, 0.05], '#15803d', 'New', { size: 0.022, radius: 0.5, upper: true, ls: 0.08 }),
   badgeItem('badge-sale', 'Sale', 'burst', square, '#be123c', 'Sale', { size: 0.05, font: 'Anton', weight: 400, upper: true }),

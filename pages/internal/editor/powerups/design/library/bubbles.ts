@@ -17,7 +17,8 @@ const bubbleItem = (kind: string, label: string, text: string): Piece =>
   });
 
 const caption: Piece = {
-  ...{ key: 'comic-caption', label: 'Caption' },
+  key: 'comic-caption',
+  label: 'Caption',
   els({ w, h }) {
     const s = Math.min(w, h);
     const bg = { color: '#ffde59', pad: Math.round(0.015 * s), radius: 0 };

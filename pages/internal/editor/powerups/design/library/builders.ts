@@ -44,18 +44,23 @@ function inOneGroup(els: readonly Draft[]): readonly Draft[] {
 }
 
 export const localItem = (key: string, label: string, layout: Layout): Piece => ({
-  ...{ key, label, local: true },
+  key,
+  label,
+  local: true,
   els: (page) => inOneGroup(layout(shorter(page), page)),
 });
 
 export const anchoredItem = (key: string, label: string, layout: Layout): Piece => ({
-  ...{ key, label },
+  key,
+  label,
   els: (page) => inOneGroup(layout(shorter(page), page)),
 });
 
 /** A whole page. All sizes on it follow `u`, and its column stands in by `m`. */
 export const pageItem = (key: string, label: string, layout: (W: number, H: number, u: number, m: number) => readonly Draft[]): Piece => ({
-  ...{ key, label, fills: 'page' },
+  key,
+  label,
+  fills: 'page',
   els({ w, h }) {
     const u = Math.min(w, h);
     return layout(w, h, u, 0.07 * u);
@@ -76,7 +81,16 @@ export const T = (
   color?: string,
   more: TextFields = {},
 ): Words => ({
-  ...{ type: 'text', text, x, y, w, size, weight, font: 'Inter', align: 'left', lh: 1.25 },
+  type: 'text',
+  text,
+  x,
+  y,
+  w,
+  size,
+  weight,
+  font: 'Inter',
+  align: 'left',
+  lh: 1.25,
   ...(color && { color }),
   ...more,
 });
@@ -124,17 +138,33 @@ export const disc = (x: number, y: number, d: number, fill: string, more?: Field
 
 /** An empty place for a picture. */
 export const slot = (x: number, y: number, w: number, h: number, more: FieldsOf<'image'> = {}): Draft => ({
-  ...{ type: 'image', x, y, w, h },
+  type: 'image',
+  x,
+  y,
+  w,
+  h,
   ...more,
 });
 
 export const glyph = (icon: string, x: number, y: number, side: number, color: string): Draft => ({
-  ...{ type: 'icon', icon, x, y, w: side, h: side, color },
+  type: 'icon',
+  icon,
+  x,
+  y,
+  w: side,
+  h: side,
+  color,
 });
 
 /** A line from left to right at this height. */
 export const rule = (x: number, y: number, w: number, sw: number, color: string, more: FieldsOf<'line'> = {}): Draft => ({
-  ...{ type: 'line', x, y: y - 6, w, h: 12, sw, color },
+  type: 'line',
+  x,
+  y: y - 6,
+  w,
+  h: 12,
+  sw,
+  color,
   ...more,
 });
 
@@ -143,7 +173,11 @@ export const vline = (x: number, y0: number, y1: number, sw: number, color: stri
 
 /** A line that follows the two elements with these ids. */
 export const link = (from: string, to: string, s: number, color = '#94a3b8'): Draft => ({
-  ...{ type: 'line', from, to, color, sw: Math.max(2, 0.003 * s) },
+  type: 'line',
+  from,
+  to,
+  color,
+  sw: Math.max(2, 0.003 * s),
 });
 
 /** A word on a ground with round ends. */

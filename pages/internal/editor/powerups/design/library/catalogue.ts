@@ -31,7 +31,9 @@ export const LIBRARY: readonly Pack[] = [
   { id: 'shapes', name: 'Shapes', icon: 'triangle-square-circle', items: shapes },
   { id: 'lines', name: 'Lines', icon: 'line', items: lines },
   {
-    ...{ id: 'icons', name: 'Icons', icon: 'icons' },
+    id: 'icons',
+    name: 'Icons',
+    icon: 'icons',
     get items() {
       return iconItems();
     },

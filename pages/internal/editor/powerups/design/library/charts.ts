@@ -42,7 +42,8 @@ export const charts: readonly Piece[] = [
     colors: [first],
   }),
   chartItem('heatmap', 'Heat map', values({ Mon: [2, 5, 8, 4], Tue: [3, 7, 9, 5], Wed: [1, 6, 7, 3], Thu: [4, 8, 6, 2] }), {
-    ...{ colors: [first], series: ['8 am', '12 pm', '4 pm', '8 pm'] },
+    colors: [first],
+    series: ['8 am', '12 pm', '4 pm', '8 pm'],
   }),
   chartItem('treemap', 'Tree map', values({ Rent: 42, Food: 24, Travel: 16, Fun: 11, Other: 7 }), { unit: '%' }),
   chartItem('radar', 'Radar', values({ Speed: [8, 6], Price: [5, 8], Quality: [9, 7], Service: [7, 5], Range: [6, 8] }), {

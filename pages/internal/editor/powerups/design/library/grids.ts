@@ -42,7 +42,8 @@ const photo: Readonly<Record<string, NamedGrid>> = {
   tight: { label: 'Mosaic without gaps', cells: rows([2, 2, 1], [1, 1, 1, 1]), gap: 0, round: 0 },
   circles: { label: 'Circles', cells: rows([1, 1, 1], [1, 1, 1]), mask: 'ellipse' },
   prints: {
-    ...{ label: 'Scattered prints', collage: true },
+    label: 'Scattered prints',
+    collage: true,
     cells: [
       cell(0.04, 0.06, 0.46, 0.42, -6),
       cell(0.5, 0.04, 0.44, 0.4, 5),
@@ -71,7 +72,9 @@ function gridItem([key, grid]: readonly [string, NamedGrid]): Piece {
   const name = grid.label.replace(/^Comic:\s*/, '');
   const [margin, gutter] = grid.comic ? [0.04, 0.025] : [0.05, 0.02];
   return {
-    ...{ key: `grid-${key}`, label: `${name.charAt(0).toUpperCase()}${name.slice(1)}`, fills: 'back' },
+    key: `grid-${key}`,
+    label: `${name.charAt(0).toUpperCase()}${name.slice(1)}`,
+    fills: 'back',
     els({ w, h }) {
       const s = Math.min(w, h);
       const inset = Math.round(s * margin);

@@ -144,7 +144,9 @@ const cycle = localItem('info-cycle', 'Cycle', (s) => {
 const quote = localItem('info-quote', 'Quote', (s) => {
   const w = 0.5 * s;
   const said = T('“The best part of the week is the hour we plan together.”', 0.03 * s, 0, w, 0.034 * s, 600, ink, {
-    ...{ font: 'Playfair Display', italic: true, lh: 1.3 },
+    font: 'Playfair Display',
+    italic: true,
+    lh: 1.3,
   });
   const who = T('Name Surname, Role', 0.03 * s, heightOf(said) + 0.018 * s, w, 0.02 * s, 700, muted, { upper: true, ls: 0.1 });
   return [tile(0, 0, Math.max(3, 0.008 * s), who.y + heightOf(who), accent(0)), said, who];

@@ -8,7 +8,9 @@ const lineItem = (key: string, label: string, more: Partial<Extract<Draft, { typ
 
 /** Two boxes, and an arrow that follows them. */
 const connected: Piece = {
-  ...{ key: 'line-connected', label: 'Connected shapes', local: true },
+  key: 'line-connected',
+  label: 'Connected shapes',
+  local: true,
   els({ w, h }) {
     const s = Math.min(w, h);
     const [bw, bh] = [0.2 * s, 0.11 * s];

@@ -34,7 +34,8 @@ const pair = (
   [font, weight, text, ls = 0]: readonly [font: string, weight: number, text: string, ls?: number],
   [body, line, small]: readonly [font: string, line: string, small: string],
 ): Pair => ({
-  ...{ key: `pair-${label.toLowerCase().replaceAll(' ', '-')}`, label },
+  key: `pair-${label.toLowerCase().replaceAll(' ', '-')}`,
+  label,
   headline: { font, weight, text, ls },
   sub: { font: body, weight: 400, text: line },
   small: { font: body, weight: 700, text: small },

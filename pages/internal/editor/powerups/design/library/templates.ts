@@ -2,7 +2,8 @@ import type { Fill } from '#contract/powerups/design.ts';
 import { accent, centred, type Draft, disc, heightOf, type Piece, pageItem, rule, shape, slot, T, tile, toRight } from './builders.ts';
 
 const blend = (angle: number, ...colors: readonly string[]): Fill => ({
-  ...{ type: 'linear', angle },
+  type: 'linear',
+  angle,
   stops: colors.map((c, index) => ({ o: index / (colors.length - 1), c })),
 });
 
@@ -71,8 +72,17 @@ const infographic = pageItem('tpl-infographic', 'Infographic', (W, H, u, m) => {
     { label: 'Cowork', value: 6 },
   ];
   const chart: Draft = {
-    ...{ type: 'chart', kind: 'bar', x: m, y: 0.44 * H + 0.07 * u, w: c, h: 0.26 * H },
-    ...{ data, unit: '%', max: 100, colors: ['#0ea5e9'], size: 0.026 * u },
+    type: 'chart',
+    kind: 'bar',
+    x: m,
+    y: 0.44 * H + 0.07 * u,
+    w: c,
+    h: 0.26 * H,
+    data,
+    unit: '%',
+    max: 100,
+    colors: ['#0ea5e9'],
+    size: 0.026 * u,
   };
   return [
     tile(0, 0, W, H, '#f8fafc'),

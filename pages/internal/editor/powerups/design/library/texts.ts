@@ -20,7 +20,8 @@ const roles: Readonly<Record<string, Role>> = {
 };
 
 const textItem = (key: string, label: string, role: keyof typeof roles): Piece => ({
-  ...{ key, label },
+  key,
+  label,
   els({ w, h }) {
     const { text, share, weight, lh, more } = roles[role] as Role;
     const size = Math.max(10, Math.round(Math.min(w, 1.4 * h) * share));
@@ -39,7 +40,9 @@ export const texts: readonly Piece[] = [
   textItem('text-meme', 'Meme', 'meme'),
   localItem('text-bullets', 'Bulleted list', (s) => [
     T('Say what it is\nShow how it works\nAsk for the next step', 0, 0, 0.5 * s, 0.03 * s, 400, '#1f2937', {
-      ...{ list: 'bullet', lh: 1.5, accent: '#1c7ce2' },
+      list: 'bullet',
+      lh: 1.5,
+      accent: '#1c7ce2',
     }),
   ]),
   localItem('text-numbers', 'Numbered list', (s) => [

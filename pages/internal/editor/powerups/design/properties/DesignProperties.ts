@@ -17,8 +17,16 @@ import { iconSections, lineSections, shapeSections } from './shapes.ts';
 import { textSections } from './texts.ts';
 
 export const TYPE_LABELS: Readonly<Record<ElementType, string>> = {
-  ...{ text: 'Text', shape: 'Shape', image: 'Picture', line: 'Line', icon: 'Icon' },
-  ...{ chart: 'Chart', table: 'Table', qr: 'QR code', map: 'Map', clip: 'Recording' },
+  text: 'Text',
+  shape: 'Shape',
+  image: 'Picture',
+  line: 'Line',
+  icon: 'Icon',
+  chart: 'Chart',
+  table: 'Table',
+  qr: 'QR code',
+  map: 'Map',
+  clip: 'Recording',
 };
 
 /** Of a mixed selection, each of these is changed by sections of its own. */

@@ -15,15 +15,20 @@ const wide = { width: 'wide' } as const;
 const leastContrast = 4;
 
 const chartKinds = {
-  ...{ bar: 'Bars', column: 'Columns', area: 'Area', pie: 'Pie', donut: 'Donut', ring: 'Ring', progress: 'Progress', waffle: 'Waffle' },
-  ...{
-    grouped: 'Grouped columns',
-    stacked: 'Stacked columns',
-    scatter: 'Scatter',
-    heatmap: 'Heat map',
-    treemap: 'Tree map',
-    radar: 'Radar',
-  },
+  bar: 'Bars',
+  column: 'Columns',
+  area: 'Area',
+  pie: 'Pie',
+  donut: 'Donut',
+  ring: 'Ring',
+  progress: 'Progress',
+  waffle: 'Waffle',
+  grouped: 'Grouped columns',
+  stacked: 'Stacked columns',
+  scatter: 'Scatter',
+  heatmap: 'Heat map',
+  treemap: 'Tree map',
+  radar: 'Radar',
 } as const;
 
 /** A row for each line, its cells with commas between them. */

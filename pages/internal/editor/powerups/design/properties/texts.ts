@@ -31,7 +31,9 @@ export const fontControl = <Element extends Labelled>(part: Part<Element>, used:
   labelled(
     'Font',
     fontField('Font', part.field<string>('font'), {
-      ...{ used, usedTitle: 'Used in this design', takesOthers: true },
+      used,
+      usedTitle: 'Used in this design',
+      takesOthers: true,
       takes: (family) => FONT_NAME.test(family),
     }),
   );

@@ -103,7 +103,9 @@ export function sectionsFor(els: Elements): ThemeSection[] {
 const light = PALETTES.filter(({ dark }) => !dark);
 
 const fontSection = (els: Elements, isOnPlate = false): ThemeSection => ({
-  ...{ id: 'th-font', title: 'Fonts', owns: fontKeys },
+  id: 'th-font',
+  title: 'Fonts',
+  owns: fontKeys,
   themes: fontSetThemes(els, () => isOnPlate),
 });
 

@@ -21,7 +21,13 @@ export interface ColorCard extends ColorRoles {
 
 export const COLOR_CARDS: readonly ColorCard[] = PALETTES.map(
   ({ name, paper, soft, ink, muted, accents: [accent = ink, accent2 = accent] }) => ({
-    ...{ name, bg: paper, surface: soft, ink, muted, accent, accent2 },
+    name,
+    bg: paper,
+    surface: soft,
+    ink,
+    muted,
+    accent,
+    accent2,
   }),
 );
 
@@ -54,7 +60,11 @@ const darkest = 0.2;
 
 /** With four accents: charts need to tell their parts from each other. */
 const paletteOf = ({ bg, surface, ink, muted, accent, accent2 }: ColorRoles): Palette => ({
-  ...{ name: '', ink, muted, soft: surface, paper: bg },
+  name: '',
+  ink,
+  muted,
+  soft: surface,
+  paper: bg,
   accents: [accent, accent2, mixHex(accent, bg, 0.45), mixHex(accent2, bg, 0.45)],
   ...(luminanceOf(bg) < darkest && { dark: true }),
 });

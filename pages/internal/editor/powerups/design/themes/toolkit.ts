@@ -55,7 +55,11 @@ export function restyle<Element extends DesignElement>(element: Element, owns: r
 
 /** What lies below a picture, as shares of its shorter side. */
 export const drop = (element: DesignElement, down: number, blur: number, color: string, op: number): Shadow => ({
-  ...{ x: 0, y: down * minSide(element), blur: blur * minSide(element), color, op },
+  x: 0,
+  y: down * minSide(element),
+  blur: blur * minSide(element),
+  color,
+  op,
 });
 
 export const fontKeys = ['font', 'weight', 'ls'] as const;

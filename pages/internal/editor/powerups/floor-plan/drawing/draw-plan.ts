@@ -110,7 +110,11 @@ function colored(inner: string, theme: Theme): Markup {
   const known = painted.get(theme) ?? new Map<string, Markup>();
   painted.set(theme, known);
   const colors: Readonly<Record<string, string>> = {
-    ...{ 'item-body': theme.body, 'item-detail': theme.detail, glass: theme.glass, plant: theme.plant, bg: theme.bg },
+    'item-body': theme.body,
+    'item-detail': theme.detail,
+    glass: theme.glass,
+    plant: theme.plant,
+    bg: theme.bg,
   };
   const markup =
     known.get(inner) ??
@@ -142,8 +146,12 @@ function drawPlate({ id, x, y, w, h, text, dims, isOutside, leader }: Plate, loo
     tag(
       'text',
       {
-        ...{ x: x * U, y: y * U + size * (halfLetter - (dims ? 0.45 : 0)), 'text-anchor': 'middle' },
-        ...{ 'font-size': size, 'font-weight': 600, fill: label },
+        x: x * U,
+        y: y * U + size * (halfLetter - (dims ? 0.45 : 0)),
+        'text-anchor': 'middle',
+        'font-size': size,
+        'font-weight': 600,
+        fill: label,
         ...(upper && { 'letter-spacing': 1 }),
       },
       words(text),

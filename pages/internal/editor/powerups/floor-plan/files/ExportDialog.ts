@@ -36,7 +36,8 @@ export class QZ_FloorPlanExportController {
 
   open(): Promise<'image' | 'render' | undefined> {
     return openDialog<'image' | 'render'>({
-      ...{ title: 'Export the floor plan', width: 560 },
+      title: 'Export the floor plan',
+      width: 560,
       body: (dialog) => {
         this.dialog = dialog;
         return html`<div class="plan-export">${this.problem ? html`<p class="qz-error" role="alert">${this.problem}</p>` : nothing}${this.body()}</div>`;

@@ -77,6 +77,8 @@ export class RoomTool extends PlanTool {
 }
 
 const boxOf = (one: Place, other: Place): Rect => ({
-  ...{ x: Math.min(one.x, other.x), y: Math.min(one.y, other.y) },
-  ...{ w: Math.abs(one.x - other.x), h: Math.abs(one.y - other.y) },
+  x: Math.min(one.x, other.x),
+  y: Math.min(one.y, other.y),
+  w: Math.abs(one.x - other.x),
+  h: Math.abs(one.y - other.y),
 });

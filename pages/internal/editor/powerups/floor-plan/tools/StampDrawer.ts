@@ -17,13 +17,16 @@ export function openStampDrawer(plan: QZ_FloorPlan_ID, stage: PlanStage, library
     const found = { size, items: findStamps(library, search) };
     if (search.trim()) return found.items.length > 0 ? [found] : [];
     const byCategory = library.categories.map(({ id, label }) => ({
-      ...{ title: label, size },
+      title: label,
+      size,
       items: library.assets.filter(({ cat }) => cat === id),
     }));
     return [{ title: 'Recent', size, items: recentStamps(library) }, ...byCategory];
   };
   new TileDrawer<Stamp, FloorPlan>(stage, plan.editor.canvas.holder, {
-    ...{ label: 'Furniture', search: 'Search furniture', className: 'plan-drawer' },
+    label: 'Furniture',
+    search: 'Search furniture',
+    className: 'plan-drawer',
     name: ({ key, label = key, w, h }) => `${label} · ${w} × ${h} units (${fmtDims(w, h, unitOf(plan.units))})`,
     face: (stamp) => html`<img src=${thumbOf(stamp)} alt="" loading="lazy" /><span class="qz-clip">${stamp.label}</span>`,
     take: (stamp) => plan.addStampFromPalette(stamp.key, undefined, undefined, stamp),

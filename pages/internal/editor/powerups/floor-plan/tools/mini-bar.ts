@@ -47,7 +47,9 @@ export const swatchOf = (color: string): unknown => html`<i class="qz-swatch" st
 function typeButton(plan: QZ_FloorPlan_ID, { id, type }: Room, choose: (type: string) => void): unknown {
   const present = roomType(type);
   const items = ROOM_TYPES.map((each) => ({
-    ...{ label: each.label, picture: swatchOf(each.color), checked: each === present },
+    label: each.label,
+    picture: swatchOf(each.color),
+    checked: each === present,
     run: () => {
       choose(each.id);
       plan.change('settype', { id, type: each.id });

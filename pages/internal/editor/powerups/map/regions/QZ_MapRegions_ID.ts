@@ -35,7 +35,10 @@ import { regionCard } from './region-card.ts';
 export { QZ_MapRegions_IDQuickSettings, QZ_MapRegions_IDSettings } from './panels.ts';
 
 const map = {
-  ...{ regionsData: '{"regions":[]}', ...mapDisplay, showLegend: true, ...listing },
+  regionsData: '{"regions":[]}',
+  ...mapDisplay,
+  showLegend: true,
+  ...listing,
   esize: { width: 720, height: 420 },
 };
 
@@ -46,7 +49,8 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
   readonly mergedTexts = ['regionsData'] as const;
   readonly changes = changes;
   readonly generating = {
-    ...{ noun: 'region map', hint: 'Prompt to generate a new region map' },
+    noun: 'region map',
+    hint: 'Prompt to generate a new region map',
     changeHint: 'Prompt to modify current region map',
   };
   protected readonly answers = { subject: 'region map', field: 'generatedmapregions' };
@@ -111,12 +115,12 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
 
   protected override list(document: RegionMap): unknown {
     return listPanel({
-      ...{ title: this.titleField('title', document), search: this.search, items: document.regions },
-      ...{
-        nameOf: ({ name }: Region) => name,
-        entry: (region: Region) => this.row(region, document.level),
-        whenEmpty: 'No regions added yet',
-      },
+      title: this.titleField('title', document),
+      search: this.search,
+      items: document.regions,
+      nameOf: ({ name }: Region) => name,
+      entry: (region: Region) => this.row(region, document.level),
+      whenEmpty: 'No regions added yet',
     });
   }
 
@@ -154,7 +158,9 @@ export class QZ_MapRegions_ID extends withProperties(MapPowerUp<RegionMap, typeo
     const region = this.document && findRegion(this.document, name);
     if (!region || this.isReadonly) return;
     recolor(swatch, {
-      ...{ label: `Colour of ${name}`, color: region.color || defaultFill, palette: [...regionColors, ...lightRegionColors] },
+      label: `Colour of ${name}`,
+      color: region.color || defaultFill,
+      palette: [...regionColors, ...lightRegionColors],
       preview: (color) => this.preview('editregion', { name, region: { color } }),
       write: (color) => void this.change('editregion', { name, region: { color } }),
     });

@@ -42,7 +42,8 @@ export class QZ_StrategyMap_ID extends withProperties(MapPowerUp<StrategyMap, ty
   readonly mergedTexts = ['strategyData'] as const;
   readonly changes = changes;
   readonly generating = {
-    ...{ noun: 'strategy map', hint: 'Prompt to generate a new strategy map' },
+    noun: 'strategy map',
+    hint: 'Prompt to generate a new strategy map',
     changeHint: 'Prompt to modify current strategy map',
   };
   protected override readonly form = strategyForm;

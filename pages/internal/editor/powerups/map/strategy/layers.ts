@@ -112,18 +112,23 @@ function layersOn(text: string, halo: string): LayerSpecification[] {
   const isSolid = ['!', ['in', ['get', 'dash'], ['literal', ['dashed', 'dotted']]]];
   const dashes = ['match', ['get', 'dash'], 'dotted', ['literal', [0, 2]], ['literal', [3, 2]]];
   const head = {
-    ...{
-      'icon-image': ['get', 'image'],
-      'icon-rotate': ['get', 'bearing'],
-      'icon-rotation-alignment': 'map',
-      'icon-pitch-alignment': 'map',
-    },
-    ...{ 'icon-size': ['+', 0.35, ['*', 0.13, ['get', 'width']]], 'icon-anchor': 'top', 'icon-offset': [0, -6] },
-    ...{ 'icon-allow-overlap': true, 'icon-ignore-placement': true },
+    'icon-image': ['get', 'image'],
+    'icon-rotate': ['get', 'bearing'],
+    'icon-rotation-alignment': 'map',
+    'icon-pitch-alignment': 'map',
+    'icon-size': ['+', 0.35, ['*', 0.13, ['get', 'width']]],
+    'icon-anchor': 'top',
+    'icon-offset': [0, -6],
+    'icon-allow-overlap': true,
+    'icon-ignore-placement': true,
   };
   const label = {
-    ...{ 'text-field': ['get', 'label'], 'text-font': ['Noto Sans Medium'], 'text-size': 13, 'text-max-width': 12 },
-    ...{ 'text-offset': ['case', ['==', ['get', 'lift'], 1], ['literal', [0, -1]], ['literal', [0, 0]]], 'text-allow-overlap': true },
+    'text-field': ['get', 'label'],
+    'text-font': ['Noto Sans Medium'],
+    'text-size': 13,
+    'text-max-width': 12,
+    'text-offset': ['case', ['==', ['get', 'lift'], 1], ['literal', [0, -1]], ['literal', [0, 0]]],
+    'text-allow-overlap': true,
   };
   const isPolygon = ['==', ['geometry-type'], 'Polygon'];
   return [
@@ -134,11 +139,17 @@ function layersOn(text: string, halo: string): LayerSpecification[] {
     { id: 'shape-heads', source: `${source}-heads`, type: 'symbol', layout: head },
     { id: 'draft-area', source: 'draft', type: 'fill', filter: isPolygon, paint: { 'fill-color': color, 'fill-opacity': 0.12 } },
     {
-      ...{ id: 'draft-line', source: 'draft', type: 'line', layout: round },
+      id: 'draft-line',
+      source: 'draft',
+      type: 'line',
+      layout: round,
       paint: { 'line-color': color, 'line-width': 2.5, 'line-dasharray': [2, 1.6], 'line-opacity': 0.9 },
     },
     {
-      ...{ id: 'shape-labels', source: `${source}-labels`, type: 'symbol', layout: label },
+      id: 'shape-labels',
+      source: `${source}-labels`,
+      type: 'symbol',
+      layout: label,
       paint: { 'text-color': text, 'text-halo-color': halo, 'text-halo-width': 1.6 },
     },
   ] as LayerSpecification[];

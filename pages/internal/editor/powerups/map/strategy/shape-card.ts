@@ -22,15 +22,13 @@ export interface Opened {
 }
 
 export const TYPE_LABELS: Readonly<Record<string, string>> = {
-  ...{
-    circle: 'Circle',
-    zone: 'Zone',
-    'freehand-zone': 'Freehand zone',
-    arrow: 'Arrow',
-    freehand: 'Freehand',
-    marker: 'Marker',
-    text: 'Text',
-  },
+  circle: 'Circle',
+  zone: 'Zone',
+  'freehand-zone': 'Freehand zone',
+  arrow: 'Arrow',
+  freehand: 'Freehand',
+  marker: 'Marker',
+  text: 'Text',
 };
 
 const wide = { width: 'wide' } as const;

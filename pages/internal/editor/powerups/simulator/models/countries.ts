@@ -19,7 +19,10 @@ export const model = {
     { id: 'loyal', label: 'Come back next quarter', value: 0.88, min: 0.5, max: 0.98, step: 0.01, format: 'percent', control: 'knob' },
     { id: 'gap', label: 'Quarters between openings', value: 2, min: 0, max: 4, step: 1, format: 'integer', control: 'stepper' },
     {
-      ...{ id: 'focus', label: 'Money goes', value: 0, control: 'segmented' },
+      id: 'focus',
+      label: 'Money goes',
+      value: 0,
+      control: 'segmented',
       options: [
         { value: 0, label: 'Evenly' },
         { value: 1, label: 'To large markets' },
@@ -60,11 +63,18 @@ export const model = {
     { type: 'metric', title: 'Profit a quarter', value: 'profit', span: 2 },
     { type: 'metric', title: 'Earned so far', value: 'balance', span: 2 },
     {
-      ...{ type: 'mapregions', title: 'Sales by country', level: 'country', ramp: 'Greens', span: 3 },
+      type: 'mapregions',
+      title: 'Sales by country',
+      level: 'country',
+      ramp: 'Greens',
+      span: 3,
       regions: countries.map(({ id, name }) => ({ region: name, value: `${id}_sales` })),
     },
     {
-      ...{ type: 'mappoints', title: 'Customers around each shop', ramp: 'Blues', span: 3 },
+      type: 'mappoints',
+      title: 'Customers around each shop',
+      ramp: 'Blues',
+      span: 3,
       points: countries.map(({ id, city, lat, lng }) => ({ lat, lng, label: city, value: id })),
     },
     { type: 'line', title: 'Customers', series: ids, span: 3 },

@@ -8,7 +8,11 @@ export const model = {
     { id: 'talk', label: 'Minutes a call takes', value: 5, min: 1, max: 15, step: 0.5, format: 'min', control: 'knob' },
     { id: 'team', label: 'People who answer', value: 4, min: 1, max: 15, step: 1, format: 'integer', control: 'stepper' },
     {
-      ...{ id: 'rush', label: 'Rush at noon', value: 1.3, control: 'select', format: 'number' },
+      id: 'rush',
+      label: 'Rush at noon',
+      value: 1.3,
+      control: 'select',
+      format: 'number',
       options: [
         { value: 1, label: 'None' },
         { value: 1.3, label: 'A little' },

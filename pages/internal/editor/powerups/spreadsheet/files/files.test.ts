@@ -79,8 +79,19 @@ test('another program shows currencies, dates and percentages as they look here,
 
 test('another program counts days and empty cells as they count here', async () => {
   const data = {
-    ...{ A1: '2024-01-05', A2: '5/3/2024', B1: 'x', B3: 'y', C1: '1', C2: '2', C3: '4', C4: '8' },
-    ...{ D1: '=A2-A1', D2: '=A1+30', D3: '=COUNTIF(B1:B4,"<>x")', D4: '=SUMIF(B1:B4,"<>x",C1)', D5: '=IF(A1<A2,"late","")' },
+    A1: '2024-01-05',
+    A2: '5/3/2024',
+    B1: 'x',
+    B3: 'y',
+    C1: '1',
+    C2: '2',
+    C3: '4',
+    C4: '8',
+    D1: '=A2-A1',
+    D2: '=A1+30',
+    D3: '=COUNTIF(B1:B4,"<>x")',
+    D4: '=SUMIF(B1:B4,"<>x",C1)',
+    D5: '=IF(A1<A2,"late","")',
   };
   const rows = await elsewhere({ data }, 'preserve');
   expect(rows.map((row) => row[3])).toEqual(['119', '2024-02-04', '3', '14', 'late']);

@@ -2,7 +2,11 @@ import { readFormula, strength, type Tree } from '../formulas/read-formula.ts';
 
 /** What other programs want where ours may leave it out. */
 const lacking: Readonly<Record<string, readonly string[]>> = {
-  ...{ ROUND: ['0', '0'], CEILING: ['0', '1'], FLOOR: ['0', '1'], POWER: ['0', '1'], MID: ['""', '1', '0'] },
+  ROUND: ['0', '0'],
+  CEILING: ['0', '1'],
+  FLOOR: ['0', '1'],
+  POWER: ['0', '1'],
+  MID: ['""', '1', '0'],
 };
 
 /** The formula as other spreadsheets read it, without its "="; nothing for one that is wrong. */

@@ -12,8 +12,20 @@ export type Tree =
 
 /** How tightly each operator binds. Only the power groups from the right. */
 export const strength: Readonly<Record<string, number>> = {
-  ...{ '=': 1, '<>': 1, '<': 1, '>': 1, '<=': 1, '>=': 1 },
-  ...{ '&': 2, '+': 3, '-': 3, '*': 4, '/': 4, '%': 4, '^': 6, '**': 6 },
+  '=': 1,
+  '<>': 1,
+  '<': 1,
+  '>': 1,
+  '<=': 1,
+  '>=': 1,
+  '&': 2,
+  '+': 3,
+  '-': 3,
+  '*': 4,
+  '/': 4,
+  '%': 4,
+  '^': 6,
+  '**': 6,
 };
 const ofSign = 5;
 const nothing: Tree = { type: 'value', value: '' };

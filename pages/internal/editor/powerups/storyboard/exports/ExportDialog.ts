@@ -44,7 +44,8 @@ export class ExportDialog {
 
   open(): Promise<void> {
     return openDialog({
-      ...{ title: 'Export storyboard', width: 560 },
+      title: 'Export storyboard',
+      width: 560,
       body: (dialog) => {
         this.dialog = dialog;
         return this.body();

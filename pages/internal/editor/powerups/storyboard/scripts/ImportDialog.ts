@@ -58,7 +58,8 @@ export class ImportDialog {
 
   async open(): Promise<Imported | undefined> {
     const imported = await openDialog<Imported>({
-      ...{ title: 'Import script', width: 860 },
+      title: 'Import script',
+      width: 860,
       body: (dialog) => {
         this.dialog = dialog;
         return this.body();
@@ -134,7 +135,7 @@ export class ImportDialog {
     clearTimeout(this.typing);
     const typing = window.setTimeout(() => void this.read(), pause);
     const format = this.isFormatOfFile ? 'auto' : this.format;
-    this.show({ ...{ pasted, content: pasted, sample: '', typing }, format, isFormatOfFile: false });
+    this.show({ pasted, content: pasted, sample: '', typing, format, isFormatOfFile: false });
   }
 
   private takeSample(key: string): void {

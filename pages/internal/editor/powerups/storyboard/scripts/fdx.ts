@@ -18,7 +18,8 @@ export const readFDX: ReadScript = (text, { frameMode } = {}) => {
     title: titlePage.title || 'Untitled Screenplay',
     metadata: { ...titlePage, characters: extractCharacters(tokens) },
     frames: tokensToFrames(tokens, writeSpeech, frameMode),
-    ...{ tokens, warnings: [] },
+    tokens,
+    warnings: [],
   };
 };
 

@@ -74,7 +74,9 @@ export function toStoryboardData(frames: readonly ImportFrame[], options: BoardO
     scenes: [{ ...scene, color: sceneColor || '#e94560', frames }],
     settings: {
       boardTitle: boardTitle || 'Imported Storyboard',
-      ...{ theme: theme || 'light', showMetadata: true, frameSize: frameSize || 'medium' },
+      theme: theme || 'light',
+      showMetadata: true,
+      frameSize: frameSize || 'medium',
     },
   };
 }

@@ -59,8 +59,14 @@ export function buildFrame(
   const [first] = speeches;
   const action = actions.join('\n\n');
   return {
-    ...{ id: null, sequence, title: scene?.text ?? '', type: 'scene', sceneNumber: scene?.sceneNumber ?? null, action },
+    id: null,
+    sequence,
+    title: scene?.text ?? '',
+    type: 'scene',
+    sceneNumber: scene?.sceneNumber ?? null,
+    action,
     description: [...(action ? [action] : []), ...speeches.map(write)].join('\n\n').trim(),
-    ...{ character: first?.character ?? null, dialogue: first?.dialogue ?? null },
+    character: first?.character ?? null,
+    dialogue: first?.dialogue ?? null,
   };
 }

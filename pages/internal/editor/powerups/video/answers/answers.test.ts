@@ -143,7 +143,9 @@ test('a video is told to agents with its lines and sounds', async () => {
     video: { voice: {} },
   });
   expect(JSON.parse(powerUp.getAIData())).toMatchObject({
-    ...{ w: 1920, h: 1080, sound: { music: false, voice: 'anna' } },
+    w: 1920,
+    h: 1080,
+    sound: { music: false, voice: 'anna' },
     scenes: [
       { id: 'a', say: 'Hello', voiced: true },
       { id: 'b', say: 'Bye' },

@@ -39,7 +39,11 @@ export function arrangeScene(scene: DescribedScene, { w, h }: Size, look: VideoL
   const ink = inkOn(ground);
   const sheet = { w, h, u: Math.min(w, h) / 1000, ground, accent, ink, soft: mixHex(ink, ground, 0.25), look, isOdd };
   return {
-    ...{ w, h, say: scene.say, dur: timeFor(scene), trans: { fx: ways[scene.layout], dur: 0.6 } },
+    w,
+    h,
+    say: scene.say,
+    dur: timeFor(scene),
+    trans: { fx: ways[scene.layout], dur: 0.6 },
     bg: LINEAR(135, ground, mixHex(ground, isLoud ? ink : accent, 0.14)),
     els: [...(scene.picture ? [] : backdrop(sheet, isLoud ? ink : accent)), ...layouts[scene.layout](scene, sheet)],
   };
@@ -89,7 +93,11 @@ const layouts: Readonly<Record<DescribedScene['layout'], Layout>> = {
     const rows = [
       { ...headline(scene.heading, sheet, isCentred ? 132 : 112), gap: 56 * u, ...MASK(0.15, 0.7) },
       ...scene.lines.map((line, index) => ({
-        ...{ ...plain(line, sheet, 58), weight: 600, indent: side + 30 * u, gap: 34 * u, least: side },
+        ...plain(line, sheet, 58),
+        weight: 600,
+        indent: side + 30 * u,
+        gap: 34 * u,
+        least: side,
         ...IN('rise', 0.5 + 0.35 * index, 0.5),
       })),
     ];
@@ -132,7 +140,11 @@ const layouts: Readonly<Record<DescribedScene['layout'], Layout>> = {
     const area = within(sheet);
     const head = logo ? 150 * u : 0;
     const button = call && {
-      ...{ ...plain(call, sheet, 62), weight: 800, color: ground, gap: 0, bg: { color: ink, pad: 32 * u, radius: 80 * u } },
+      ...plain(call, sheet, 62),
+      weight: 800,
+      color: ground,
+      gap: 0,
+      bg: { color: ink, pad: 32 * u, radius: 80 * u },
       ...POP(0.9, 0.5, LOOP('pulse', 1.8)),
     };
     const rows = [{ ...headline(heading, sheet, 164), gap: 100 * u, ...MASK(0.2, 0.7) }, ...(button ? [button] : [])];
@@ -167,7 +179,12 @@ function beside({ picture, photo }: DescribedScene, sheet: Sheet): { text: Area;
       // Whatever its colours are, they are seen on white.
       S('ellipse', disc.x, disc.y, side, side, '#ffffff', { stroke: accent, sw: 16 * u, ...IN('iris', 0.05, 0.7, 'snappy') }),
       {
-        ...{ ...image, fit: 'contain', x: middle.x - inner / 2, y: middle.y - inner / 2, w: inner, h: inner },
+        ...image,
+        fit: 'contain',
+        x: middle.x - inner / 2,
+        y: middle.y - inner / 2,
+        w: inner,
+        h: inner,
         ...IN('pop', 0.35, 0.6, 'smooth', LOOP('float', 2.4)),
       },
     ],
@@ -184,11 +201,25 @@ function logoAbove({ src, nw, nh }: NonNullable<VideoLook['logo']>, area: Area, 
 type Row = Omit<Words, 'x' | 'y' | 'w'> & { readonly gap: number; readonly indent?: number; readonly least?: number };
 
 const headline = (text: string, { u, ink, look }: Sheet, size: number): Row => ({
-  ...{ type: 'text', text, size: size * u, weight: 900, lh: 1.08, color: ink, gap: 36 * u, font: look.headingFont ?? 'Inter' },
+  type: 'text',
+  text,
+  size: size * u,
+  weight: 900,
+  lh: 1.08,
+  color: ink,
+  gap: 36 * u,
+  font: look.headingFont ?? 'Inter',
 });
 
 const plain = (text: string, { u, soft, look }: Sheet, size: number): Row => ({
-  ...{ type: 'text', text, size: size * u, weight: 500, lh: 1.25, color: soft, gap: 18 * u, font: look.bodyFont ?? 'Inter' },
+  type: 'text',
+  text,
+  size: size * u,
+  weight: 500,
+  lh: 1.25,
+  color: soft,
+  gap: 18 * u,
+  font: look.bodyFont ?? 'Inter',
 });
 
 /** One text below the other, in the vertical middle of an area, and as much smaller as it takes. */

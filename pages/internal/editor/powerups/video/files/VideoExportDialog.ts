@@ -66,7 +66,8 @@ export class VideoExportDialog {
   async open(): Promise<void> {
     void this.checkSupport();
     await openDialog({
-      ...{ title: 'Export video', width: 600 },
+      title: 'Export video',
+      width: 600,
       body: (dialog) => {
         this.dialog = dialog;
         return this.body();

@@ -72,7 +72,10 @@ export class QZ_VideoRaster {
     const { w, h } = sizeOf(document);
     boxes.set(`${prefix}-oc`, captionBox(w, h));
     this.painter = new Painter({
-      ...{ picture: this.picture, scale: options.scale, fontCss, boxOf: (id) => boxes.get(id) },
+      picture: this.picture,
+      scale: options.scale,
+      fontCss,
+      boxOf: (id) => boxes.get(id),
       drawRecording: (id, pen, place) => this.drawRecording(id, pen, place),
     });
     progress(1);

@@ -36,7 +36,8 @@ export const backgrounds: readonly Piece[] = [
     const s = Math.max(w, h);
     const blob = (x: number, y: number, side: number, color: string, alpha: number, at: number, loop: number): Draft =>
       S('ellipse', ...rounded(x, y, side, side), glow(color, alpha, 0.7), {
-        ...{ name: 'Glow', ...IN('fade', at, 1.2, 'smooth', LOOP('drift', loop)) },
+        name: 'Glow',
+        ...IN('fade', at, 1.2, 'smooth', LOOP('drift', loop)),
       });
     return [
       blob(-0.15 * s, -0.2 * s, 0.75 * s, acc, 0.6, 0, 6),
@@ -49,7 +50,8 @@ export const backgrounds: readonly Piece[] = [
     const s = Math.max(w, h);
     const light = (box: Parameters<typeof rounded>, color: string, alpha: number, at: number, loop: number): Draft =>
       S('ellipse', ...rounded(...box), glow(color, alpha, 0.65), {
-        ...{ name: 'Light', ...IN('fade', at, 1.4, 'smooth', LOOP('drift', loop)) },
+        name: 'Light',
+        ...IN('fade', at, 1.4, 'smooth', LOOP('drift', loop)),
       });
     return [
       light([w - 0.45 * s, -0.3 * s, 0.8 * s, 0.7 * s], '#ffb45a', 0.6, 0, 7),

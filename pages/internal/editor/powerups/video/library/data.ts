@@ -6,7 +6,11 @@ const { mi } = family(1.35);
 const centred = { align: 'center' } as const;
 
 const chart = (kind: string, w: number, h: number, values: Readonly<Record<string, number>>, more: FieldsOf<'chart'>): Draft => ({
-  ...{ type: 'chart', kind, w, h, size: 30 },
+  type: 'chart',
+  kind,
+  w,
+  h,
+  size: 30,
   data: Object.entries(values).map(([label, value]) => ({ label, value })),
   ...more,
 });

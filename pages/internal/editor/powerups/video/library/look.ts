@@ -16,10 +16,24 @@ export interface Look {
 }
 
 const dark: Look = {
-  ...{ dk: true, ink: '#ffffff', sub: '#c7d2e0', card: '#1d2433', edge: '#334055', soft: '#2a3245', acc: '#2f80d8', acc2: '#7fb6f0' },
+  dk: true,
+  ink: '#ffffff',
+  sub: '#c7d2e0',
+  card: '#1d2433',
+  edge: '#334055',
+  soft: '#2a3245',
+  acc: '#2f80d8',
+  acc2: '#7fb6f0',
 };
 const light: Look = {
-  ...{ dk: false, ink: '#111418', sub: '#475467', card: '#ffffff', edge: '#e4e7ec', soft: '#eef1f5', acc: '#1c7ce2', acc2: '#bcd9f5' },
+  dk: false,
+  ink: '#111418',
+  sub: '#475467',
+  card: '#ffffff',
+  edge: '#e4e7ec',
+  soft: '#eef1f5',
+  acc: '#1c7ce2',
+  acc2: '#bcd9f5',
 };
 
 /** Without a colour of its own a scene counts as light. */

@@ -52,7 +52,10 @@ export const lowerThirds: readonly Piece[] = [
   ]),
   pi('lower-subtitle', 'Subtitle', '', (scene, z) => [
     txt(scene, 'This is how it began.', 0, 700, {
-      ...{ size: z(48), x: Math.round(0.15 * scene.w), y: Math.round(0.83 * scene.h), name: 'Subtitle' },
+      size: z(48),
+      x: Math.round(0.15 * scene.w),
+      y: Math.round(0.83 * scene.h),
+      name: 'Subtitle',
       bg: { color: 'rgba(8,10,16,0.82)', pad: z(22), radius: z(16) },
       ...IN('fade', 0.2, 0.4),
     }),

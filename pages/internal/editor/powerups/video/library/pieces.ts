@@ -44,7 +44,10 @@ export const family = (factor: number) => ({
     extent: number | readonly [wide: number, tall: number],
     build: (colors: Look) => readonly Draft[],
   ): Piece => ({
-    ...{ key, label, local: true, colored: true },
+    key,
+    label,
+    local: true,
+    colored: true,
     els(scene) {
       const [wide, tall] = typeof extent === 'number' ? [extent, 0] : extent;
       const scale = scaleFor(scene, wide, factor, tall);
@@ -60,7 +63,10 @@ export const family = (factor: number) => ({
     build: (scene: Sheet, z: Sizer, colors: Look) => readonly Draft[],
     fills: 'front' | 'back' = 'front',
   ): Piece => ({
-    ...{ key, label, fills, colored: true },
+    key,
+    label,
+    fills,
+    colored: true,
     els: (scene) => grouped(build(scene, big(scene, 0, factor), look(scene)), code),
   }),
 });

@@ -39,7 +39,8 @@ export const social: readonly Piece[] = [
       const angle = (i * Math.PI) / 4;
       const [x, y] = [200 + 175 * Math.cos(angle), 200 + 175 * Math.sin(angle)];
       return S('rect', x - 8, y - 23, 16, 46, i % 2 ? SUN : RED, {
-        ...{ radius: 8, rot: 45 * i + 90 },
+        radius: 8,
+        rot: 45 * i + 90,
         ...IN('zoom', 0.3 + 0.02 * i, 0.35, 'snappy'),
       });
     });
@@ -100,7 +101,8 @@ export const social: readonly Piece[] = [
   mi('soc-swipe', 'Swipe up', 'sw', 0, ({ ink, acc }) => [
     ...[0, 1, 2].map((i) =>
       S('chevron', 180, 10 + 76 * (2 - i), 60, 120, acc, {
-        ...{ rot: -90, op: 1 - 0.25 * i },
+        rot: -90,
+        op: 1 - 0.25 * i,
         ...IN('rise', 0.1 + 0.12 * i, 0.5, 'snappy', LOOP('float', 0.6)),
       }),
     ),

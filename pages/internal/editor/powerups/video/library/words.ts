@@ -61,7 +61,13 @@ export const L = rule;
 
 /** An icon in a square, or on a ground of that size. */
 export const I = (icon: string, x: number, y: number, side: number, color: string, extra: FieldsOf<'icon'> = {}): Draft => ({
-  ...{ type: 'icon', icon, x, y, w: side, h: side, color },
+  type: 'icon',
+  icon,
+  x,
+  y,
+  w: side,
+  h: side,
+  color,
   ...extra,
 });
 

@@ -74,8 +74,11 @@ export function animatedSvg(document: Pick<DesignDocument, 'pages' | 'video'>, o
   return tag(
     'svg',
     {
-      ...{ xmlns: 'http://www.w3.org/2000/svg', 'xmlns:xlink': 'http://www.w3.org/1999/xlink' },
-      ...{ width: w, height: h, viewBox: `0 0 ${w} ${h}` },
+      xmlns: 'http://www.w3.org/2000/svg',
+      'xmlns:xlink': 'http://www.w3.org/1999/xlink',
+      width: w,
+      height: h,
+      viewBox: `0 0 ${w} ${h}`,
     },
     ...(title ? [tag('title', {}, words(title))] : []),
     tag('style', {}, words(fontCss + rules.join(''))),

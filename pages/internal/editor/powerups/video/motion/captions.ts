@@ -84,7 +84,10 @@ export function drawCaption({ words, said }: CaptionLine, W: number, H: number, 
   };
   const spoken = style === 'highlight' ? places[said] : undefined;
   const look = {
-    ...{ 'font-family': familyOf(face.font), 'font-size': size, 'font-weight': face.weight, 'text-rendering': 'geometricPrecision' },
+    'font-family': familyOf(face.font),
+    'font-size': size,
+    'font-weight': face.weight,
+    'text-rendering': 'geometricPrecision',
     ...(style !== 'band' && {
       stroke: '#0d1017',
       'stroke-width': size * (isBig ? 0.16 : 0.1),

@@ -75,7 +75,11 @@ function pointerAt(clip: Clip, track: EventTrack, lt: number): Markup {
   if (!pointer) return join(rings);
   const { cx, cy } = placeOf(pointer);
   const arrow = tag('path', {
-    ...{ d: CURSOR_PATH, fill: '#111418', stroke: '#ffffff', 'stroke-width': 1.4, 'stroke-linejoin': 'round' },
+    d: CURSOR_PATH,
+    fill: '#111418',
+    stroke: '#ffffff',
+    'stroke-width': 1.4,
+    'stroke-linejoin': 'round',
     transform: `translate(${cx.toFixed(2)} ${cy.toFixed(2)}) scale(${(unit * (clip.screen?.cursor ?? 1)).toFixed(4)})`,
   });
   return join([...rings, arrow]);

@@ -26,7 +26,12 @@ const moving = ANIM.enter.map((fx, index) => {
 export const video: DesignDocument = readVideo({
   video: { fps: 30, captions: true, capStyle: 'highlight' },
   pages: ANIM.trans.map((fx, index) => ({
-    ...{ id: `s${index}`, w, h, dur: 1.9, bg: ['#ffffff', '#0d1017', '#fde68a'][index % 3], trans: { fx, dur: 0.7 } },
+    id: `s${index}`,
+    w,
+    h,
+    dur: 1.9,
+    bg: ['#ffffff', '#0d1017', '#fde68a'][index % 3],
+    trans: { fx, dur: 0.7 },
     vo: {
       src: 'https://a.example/voice.mp3',
       dur: 1.5,

@@ -119,7 +119,9 @@ export function drawShown(document: Video, shown: ShownScene, options: SceneOpti
   const { w, h } = sizeOf(document);
   const look = ({ op, size, x, blur, isGone }: ShownScene): Look => ({
     transform: `${moved(x + (w * (1 - size)) / 2, (h * (1 - size)) / 2)} ${scaled(size)}`,
-    ...{ opacity: number(op), filter: blurred(blur), visibility: isGone ? 'hidden' : 'visible' },
+    opacity: number(op),
+    filter: blurred(blur),
+    visibility: isGone ? 'hidden' : 'visible',
   });
   const group = inClip({ w, h }, shown.i > 0 ? scene.trans?.fx : '', pen.group('s', look, content.markup), pen);
   const gone: ShownScene = { i: shown.i, moment: shown.moment, op: 1, size: 1, x: 0, blur: 0, isGone: true };

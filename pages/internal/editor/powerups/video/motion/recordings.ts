@@ -48,7 +48,10 @@ export function cleanEvents(value: unknown): EventTrack | undefined {
       .sort(([one], [other]) => one - other);
   return {
     surface: surface === 'browser' || surface === 'window' ? surface : 'monitor',
-    ...{ w, h, samples: rows(value.samples), clicks: rows(value.clicks) },
+    w,
+    h,
+    samples: rows(value.samples),
+    clicks: rows(value.clicks),
   };
 }
 
@@ -66,8 +69,11 @@ export function autoZooms({ trim, vdur, screen }: Pick<Clip, 'trim' | 'vdur' | '
     } else found.push({ t0: Math.max(0, at - 0.5), t1: at + 1.4, x, y, count: 1 });
   }
   return found.map(({ t0, t1, x, y }) => ({
-    ...{ t0: rounded(t0, 3), t1: rounded(Math.min(t1, to - from), 3) },
-    ...{ x: rounded(clamp(x, 0, 1), 3), y: rounded(clamp(y, 0, 1), 3), s: screen?.depth ?? 1.6 },
+    t0: rounded(t0, 3),
+    t1: rounded(Math.min(t1, to - from), 3),
+    x: rounded(clamp(x, 0, 1), 3),
+    y: rounded(clamp(y, 0, 1), 3),
+    s: screen?.depth ?? 1.6,
   }));
 }
 

@@ -80,7 +80,11 @@ function musicOver({ video }: Pick<DesignDocument, 'video'>, voices: readonly So
   const end = gainAt(env, fadeFrom);
   const faded: Envelope = [...env.filter(([at]) => at < fadeFrom), [fadeFrom, end], [length, 0]];
   return Array.from({ length: Math.ceil(length / round) }, (_, index) => ({
-    ...{ src, at: index * round, dur: Math.min(round, length - index * round), off: 0, env: faded },
+    src,
+    at: index * round,
+    dur: Math.min(round, length - index * round),
+    off: 0,
+    env: faded,
   }));
 }
 

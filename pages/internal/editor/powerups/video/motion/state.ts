@@ -31,8 +31,20 @@ export interface MotionState {
 }
 
 export const atRest: MotionState = {
-  ...{ hidden: false, op: 1, tx: 0, ty: 0, sc: 1, sx: 1, sy: 1, turn: 0, blur: 0 },
-  ...{ mask: 0, bar: undefined, frac: 1, clip: [0, 1], iris: 1 },
+  hidden: false,
+  op: 1,
+  tx: 0,
+  ty: 0,
+  sc: 1,
+  sx: 1,
+  sy: 1,
+  turn: 0,
+  blur: 0,
+  mask: 0,
+  bar: undefined,
+  frac: 1,
+  clip: [0, 1],
+  iris: 1,
 };
 
 /** How a morph changes the elements of a scene, by their ids, and all others. */
@@ -175,9 +187,19 @@ const away = ({ ty = 0, clip, ...pose }: Pose): Pose => ({ ...pose, ty: -ty, ...
 const together = (one: MotionState, other: Pose): MotionState => {
   const { op = 1, tx = 0, ty = 0, sc = 1, sx = 1, sy = 1, turn = 0, blur = 0, mask = 0, frac = 1, clip = [0, 1], iris = 1 } = other;
   return {
-    ...{ hidden: false, op: one.op * clamp(op, 0, 1), tx: one.tx + tx, ty: one.ty + ty, turn: one.turn + turn },
-    ...{ sc: one.sc * sc, sx: one.sx * sx, sy: one.sy * sy, blur: one.blur + blur, mask: Math.max(one.mask, mask) },
-    ...{ bar: one.bar ?? other.bar, frac: Math.min(one.frac, clamp(frac, 0, 1)), iris: Math.min(one.iris, iris) },
+    hidden: false,
+    op: one.op * clamp(op, 0, 1),
+    tx: one.tx + tx,
+    ty: one.ty + ty,
+    turn: one.turn + turn,
+    sc: one.sc * sc,
+    sx: one.sx * sx,
+    sy: one.sy * sy,
+    blur: one.blur + blur,
+    mask: Math.max(one.mask, mask),
+    bar: one.bar ?? other.bar,
+    frac: Math.min(one.frac, clamp(frac, 0, 1)),
+    iris: Math.min(one.iris, iris),
     clip: [Math.max(one.clip[0], clip[0]), Math.min(one.clip[1], clip[1])],
   };
 };

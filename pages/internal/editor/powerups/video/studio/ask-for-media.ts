@@ -55,7 +55,8 @@ export function askForMedia({ kind, picture, hasClip }: Given): Promise<Order | 
   };
   const credits = availableCreditsText();
   return openDialog<Order>({
-    ...{ title: 'Make with AI', width: 500 },
+    title: 'Make with AI',
+    width: 500,
     body: form,
     footer: (dialog) => html`<span class="qz-quiet qz-grow">${credits && `Costs 1 credit. ${credits}`}</span>
       <button class="qz-btn is-main is-large" ?disabled=${!order.prompt.trim()} @click=${() => send(dialog)}>Make it</button>`,

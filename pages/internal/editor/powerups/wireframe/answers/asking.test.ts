@@ -130,7 +130,11 @@ test('pictures are asked for where there are empty ones, and never for a file of
   expect(powerUp.fillImages('in black and white')).toBe(true);
   const [data, ...rest] = (generateAIComp.mock.calls as unknown[][])[0] ?? [];
   expect(data).toMatchObject({
-    ...{ prompt: 'in black and white', userPrompt: 'in black and white', fillPictures: true, modify: true, device: 'phone' },
+    prompt: 'in black and white',
+    userPrompt: 'in black and white',
+    fillPictures: true,
+    modify: true,
+    device: 'phone',
     pictures: [
       { id: 'p', shows: 'A barber, Wireframe' },
       { id: 'r', shows: 'Our shop, Wireframe' },

@@ -30,7 +30,10 @@ export function prototypeSource(wireframe: QZ_Wireframe_ID): PrototypeSource | u
   const outline = told.map(({ widget, text, items }) => `${widget}: ${[text, items.join(' | ')].filter(Boolean).join(' | ')}`).join('\n');
   return (
     page && {
-      ...{ title: wireframe.getFrameTitle(), width, height: height - TITLEBAR, outline },
+      title: wireframe.getFrameTitle(),
+      width,
+      height: height - TITLEBAR,
+      outline,
       // Pictures are named by their path.
       wireframe: { nodes: page.nodes, device, ...wireLook, accent: wireframe.wireAccent, origin: location.origin },
     }

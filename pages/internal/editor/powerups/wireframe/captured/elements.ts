@@ -45,8 +45,16 @@ export function elementsOf(objects: readonly PaintObject[], base?: string): Page
     const border = sidesOf(st);
     return [
       {
-        ...{ i, ...boxOf(bounds), type: type.toLowerCase(), st, texts },
-        ...{ fill: fillOf(st), border: border.n > 0 ? border : undefined, pic: pictureOf(source, base), lines: [], source },
+        i,
+        ...boxOf(bounds),
+        type: type.toLowerCase(),
+        st,
+        texts,
+        fill: fillOf(st),
+        border: border.n > 0 ? border : undefined,
+        pic: pictureOf(source, base),
+        lines: [],
+        source,
       },
     ];
   });

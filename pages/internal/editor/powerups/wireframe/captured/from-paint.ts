@@ -74,8 +74,15 @@ export function fromPaint(objects: readonly PaintObject[], { address, title }: P
   const nodes = nested(parts, batch);
   if (ground) nodes.unshift({ id: `${batch}-0`, ...groundNode(ground, page) });
   return {
-    ...{ device, w: width + l + r, h: height + t + b, nodes, ...(title && { title }) },
-    ...{ theme: 'hifi', mode: isDark ? 'dark' : 'light', accent: mainAccent(parts), font },
+    device,
+    w: width + l + r,
+    h: height + t + b,
+    nodes,
+    ...(title && { title }),
+    theme: 'hifi',
+    mode: isDark ? 'dark' : 'light',
+    accent: mainAccent(parts),
+    font,
   };
 }
 
@@ -89,8 +96,15 @@ function deviceFor(width: number): string {
 
 /** Nobody moves it by accident. */
 const groundNode = (surface: string, { w, h }: { w: number; h: number }): Made => ({
-  ...{ type: 'box', x: 0, y: 0, w, h, name: 'Background', locked: true },
-  ...{ props: { border: 'none' }, style: { surface, radius: 0 } },
+  type: 'box',
+  x: 0,
+  y: 0,
+  w,
+  h,
+  name: 'Background',
+  locked: true,
+  props: { border: 'none' },
+  style: { surface, radius: 0 },
 });
 
 const isDarkColor = (hex = '#ffffff') => lum(((Number.parseInt(hex.slice(1), 16) << 8) | 0xff) >>> 0) < 0.4;

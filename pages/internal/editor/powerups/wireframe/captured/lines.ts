@@ -46,7 +46,10 @@ export function textLines(el: PageElement, width: number, base?: string): Line[]
   const [size, weight] = [sizeOf(st), weightOf(st)];
   const bold = weight >= 600;
   const type = {
-    ...{ text: inkOf(st, base), font: familyOf(st), weight, italic: st.fontStyle === 'italic' || st.fontStyle === 'oblique' },
+    text: inkOf(st, base),
+    font: familyOf(st),
+    weight,
+    italic: st.fontStyle === 'italic' || st.fontStyle === 'oblique',
     underline: st.textDecoration === 'underline',
   };
   return el.texts.flatMap(({ text = '', textBounds = [] }) => {
@@ -123,8 +126,14 @@ export function join(host: Line, l: Line): void {
   const [right, bottom] = [Math.max(host.x + host.w, l.x + l.w), Math.max(host.y + host.h, l.y + l.h)];
   const [x, y] = [Math.min(host.x, l.x), Math.min(host.y, l.y)];
   Object.assign(host, {
-    ...{ runs: withRuns(host, l, space), x, y, w: right - x, h: bottom - y },
-    ...{ bold: host.bold && l.bold, els: [...host.els, ...l.els], order: Math.max(host.order, l.order) },
+    runs: withRuns(host, l, space),
+    x,
+    y,
+    w: right - x,
+    h: bottom - y,
+    bold: host.bold && l.bold,
+    els: [...host.els, ...l.els],
+    order: Math.max(host.order, l.order),
     align: host.align === 'left' ? l.align : host.align,
   });
 }

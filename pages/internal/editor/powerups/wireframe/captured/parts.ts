@@ -72,7 +72,12 @@ export function pictureNode(el: PageElement): Made | undefined {
   const isRound = Math.abs(w - h) < 2 && radius >= 0.48 * w;
   const name = source.container.alt?.trim().slice(0, 120);
   return {
-    ...{ type: 'image', x, y, w, h, ...(name && { name }) },
+    type: 'image',
+    x,
+    y,
+    w,
+    h,
+    ...(name && { name }),
     props: { src: pic, ...(isRound ? { corners: 'circle' } : radius === 0 && { corners: 'square' }) },
     ...(radius > 0 && !isRound && { style: { radius } }),
   };
@@ -99,7 +104,12 @@ export function labelNode(el: PageElement, { type, paragraph: [line] }: Label, g
     };
   const variant = surface ? 'primary' : edge ? 'secondary' : 'ghost';
   return {
-    ...{ type, x, y, w, h, props: { text, variant, ...(variant === 'primary' && edge && { border: 'thin' }) } },
+    type,
+    x,
+    y,
+    w,
+    h,
+    props: { text, variant, ...(variant === 'primary' && edge && { border: 'thin' }) },
     style: { ...own, ...(surface && { accent: surface }), ...(edge && { line: edge }), radius: Math.round(radiusOf(el)) },
   };
 }

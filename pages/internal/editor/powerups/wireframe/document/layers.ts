@@ -157,7 +157,11 @@ export const layerChanges = {
     const parent = members.every((node) => node.parent === first.parent) ? first.parent : undefined;
     const left = members.map((node) => ({ parent: node.parent }));
     const group: WireframeNode = {
-      ...{ id: crypto.randomUUID(), type: 'box', name: 'Group', ...boundsOf(members), props: { ...groupProps } },
+      id: crypto.randomUUID(),
+      type: 'box',
+      name: 'Group',
+      ...boundsOf(members),
+      props: { ...groupProps },
       ...(parent !== undefined && { parent }),
     };
     const at = nodes.indexOf(first);

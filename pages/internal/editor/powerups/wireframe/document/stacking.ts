@@ -95,7 +95,9 @@ function stackAround(nodes: WireframeNode[], chosen: Nodes): string {
   const layout = guessDirection(chosen);
   const parent = chosen.every((node) => node.parent === first.parent) ? first.parent : undefined;
   const stack: WireframeNode = {
-    ...{ id: crypto.randomUUID(), type: 'box', ...boundsOf(chosen) },
+    id: crypto.randomUUID(),
+    type: 'box',
+    ...boundsOf(chosen),
     ...(parent !== undefined && { parent }),
     props: { layout, border: 'none', fill: 'none', pad: 0, gap: usualGap(chosen, layout), sizing: 'hug' },
   };

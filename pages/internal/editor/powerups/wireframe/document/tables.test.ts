@@ -11,7 +11,9 @@ import type { Screen } from './screen.ts';
 
 const look = { theme: 'outline', mode: 'light', accent: '', font: '' } as const;
 const table = (rows: string[][], props: object = {}, type = 'table'): Screen => ({
-  ...{ look, device: 'phone', size: { w: 390, h: 844 } },
+  look,
+  device: 'phone',
+  size: { w: 390, h: 844 },
   nodes: [{ id: 't', type, x: 0, y: 0, w: 300, h: 116, props: { rows, ...props } }],
 });
 const two = { columns: ['A', 'B'] };

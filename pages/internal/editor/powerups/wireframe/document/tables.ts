@@ -32,7 +32,8 @@ export function tableOf(node: WireframeNode): Table | undefined {
     titles: grid.header ? [...listOf(props[grid.header])] : [],
     rows: rowsOf(props[grid.body]).map((row) => [...row]),
     widths: widths.length === count ? widths : undefined,
-    ...{ count, grid },
+    count,
+    grid,
   };
 }
 

@@ -113,7 +113,10 @@ function styled(theme: Theme, node: Drawable, props: Stored, style: NodeStyle): 
   return {
     ...own,
     textScale: size && main ? size / main : own.textScale,
-    ...{ pSize: leadSize(words), pColor: text, pWeight: weight, pItalic: italic },
+    pSize: leadSize(words),
+    pColor: text,
+    pWeight: weight,
+    pItalic: italic,
   };
 }
 

@@ -11,7 +11,12 @@ import { tile } from './tile.ts';
 import { loadFont } from './words/fonts.ts';
 
 const node = (id: string, type: string, rest: Partial<WireframeNode> = {}): WireframeNode => ({
-  ...{ id, type, x: 10, y: 10, w: 200, h: 60 },
+  id,
+  type,
+  x: 10,
+  y: 10,
+  w: 200,
+  h: 60,
   ...rest,
 });
 const clipping = { props: { clip: true } };
@@ -131,8 +136,16 @@ test('a screen is stored without what its widgets have by default', () => {
       version: 1,
       nodes: [
         {
-          ...{ id: 'a', type: 'button', x: 10, y: 10, w: 200, h: 60, fillW: true, name: 'n'.repeat(120) },
-          ...{ style: { radius: 100, lineW: 1.5 }, props: { variant: 'ghost', later: { kept: 1 } } },
+          id: 'a',
+          type: 'button',
+          x: 10,
+          y: 10,
+          w: 200,
+          h: 60,
+          fillW: true,
+          name: 'n'.repeat(120),
+          style: { radius: 100, lineW: 1.5 },
+          props: { variant: 'ghost', later: { kept: 1 } },
         },
         { id: 'b', type: 'list', x: 10, y: 10, w: 200, h: 60, props: { items: ['x'] } },
       ],

@@ -21,7 +21,12 @@ function storedNode({ id, type, x, y, w, h, parent, ...node }: WireframeNode): W
   const style = tidyStyle(cleanStyle(node.style));
   const props = ownProps(type, node.props);
   return {
-    ...{ id, type, x: tidy(x), y: tidy(y), w: tidy(w), h: tidy(h) },
+    id,
+    type,
+    x: tidy(x),
+    y: tidy(y),
+    w: tidy(w),
+    h: tidy(h),
     ...(parent !== undefined && { parent }),
     ...(node.fillW && { fillW: true }),
     ...(node.fillH && { fillH: true }),

@@ -30,7 +30,9 @@ interface Format extends FormatCard {
 
 const formats: readonly Format[] = [
   {
-    ...{ label: 'Wireframe project', hint: 'Components to edit, pasted into a page', icon: 'layout' },
+    label: 'Wireframe project',
+    hint: 'Components to edit, pasted into a page',
+    icon: 'layout',
     async make(wireframe) {
       const shown = screenOfComponent(wireframe);
       if (!shown) return undefined;
@@ -49,21 +51,27 @@ const formats: readonly Format[] = [
     },
   },
   {
-    ...{ label: 'Figma', hint: 'Frames, texts and shapes', icon: 'brand-figma' },
+    label: 'Figma',
+    hint: 'Frames, texts and shapes',
+    icon: 'brand-figma',
     async make(wireframe) {
       const made = await (await wireframe.editor.use('exportController'))?.figmaTextOf(wireframe);
       return made && { label: this.label, help: 'figma', content: made.text, clipboardOnly: true, missing: made.missing };
     },
   },
   {
-    ...{ label: 'Outline', hint: 'What is where, as a list', icon: 'list' },
+    label: 'Outline',
+    hint: 'What is where, as a list',
+    icon: 'list',
     make(wireframe) {
       const shown = screenOfComponent(wireframe);
       return shown && { label: this.label, content: outlineTree(layers(shown.screen, shown.options)) };
     },
   },
   {
-    ...{ label: 'Prompt', hint: 'For an AI tool that writes code', icon: 'sparkles' },
+    label: 'Prompt',
+    hint: 'For an AI tool that writes code',
+    icon: 'sparkles',
     make(wireframe) {
       const shown = screenOfComponent(wireframe);
       return shown && { label: this.label, help: 'prompt', content: prompt(shown.screen, shown.options) };
@@ -95,7 +103,8 @@ export class QZ_WireframeExportController {
 
   open(): Promise<void> {
     return openDialog({
-      ...{ title: 'Export the wireframe', width: 560 },
+      title: 'Export the wireframe',
+      width: 560,
       body: (dialog) => {
         this.dialog = dialog;
         return html`<div class="wireframe-export">${this.problem ? html`<p class="qz-error" role="alert">${this.problem}</p>` : nothing}${this.body()}</div>`;

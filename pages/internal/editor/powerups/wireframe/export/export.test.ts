@@ -120,7 +120,8 @@ test('a picture goes as one, with its corners', () => {
   const pictures = new Map([[src, { src, width: 1, height: 1 }]]);
   const shown = (props: object) => readPaint(paint({ nodes: [{ ...node, props: { src, ...props } }] }, { ...bare, pictures })).paint.at(-1);
   expect(shown({ corners: 'circle' })).toMatchObject({
-    ...{ src, container: { bounds: { left: 20, width: 40 }, styles: { borderTopLeftRadius: { number: 20 } } } },
+    src,
+    container: { bounds: { left: 20, width: 40 }, styles: { borderTopLeftRadius: { number: 20 } } },
   });
   expect(shown({})).toMatchObject({ src, container: { styles: { borderTopLeftRadius: { number: 6 } } } });
   expect(shown({ crop: [0.5, 0, 0, 0] })?.src).toMatch(/^data:image\/svg/);

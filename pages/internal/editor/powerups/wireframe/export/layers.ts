@@ -70,8 +70,16 @@ export function layers(wireframe: Pick<Wireframe, 'nodes'>, options: ExportOptio
     const [width, height] = sizeOf(node);
     return [
       {
-        ...{ id: node.id, type: node.type, parent: node.parent, label: node.name?.trim() || def?.label || node.type },
-        ...{ x: node.x + screen.x, y: node.y + screen.y, w: width, h: height, props: withDefaults(node), def },
+        id: node.id,
+        type: node.type,
+        parent: node.parent,
+        label: node.name?.trim() || def?.label || node.type,
+        x: node.x + screen.x,
+        y: node.y + screen.y,
+        w: width,
+        h: height,
+        props: withDefaults(node),
+        def,
         shapes: def?.trim ? notes.map((note) => trimmed(note, height)) : notes,
         // Notes have their sizes and spaces as they are drawn.
         theme: { ...own, textScale: 1, tracking: 0 },

@@ -105,13 +105,29 @@ const px = (number: number) => ({ number, unit: 'px' });
 export function styles({ bg = 0, color = 0, border = 0, bw = 0, r = 0, font, size, weight = 400, italic, lineH, align = 0, padL }: Look) {
   const width = border ? bw : 0;
   return {
-    ...{ backgroundColor: bg, color },
-    ...{ borderTopWidth: width, borderRightWidth: width, borderBottomWidth: width, borderLeftWidth: width },
-    ...{ borderTopColor: border, borderRightColor: border, borderBottomColor: border, borderLeftColor: border },
-    ...{ borderTopLeftRadius: px(r), borderTopRightRadius: px(r), borderBottomRightRadius: px(r), borderBottomLeftRadius: px(r) },
-    ...{ boxShadow: [] as unknown[], backgroundImage: [], fontFamily: font ? [font] : [] },
-    ...{ fontSize: size === undefined ? null : { number: size }, fontWeight: weight, fontStyle: italic ? 'italic' : 'normal' },
-    ...{ lineHeight: lineH === undefined ? null : { number: lineH }, textAlign: align, opacity: 1 },
+    backgroundColor: bg,
+    color,
+    borderTopWidth: width,
+    borderRightWidth: width,
+    borderBottomWidth: width,
+    borderLeftWidth: width,
+    borderTopColor: border,
+    borderRightColor: border,
+    borderBottomColor: border,
+    borderLeftColor: border,
+    borderTopLeftRadius: px(r),
+    borderTopRightRadius: px(r),
+    borderBottomRightRadius: px(r),
+    borderBottomLeftRadius: px(r),
+    boxShadow: [] as unknown[],
+    backgroundImage: [],
+    fontFamily: font ? [font] : [],
+    fontSize: size === undefined ? null : { number: size },
+    fontWeight: weight,
+    fontStyle: italic ? 'italic' : 'normal',
+    lineHeight: lineH === undefined ? null : { number: lineH },
+    textAlign: align,
+    opacity: 1,
     paddingLeft: padL === undefined ? null : px(padL),
   };
 }
@@ -136,8 +152,10 @@ export function paintText(s: Words, T: Theme, ox: number, oy: number): PaintObje
   const left = s.x - { start: 0, middle: wide / 2, end: wide }[anchor] + ox;
   const textBounds = [{ text, bounds: bounds(left, s.y - 0.6 * size + oy, wide, 1.2 * size) }];
   return PO({
-    ...{ type: 'span', bounds: bounds(left, s.y - 0.7 * size + oy, wide, 1.4 * size) },
-    ...{ styles: styles({ ...type, lineH: 1.2 * size }), textNodes: [{ text, textBounds }] },
+    type: 'span',
+    bounds: bounds(left, s.y - 0.7 * size + oy, wide, 1.4 * size),
+    styles: styles({ ...type, lineH: 1.2 * size }),
+    textNodes: [{ text, textBounds }],
   });
 }
 
@@ -152,7 +170,11 @@ export function paintRect(s: Filled, ox: number, oy: number, extra: object = {})
 
 function shadowsOf({ shadow }: Filled): object[] {
   const entry = (dx: number, dy: number, blur: number, color: number) => ({
-    ...{ offsetX: { number: dx }, offsetY: { number: dy }, blur: { number: blur }, spread: { number: 0 }, color },
+    offsetX: { number: dx },
+    offsetY: { number: dy },
+    blur: { number: blur },
+    spread: { number: 0 },
+    color,
   });
   if (shadow === true) return [entry(0, 8, 24, paintInt('rgba(0,0,0,0.1)'))];
   return (shadow ?? []).map(({ dx, dy, blur, color, opacity }) => entry(dx, dy, blur, paintInt(color, opacity)));
@@ -184,7 +206,9 @@ function paintControl(layer: Layer, frame: FrameRecord): PaintObject[] | undefin
     if (note !== field) return paintNotes([note], T, frame, layer);
     return paintRect(field, x, y, { type: def.control, value: value?.text ?? '' }).map(({ container }) => {
       const own = {
-        ...{ color: paintInt(value?.color ?? T.muted, value?.opacity), fontSize: { number: value?.size ?? 13 }, fontFamily: [font] },
+        color: paintInt(value?.color ?? T.muted, value?.opacity),
+        fontSize: { number: value?.size ?? 13 },
+        fontFamily: [font],
         ...(value && { paddingLeft: px(Math.round(value.x - field.x)) }),
       };
       return PO({ ...container, styles: { ...container.styles, ...own } });

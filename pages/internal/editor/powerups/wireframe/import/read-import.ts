@@ -106,8 +106,11 @@ function readScreen(value: unknown): Imported {
     const props = { ...(isRecord(record.props) && record.props), ...propsOf(record, 'left') };
     return {
       ...record,
-      ...{ x: num(record.x ?? record.left, 0), y: num(record.y ?? record.top, 0) },
-      ...{ w: num(record.w ?? record.width, widget?.w ?? 40), h: num(record.h ?? record.height, widget?.h ?? 24), props },
+      x: num(record.x ?? record.left, 0),
+      y: num(record.y ?? record.top, 0),
+      w: num(record.w ?? record.width, widget?.w ?? 40),
+      h: num(record.h ?? record.height, widget?.h ?? 24),
+      props,
     };
   });
   const page = { device: key ?? 'none', ...(asked.w && asked.h && { w: asked.w, h: asked.h }), nodes: nodes as WireframeNode[], ...spec };

@@ -139,8 +139,12 @@ export class Flow {
     const type = item.type as string;
     const style = isRecord(item.style) ? cleanStyle(item.style) : undefined;
     const node: WireframeNode = {
-      ...{ id: this.idFor(item.id), type, x: Math.round(x), y: Math.round(y) },
-      ...{ w: Math.max(GRID, Math.round(w)), h: Math.max(GRID, Math.round(h)) },
+      id: this.idFor(item.id),
+      type,
+      x: Math.round(x),
+      y: Math.round(y),
+      w: Math.max(GRID, Math.round(w)),
+      h: Math.max(GRID, Math.round(h)),
       props: { ...props, ...followed(type, style) },
       ...(style && { style }),
       ...(typeof item.layer === 'string' && { name: item.layer }),

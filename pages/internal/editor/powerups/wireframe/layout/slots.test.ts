@@ -3,7 +3,13 @@ import type { WireframeNode } from '#contract/powerups/wireframe.ts';
 import { hostAt } from './slots.ts';
 
 const node = (id: string, parent: string | undefined, y: number, rest: object = {}): WireframeNode => ({
-  ...{ id, type: 'button', x: 0, y, w: 200, h: 40, ...rest },
+  id,
+  type: 'button',
+  x: 0,
+  y,
+  w: 200,
+  h: 40,
+  ...rest,
   ...(parent && { parent }),
 });
 const box = (layout: string, rest: object = {}) => ({ type: 'box', props: { layout, border: 'none', fill: 'none', pad: 0 }, ...rest });

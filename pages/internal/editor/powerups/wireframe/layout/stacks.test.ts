@@ -44,7 +44,12 @@ test("stacks in stacks come out as the browser's own layout has them", () => {
     const leaves = (parent: string, all: typeof children) =>
       all.map(
         ({ hidden, fillW, ...size }, index): WireframeNode => ({
-          ...{ id: `${parent}${index}`, type: 'image', x: 0, y: 0, ...size, parent },
+          id: `${parent}${index}`,
+          type: 'image',
+          x: 0,
+          y: 0,
+          ...size,
+          parent,
           ...(hidden && index > 0 && { hidden }),
           ...(fillW && { fillW }),
         }),

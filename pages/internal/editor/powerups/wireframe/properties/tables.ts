@@ -45,8 +45,10 @@ function editorFor(selected: Selected, keys: readonly string[], label: string, i
     addText: isOfIcons ? 'Add icon' : 'Add item',
     ...(isOfIcons ? { icons: first } : { items: first }),
     ...(second !== undefined && { icons: first.map((_, index) => icons[index] ?? '') }),
-    ...{ names: selected.names(lead), stored: () => listNow(lead) },
-    ...{ write: (index, text) => selected.setProps(withItem(lead, index, text), text), writeIcon },
+    names: selected.names(lead),
+    stored: () => listNow(lead),
+    write: (index, text) => selected.setProps(withItem(lead, index, text), text),
+    writeIcon,
     preview: (index, text) => selected.stage.work.preview?.('setprops', { ids: selected.ids, props: withItem(lead, index, text) }),
     order: (order) => change((list) => order.map((at) => list[at] ?? '')),
     remove: (index) => change((list) => list.toSpliced(index, 1)),
@@ -70,14 +72,12 @@ export function tableControls(selected: Selected, node: WireframeNode, openSheet
   return [
     header !== undefined && !grid.fixedCols
       ? listEditor({
-          ...{
-            label: 'Columns',
-            addText: 'Add column',
-            items: columns,
-            names: selected.names(header),
-            stored: storedTitles,
-            keepsOne: true,
-          },
+          label: 'Columns',
+          addText: 'Add column',
+          items: columns,
+          names: selected.names(header),
+          stored: storedTitles,
+          keepsOne: true,
           write: (index, text) => void stage.change<typeof changes, 'write'>('write', write(index, text)),
           preview: (index, text) => stage.work.preview?.('write', write(index, text)),
           order: (order) => void stage.change<typeof changes, 'ordercolumns'>('ordercolumns', { id, order }),

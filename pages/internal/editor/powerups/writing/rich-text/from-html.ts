@@ -3,8 +3,15 @@ import { type Formats, joinOps, type Op } from '#contract/powerups/rich-text.ts'
 import { isLink, writeLink } from './links.ts';
 
 const marks: Readonly<Record<string, string>> = {
-  ...{ b: 'bold', strong: 'bold', i: 'italic', em: 'italic', u: 'underline' },
-  ...{ s: 'strike', del: 'strike', strike: 'strike', code: 'code' },
+  b: 'bold',
+  strong: 'bold',
+  i: 'italic',
+  em: 'italic',
+  u: 'underline',
+  s: 'strike',
+  del: 'strike',
+  strike: 'strike',
+  code: 'code',
 };
 const blocks = 'address, article, aside, blockquote, div, dl, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, section, table, ul';
 const unseen = 'script, style, template, title, head, iframe, object';
@@ -52,7 +59,8 @@ function blockOf(element: Element, formats: Formats): Op[] {
   const rows = Array.from(element.querySelectorAll('tr'), (row) => ({
     id: guidGenerator(),
     cells: Array.from(row.querySelectorAll(':scope > :is(th, td)'), (cell) => ({
-      ...{ id: guidGenerator(), ops: joinOps(linesIn(cell, {})) },
+      id: guidGenerator(),
+      ops: joinOps(linesIn(cell, {})),
       ...(cell.localName === 'th' && { isHead: true }),
     })),
   }));

@@ -37,9 +37,23 @@ export function mouse(type: string, x: number, y: number, options: MouseOptions 
   const { button = 0, buttons = 0, detail = /click/.test(type) ? 1 : 0, mx = 0, my = 0, ctrl, meta, shift, alt } = options;
   const view = hit.el.ownerDocument.defaultView ?? window;
   const fields = {
-    ...{ bubbles: true, cancelable: true, composed: true, view, detail, button, buttons },
-    ...{ clientX: hit.x, clientY: hit.y, screenX: hit.x + view.screenX, screenY: hit.y + view.screenY, movementX: mx, movementY: my },
-    ...{ ctrlKey: ctrl, metaKey: meta, shiftKey: shift, altKey: alt },
+    bubbles: true,
+    cancelable: true,
+    composed: true,
+    view,
+    detail,
+    button,
+    buttons,
+    clientX: hit.x,
+    clientY: hit.y,
+    screenX: hit.x + view.screenX,
+    screenY: hit.y + view.screenY,
+    movementX: mx,
+    movementY: my,
+    ctrlKey: ctrl,
+    metaKey: meta,
+    shiftKey: shift,
+    altKey: alt,
   };
   const isPointer = type.startsWith('pointer');
   const pointer = { pointerId: 1, pointerType: 'mouse', isPrimary: true, width: 1, height: 1, pressure: buttons ? 0.5 : 0 };
@@ -57,8 +71,16 @@ export function keyEvent(
   extra: { readonly code?: string } = {},
 ): boolean {
   const event = new KeyboardEvent(type, {
-    ...{ key, code: extra.code ?? '', bubbles: true, cancelable: true, composed: true, view: target.ownerDocument.defaultView },
-    ...{ ctrlKey: ctrl, metaKey: meta, shiftKey: shift, altKey: alt },
+    key,
+    code: extra.code ?? '',
+    bubbles: true,
+    cancelable: true,
+    composed: true,
+    view: target.ownerDocument.defaultView,
+    ctrlKey: ctrl,
+    metaKey: meta,
+    shiftKey: shift,
+    altKey: alt,
   });
   // Older libraries read these.
   for (const name of ['keyCode', 'which', ...(type === 'keypress' ? ['charCode'] : [])])

@@ -34,7 +34,10 @@ interface Way extends Pick<Row, 'label' | 'sub' | 'flow'> {
 export function howModel(copy: Automation, { catalogue }: Pick<Around, 'catalogue'>): Way[] {
   const { item: one = 'item', items: many = 'items' } = readApp(copy, catalogue) ?? {};
   const way = (mode: Mode, icon: IconName, label: string, sub: string, readsAI: boolean, writesAI: boolean): Way => ({
-    ...{ mode, icon, label, sub },
+    mode,
+    icon,
+    label,
+    sub,
     flow: {
       steps: [
         { label: readsAI ? 'AI reads' : `Exact ${many}`, isAI: readsAI },

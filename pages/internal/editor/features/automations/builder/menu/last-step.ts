@@ -18,14 +18,13 @@ export function lastStepMenu(menu: PartMenu): MenuContent {
     const mine = copy.then?.app === app.id && copy.then.action === id ? copy.then : undefined;
     const isOut = app.connected !== false && !available;
     return {
-      ...{
-        label: withCapitalFirst(label),
-        picture: { app: app.id },
-        isSelected: mine !== undefined,
-        isConnected: app.connected,
-        isDeeper: true,
-      },
-      ...{ isDisabled: isOut, note: isOut ? 'Not on this connection' : undefined },
+      label: withCapitalFirst(label),
+      picture: { app: app.id },
+      isSelected: mine !== undefined,
+      isConnected: app.connected,
+      isDeeper: true,
+      isDisabled: isOut,
+      note: isOut ? 'Not on this connection' : undefined,
       choose: () => menu.go('action', { step: mine ?? { app: app.id, action: id, config: {}, auto: false } }),
     };
   };

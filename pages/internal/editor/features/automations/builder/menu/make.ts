@@ -10,7 +10,9 @@ export function makeMenu(menu: PartMenu): MenuContent {
   const { types } = around.catalogue;
   const fitting = fittingTypes(copy, around.catalogue);
   const row = (type: ContentType): Row => ({
-    ...{ label: type.label, picture: { type }, isSelected: copy.make.type === type.id },
+    label: type.label,
+    picture: { type },
+    isSelected: copy.make.type === type.id,
     choose: () => menu.finish(setType(copy, type.id, around.catalogue)),
   });
   const found = types.filter(({ label, noun }) => menu.finds(`${label} ${noun}`));

@@ -20,22 +20,27 @@ export function pickMenu(menu: PartMenu): MenuContent {
   const isLast = parents.length === chain.length - 1;
   const rows = value.map(
     (item): Row => ({
-      ...{ label: item.name, picture: { app: app.id }, isDeeper: !isLast, isSelected: isLast && purpose !== 'then' && item.id === chosen },
+      label: item.name,
+      picture: { app: app.id },
+      isDeeper: !isLast,
+      isSelected: isLast && purpose !== 'then' && item.id === chosen,
       choose: () => menu.pickItem(item),
     }),
   );
   const name = app.pickers.find(({ id }) => id === picker)?.name ?? 'place';
   const isAnyOpen = purpose === 'watch' && parents.length === 0 && appEventOf(around.catalogue, copy.when)?.watch?.any && !q;
   const any: Row = {
-    ...{ label: `Any ${name}`, picture: { icon: 'dots' }, isSelected: chosen === undefined },
+    label: `Any ${name}`,
+    picture: { icon: 'dots' },
+    isSelected: chosen === undefined,
     choose: () => menu.finish(setWatch(copy, null, around.catalogue)),
   };
   return {
-    ...{ title: parents.at(-1)?.name ?? withCapitalFirst(name), picture: { app: app.id }, placeholder: `Search in ${app.name}` },
-    ...{
-      groups: filled({ rows: isAnyOpen ? [any] : [] }, { rows }),
-      isLoading,
-      problem: error === undefined ? undefined : error || 'Could not get the list.',
-    },
+    title: parents.at(-1)?.name ?? withCapitalFirst(name),
+    picture: { app: app.id },
+    placeholder: `Search in ${app.name}`,
+    groups: filled({ rows: isAnyOpen ? [any] : [] }, { rows }),
+    isLoading,
+    problem: error === undefined ? undefined : error || 'Could not get the list.',
   };
 }

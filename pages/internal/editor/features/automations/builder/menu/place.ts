@@ -21,7 +21,10 @@ function rootPane(menu: PartMenu): MenuContent {
   const found = ({ label }: { readonly label: string }) => menu.finds(label);
   const rows = targetsFor(copy, around.catalogue, around).map(
     ({ label, place, isPrivate, isSelected, isOpen }): Row => ({
-      ...{ label, isSelected, isDisabled: !isOpen, note: isOpen ? (isPrivate ? 'Only you' : undefined) : cannot },
+      label,
+      isSelected,
+      isDisabled: !isOpen,
+      note: isOpen ? (isPrivate ? 'Only you' : undefined) : cannot,
       picture: { icon: place.mode === 'new' ? (isPrivate ? 'lock' : 'folder') : place.mode === 'board' ? 'plus' : 'bolt' },
       choose: () => menu.finish(setPlace(copy, place, around.catalogue)),
     }),
@@ -112,7 +115,10 @@ function framesPane(menu: PartMenu): MenuContent {
 function updatePane(menu: PartMenu): MenuContent {
   const { copy, around } = menu;
   const row = (label: string, sub: string, how: string): Row => ({
-    ...{ label, sub, picture: { icon: how ? 'plus' : 'refresh' }, isSelected: (copy.in?.how === 'add') === (how === 'add') },
+    label,
+    sub,
+    picture: { icon: how ? 'plus' : 'refresh' },
+    isSelected: (copy.in?.how === 'add') === (how === 'add'),
     choose: () => menu.finish(copy.in ? setPlace(copy, { ...copy.in, how }, around.catalogue) : copy),
   });
   const rows = [row('Add what is new', 'All that is there stays', 'add'), row('Write it anew', 'Each run replaces what is there', '')];

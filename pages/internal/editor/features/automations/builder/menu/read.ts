@@ -18,21 +18,30 @@ export function readMenu(menu: PartMenu): MenuContent {
   // Exact items come from a list, or with an event.
   const isOffered = ({ isListed = false }: Query) => isListed || !menu.isExact || copy.when?.kind === 'app';
   const rows: Row[] = app.queries.filter(isOffered).map((query) => ({
-    ...{ label: query.name, sub: query.line ?? '', picture, isDeeper: Boolean(query.pick || query.ask) },
+    label: query.name,
+    sub: query.line ?? '',
+    picture,
+    isDeeper: Boolean(query.pick || query.ask),
     isSelected: read !== null && 'query' in read && read.query === query.id,
     choose: () => menu.startQuery(query),
   }));
   const event: Row[] = passedOn
     ? [
         {
-          ...{ label: withCapitalFirst(passedOn.say), sub: 'What has started it', picture: { icon: 'bolt' } },
+          label: withCapitalFirst(passedOn.say),
+          sub: 'What has started it',
+          picture: { icon: 'bolt' },
           isSelected: read !== null && 'fromEvent' in read,
           choose: () => menu.finish(setRead(copy, { fromEvent: true }, around.catalogue)),
         },
       ]
     : [];
   const described: Row = {
-    ...{ label: 'Say it in your own words', sub: source, picture: { icon: 'writing' }, isDeeper: true, isSelected: source !== '' },
+    label: 'Say it in your own words',
+    sub: source,
+    picture: { icon: 'writing' },
+    isDeeper: true,
+    isSelected: source !== '',
     choose: () => menu.go('describe', { words: source }),
   };
   const found = (each: Row) => menu.finds(each.label);

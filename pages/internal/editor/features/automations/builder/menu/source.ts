@@ -15,7 +15,11 @@ export function sourceGroups(menu: PartMenu, staysInWhen = false): Group[] {
   const isChosen = (source: Source) =>
     from?.kind === source.kind && (from.kind !== 'app' || source.kind !== 'app' || from.app === source.app);
   const row = (label: string, sub: string, picture: Row['picture'], source: Source, more: Partial<Row> = {}): Row => ({
-    ...{ label, sub, picture, isSelected: isChosen(source), ...more },
+    label,
+    sub,
+    picture,
+    isSelected: isChosen(source),
+    ...more,
     choose: () => choose(menu, source, staysInWhen),
   });
   const own = [

@@ -37,12 +37,17 @@ function timeRows(menu: PartMenu): Row[] {
   const before = isSchedule ? undefined : builder.schedule;
   const rows: Row[] = [
     {
-      ...{ label: 'At a set time', sub: isSchedule ? scheduleText(when) : 'Like every Monday at 9am', picture: { icon: 'clock' } },
-      ...{ isSelected: isSchedule, isDeeper: true },
+      label: 'At a set time',
+      sub: isSchedule ? scheduleText(when) : 'Like every Monday at 9am',
+      picture: { icon: 'clock' },
+      isSelected: isSchedule,
+      isDeeper: true,
       choose: () => menu.openSchedule(isSchedule ? when : before),
     },
     {
-      ...{ label: 'Only when I press Run', picture: { icon: 'hand-stop' }, isSelected: when?.kind === 'manual' },
+      label: 'Only when I press Run',
+      picture: { icon: 'hand-stop' },
+      isSelected: when?.kind === 'manual',
       choose: () => menu.finish(setWhen(copy, { kind: 'manual' }, around.catalogue)),
     },
   ];
@@ -75,15 +80,13 @@ function appEventRows(menu: PartMenu, app: App, isOften: boolean): Row[] {
       menu.startPick(app, watch.picker, 'watch');
     };
     return {
-      ...{
-        label: `When ${label}`,
-        sub,
-        picture: { app: app.id },
-        isSelected: mine !== undefined,
-        isDisabled: isOut,
-        isDeeper: watches,
-        choose,
-      },
+      label: `When ${label}`,
+      sub,
+      picture: { app: app.id },
+      isSelected: mine !== undefined,
+      isDisabled: isOut,
+      isDeeper: watches,
+      choose,
       note: isOut ? 'Not on this connection' : app.connected === false ? 'Connect it later' : undefined,
     };
   };

@@ -34,7 +34,12 @@ export function formView(menu: PartMenu, { form }: MenuContent): unknown {
 }
 
 const frequencies: Readonly<Record<Schedule['every'], string>> = {
-  ...{ hour: 'Every hour', day: 'Every day', weekday: 'Every weekday', days: 'On some days', week: 'Every week', month: 'Every month' },
+  hour: 'Every hour',
+  day: 'Every day',
+  weekday: 'Every weekday',
+  days: 'On some days',
+  week: 'Every week',
+  month: 'Every month',
 };
 
 const options = (entries: readonly (readonly [string, string])[], chosen: string) =>

@@ -22,7 +22,8 @@ const sector = (cx: number, cy: number, inner: number, outer: number, from: numb
   tag('path', {
     d: arc().digits(2)({ innerRadius: inner, outerRadius: outer, startAngle: from, endAngle: to }) ?? '',
     transform: `translate(${cx.toFixed(2)} ${cy.toFixed(2)})`,
-    ...{ fill, ...more },
+    fill,
+    ...more,
   });
 
 /** Further pieces than there are colours have paler ones. */

@@ -21,7 +21,11 @@ export function textSvg(element: DrawnText, drawing: Drawing): Markup {
   const { x, y, w, h, bg, echo, fill } = element;
   const plate = bg
     ? tag('rect', {
-        ...{ x: x - bg.pad, y: y - bg.pad, width: w + 2 * bg.pad, height: h + 2 * bg.pad, fill: bg.color },
+        x: x - bg.pad,
+        y: y - bg.pad,
+        width: w + 2 * bg.pad,
+        height: h + 2 * bg.pad,
+        fill: bg.color,
         rx: Math.min(bg.radius, w / 2 + bg.pad, h / 2 + bg.pad) || undefined,
       })
     : none;
@@ -59,9 +63,13 @@ function hollowWriter(element: DrawnText, drawing: Drawing, write: (ink: Ink) =>
 function writerFor(element: DrawnText, drawing: Drawing): (ink: Ink) => Markup {
   const { font, size, weight = 400, italic, ls = 0, spread = 0 } = element;
   const look = {
-    ...{ 'font-family': familyOf(font), 'font-size': size, 'font-weight': weight, 'font-style': italic && 'italic' },
+    'font-family': familyOf(font),
+    'font-size': size,
+    'font-weight': weight,
+    'font-style': italic && 'italic',
     'letter-spacing': (ls + spread) * size || undefined,
-    ...{ 'text-rendering': 'geometricPrecision', 'xml:space': 'preserve' },
+    'text-rendering': 'geometricPrecision',
+    'xml:space': 'preserve',
   };
   const curve = curveOf(element);
   if (!curve) {

@@ -23,8 +23,14 @@ export const labelSvg = (
   tag(
     'text',
     {
-      ...{ x, y: mid ? y + size * 0.35 : y, 'font-family': familyOf(font), 'font-size': size, 'font-weight': weight, fill: color },
-      ...{ 'text-anchor': anchor !== 'start' && anchor, 'text-rendering': 'geometricPrecision' },
+      x,
+      y: mid ? y + size * 0.35 : y,
+      'font-family': familyOf(font),
+      'font-size': size,
+      'font-weight': weight,
+      fill: color,
+      'text-anchor': anchor !== 'start' && anchor,
+      'text-rendering': 'geometricPrecision',
     },
     words(text),
   );

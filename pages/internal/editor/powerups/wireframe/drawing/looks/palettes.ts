@@ -40,18 +40,23 @@ function palette(bg: string, ink: string, own: Partial<Palette> = {}): Palette {
   const tone = (share: number) => mixHex(bg, ink, share);
   const isDark = colord(bg).isDark();
   return {
-    ...{ bg, field: bg, surface: isDark ? tone(0.05) : bg, raised: isDark ? tone(0.28) : bg, fill: tone(0.06), fill2: tone(0.13) },
-    ...{
-      placeholder: tone(0.2),
-      soft: tone(0.26),
-      mark: tone(0.45),
-      muted: tone(0.7),
-      strong: tone(0.7),
-      line: tone(0.88),
-      icon: tone(0.88),
-      text: ink,
-    },
-    ...{ accent: ink, inverse: ink, inverseText: bg },
+    bg,
+    field: bg,
+    surface: isDark ? tone(0.05) : bg,
+    raised: isDark ? tone(0.28) : bg,
+    fill: tone(0.06),
+    fill2: tone(0.13),
+    placeholder: tone(0.2),
+    soft: tone(0.26),
+    mark: tone(0.45),
+    muted: tone(0.7),
+    strong: tone(0.7),
+    line: tone(0.88),
+    icon: tone(0.88),
+    text: ink,
+    accent: ink,
+    inverse: ink,
+    inverseText: bg,
     ...own,
   };
 }
@@ -72,9 +77,13 @@ export const palettes = {
   },
   fluent: {
     light: palette('#ffffff', '#232323', {
-      ...{ accent: '#1266b4', line: '#b5b5b5', soft: '#d6d6d6' },
+      accent: '#1266b4',
+      line: '#b5b5b5',
+      soft: '#d6d6d6',
       // Quiet fills also lie on the paper.
-      ...{ paper: '#f4f4f4', fill: '#e9e9e9', fill2: '#dcdcdc' },
+      paper: '#f4f4f4',
+      fill: '#e9e9e9',
+      fill2: '#dcdcdc',
     }),
     dark: palette('#272727', '#ffffff', { accent: '#5aabee', line: '#5e5e5e', soft: '#3f3f3f', paper: '#1f1f1f' }),
   },

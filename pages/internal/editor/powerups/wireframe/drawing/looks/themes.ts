@@ -100,8 +100,16 @@ export function look(spec?: Look): Theme {
     const palette = paletteOf(id)[mode] ?? paletteOf(id).light;
     const main = accent || palette.accent;
     return {
-      ...{ paper: palette.bg, on: main, shadowInk: '#000000', ...palette, accent: main },
-      ...{ ...shape, id, accentText: inkOn(main), dark: mode === 'dark', ...fontFields(font || family) },
+      paper: palette.bg,
+      on: main,
+      shadowInk: '#000000',
+      ...palette,
+      accent: main,
+      ...shape,
+      id,
+      accentText: inkOn(main),
+      dark: mode === 'dark',
+      ...fontFields(font || family),
     };
   });
 }

@@ -35,7 +35,9 @@ function tableGrid({ w, h, props: { columns, rows, widths } }: Sized<Table>): Gr
   return {
     rows: [{ y: 0, h: headH, k: 'columns' }, ...body],
     cols: edgesOf(count, w, widths),
-    ...{ body: 'rows', header: 'columns', widths: 'widths' },
+    body: 'rows',
+    header: 'columns',
+    widths: 'widths',
   };
 }
 
