@@ -30,11 +30,12 @@ async function joinRoom() {
   qz_main.rtc = room;
   room.followTree();
   await room.followPage(page);
-  const hear = async (message: Message) => {
+  const hear = async (message: Message & Record<string, unknown>) => {
     room.handleMessage('theirs#--__--#grace@example.com/project', { sessionID: 'theirs', ...message });
     await room.showing;
   };
-  const hearChange = (changeobj: { type: string }) => hear({ cmd: 'changesync', changeobj, pageid: 'page', sender: 'grace@example.com' });
+  const hearChange = (changeobj: { type: string } & Record<string, unknown>) =>
+    hear({ cmd: 'changesync', changeobj, pageid: 'page', sender: 'grace@example.com' });
   return { ...canvas, room, group, sent, hear, hearChange, changes: () => sent.flatMap(({ changeobj }) => changeobj ?? []) };
 }
 

@@ -18,7 +18,6 @@ const widest = 800;
 const pdf = {
   fileID: '',
   pdftype: 'upload',
-  isGoogleFontUsed: false,
   textAlign: 'left' as const,
   ...font(),
   text: '',
