@@ -1,5 +1,6 @@
 import { html, nothing, render } from 'lit';
 import { icon } from '../icons.ts';
+import { joinUnfinished } from '../unfinished.ts';
 import { focusedElement, targetOf } from '../utils/focus.ts';
 import { inNextFrame, notInNextFrame } from '../utils/next-frame.ts';
 import { focusCanvas } from './canvas-focus.ts';
@@ -16,6 +17,8 @@ export interface DialogOptions<Result> {
   bar?: (dialog: Dialog<Result>) => unknown;
   /** Asked when the user leaves by Escape or the close button: they stay where it answers false. */
   mayLeave?: (byEscape: boolean) => boolean | Promise<boolean>;
+  /** What would be lost if the window closed now, as a sentence; empty when nothing would. */
+  loss?: () => string;
   /** Only its own buttons end it: neither Escape nor `closeDialogs()` does. */
   stays?: boolean;
   /** A click beside it ends it too. */
@@ -88,7 +91,8 @@ export class Dialog<Result> {
   }
 
   show(): void {
-    const { title, width, bar } = this.#options;
+    const { title, width, bar, loss } = this.#options;
+    if (loss) joinUnfinished({ loss }, this.lifetime);
     this.#element.className = bar ? 'qz-dialog is-full' : 'qz-dialog';
     this.#element.setAttribute('closedby', this.stays ? 'none' : this.#options.closesOutside ? 'any' : 'closerequest');
     this.#element.ariaLabel = title;

@@ -1,5 +1,5 @@
 import { guardClose, shell } from '#common/shell.ts';
-import { alert, confirm } from '#common/widgets/questions.ts';
+import { alert } from '#common/widgets/questions.ts';
 import { isWorkspacePage } from '#subjects/workspaces/layout.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
@@ -23,27 +23,16 @@ export const closingOperations = {
   /** Further requests to close, while the question is on the screen, change nothing. */
   async mayClose(): Promise<boolean> {
     if (isClosePromptShown) return false;
-    const editor = this.editorController;
     isClosePromptShown = true;
-    await editor.finishWork();
-    const question = 'Project is not saved. Do you want to close window?';
-    const closes = !editor.hasWorkToLose || (await confirm(question, { action: 'Close', danger: true, detail: editor.comesBack }));
+    const closes = await this.editorController.mayLeave(true);
     isClosePromptShown = false;
-    if (closes) await editor.leaveDrafts();
     return closes;
   },
 
   /** Leaves the project for the dashboard. */
   async openDashboard(): Promise<void> {
-    const editor = this.editorController;
     if (qz_main.saveProgress) return alert('Saving in progress... Please wait');
-    await editor.finishWork();
-    const isChanged = editor.hasWorkToLose;
-    const question = qz_main.imageController?.fileUploadInProgress
-      ? 'Image uploading in progress. Exit project?'
-      : isChanged && 'Exit project with unsaved changes?';
-    if (question && !(await confirm(question, { action: 'Exit', danger: true, detail: isChanged ? editor.comesBack : undefined }))) return;
-    if (isChanged) await editor.leaveDrafts();
+    if (!(await this.editorController.mayLeave())) return;
     if (this.WORKSPACE_WINDOW) {
       this.setSaveState();
       return location.replace('dashboard.html');

@@ -12,7 +12,7 @@ const tooltip = IsMacPlatform() ? 'Save changes ⌘+S' : 'Save Changes Ctrl+S';
 export function saveState(editor: EditorController): unknown {
   if (!editor.EDITOR || qz_main.SUGGESTMODE) return nothing;
   const isSaved = !QZ_ChangeManager.getCHANGED();
-  const save = () => editor.saveProject();
+  const save = () => editor.saveNow();
   return html`${editor.failedSaves > 0 && !isSaved ? failure(editor.savingProblem) : nothing}
     <button class="qz-btn" style=${isSaved ? 'visibility: hidden' : nothing} title=${tooltip} @click=${save}>${icon('device-floppy')} Save Changes</button>`;
 }

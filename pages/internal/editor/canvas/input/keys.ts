@@ -13,7 +13,7 @@ const zooming: Keys = {
   'Ctrl+-': (editor) => editor.zoomMinus(editor.currentMousePosition),
 };
 
-const saving: Keys = { 'Ctrl+s': (editor) => editor.saveProject() };
+const saving: Keys = { 'Ctrl+s': (editor) => editor.saveNow() };
 
 /** The keys of the canvas itself. */
 export const canvasKeys: KeyTables = {

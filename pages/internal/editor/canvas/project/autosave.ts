@@ -1,3 +1,4 @@
+import { onUnfinished } from '#common/unfinished.ts';
 import { targetOf } from '#common/utils/focus.ts';
 import { isGestureUnderWay } from '#stage/run-gesture.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -23,6 +24,7 @@ export const autoSaveOperations = {
       if (this.EDITOR && !qz_main.SUGGESTMODE && !targetOf(event)?.matches('[type=search]')) qz_main.setUnSaveState?.();
     };
     addEventListener('input', write, { signal: this.lifetime });
+    onUnfinished(() => qz_main.setUnSaveState?.(), this.lifetime);
     addEventListener('online', () => this.failedSaves > 0 && this.saveProject(), { signal: this.lifetime });
   },
 

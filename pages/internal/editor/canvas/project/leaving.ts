@@ -1,3 +1,5 @@
+import { lossesNow, storeUnfinished } from '#common/unfinished.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 
@@ -7,9 +9,19 @@ const longestGeneration = 15 * 60 * 1000;
 const longestGoodbye = 2000;
 
 export const leavingOperations = {
-  /** Whether the window must not close unasked. What co-editors have heard of, the service keeps, though it is not saved. */
+  /** Whether the window must not close unasked. */
   get hasWorkToLose(): boolean {
-    if (qz_main.imageController?.fileUploadInProgress || qz_main.docsController?.document.isUnsaved) return true;
+    return this.isUnsaved || this.losses.length > 0;
+  },
+
+  /** A sentence for each thing that would be gone, besides what the project lacks. */
+  get losses(): string[] {
+    return [...(qz_main.imageController?.fileUploadInProgress ? ['Image uploading in progress.'] : []), ...lossesNow()];
+  },
+
+  /** Whether the project lacks something. What the service has heard of it keeps, though it is not saved. */
+  get isUnsaved(): boolean {
+    if (qz_main.docsController?.document.isUnsaved) return true;
     const documents = ['', ...this.changedPages.map(({ eid }) => eid)];
     return QZ_ChangeManager.getCHANGED() && !documents.every((document) => qz_main.rtc?.isKept(document));
   },
@@ -17,14 +29,35 @@ export const leavingOperations = {
   /** Ends what the user is writing, and waits until the service has what it can take at once. */
   async finishWork(): Promise<void> {
     this.endWriting();
+    await storeUnfinished();
     await qz_main.docsController?.document.flush();
     await Promise.all(['', ...this.changedPages.map(({ eid }) => eid)].map((document) => qz_main.rtc?.settled(document, longestGoodbye)));
   },
 
+  /** Ends what the user is writing, and saves the project where that lacks something. */
+  async saveWork(): Promise<void> {
+    await this.finishWork();
+    await (this.changedPages.length > 0 || this.isUnsaved ? this.saveProject() : this.saving);
+  },
+
+  /** Every way out of the project asks this: it stores what can be stored, and then tells what would be lost. False when the user stays. */
+  async mayLeave(isClosing = false): Promise<boolean> {
+    const warning = this.leaveWarning();
+    if (warning && !(await confirm(warning, { action: 'Leave' }))) return false;
+    await (qz_main.FILEMODE ? this.finishWork() : this.saveWork());
+    if (!this.hasWorkToLose) return true;
+    const { losses, isUnsaved, comesBack } = this;
+    const unsaved = isClosing ? 'Project is not saved. Do you want to close window?' : 'Exit project with unsaved changes?';
+    const question = isUnsaved ? unsaved : `${losses.join(' ')} ${isClosing ? 'Do you want to close window?' : 'Exit project?'}`;
+    const detail = isUnsaved ? [...losses, comesBack ?? ''].join(' ').trim() || undefined : undefined;
+    const leaves = await confirm(question, { action: isClosing ? 'Close' : 'Exit', danger: true, detail });
+    if (leaves) await this.leaveDrafts();
+    return leaves;
+  },
+
   /** What becomes of work that could not be saved; nothing for a file, which is closed as it was saved. */
   get comesBack(): string | undefined {
-    const isKept = !qz_main.FILEMODE && !qz_main.imageController?.fileUploadInProgress && this.drafts !== null;
-    return isKept ? 'What could not be saved comes back when you open this project on this computer.' : undefined;
+    return !qz_main.FILEMODE && this.drafts ? 'What could not be saved comes back when you open this project on this computer.' : undefined;
   },
 
   /** Before the window closes with unsaved work. */

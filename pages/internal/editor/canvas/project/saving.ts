@@ -1,4 +1,5 @@
 import { incompleteReply } from '#common/remote.ts';
+import { isAnythingUnfinished, storeUnfinished } from '#common/unfinished.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
@@ -16,6 +17,12 @@ export const savingOperations = {
     if (qz_main.SUGGESTMODE || !(this.EDITOR || force)) return Promise.resolve(true);
     this.saving = this.saving.then(() => this.runSavePass());
     return this.saving;
+  },
+
+  /** The user wants it saved: also what has only been typed. */
+  async saveNow(): Promise<boolean> {
+    await storeUnfinished();
+    return this.saveProject();
   },
 
   /** For what builds on the saved project, such as a copy of it: rejects when that is not up to date. */
@@ -138,10 +145,10 @@ export const savingOperations = {
     this.redraw();
   },
 
-  /** While a picture uploads, the document is not saved or the user writes, the window still looks before it closes. */
+  /** While a picture uploads, the document is not saved or somebody works on something, the window still looks before it closes. */
   setSaveState(): void {
     const isAtRest = !qz_main.imageController?.fileUploadInProgress && !qz_main.docsController?.document.isUnsaved && !this.isWriting;
-    if (isAtRest) qz_main.setSaveState?.();
+    if (isAtRest && !isAnythingUnfinished()) qz_main.setSaveState?.();
     this.redraw();
   },
 } satisfies ThisType<EditorController>;

@@ -77,33 +77,13 @@ export class DerezBarController {
     }, 'The project could not be created. Check your connection and try again.');
   }
 
-  /** Saves, and asks about what would still be lost. */
-  async confirmLeave(): Promise<boolean> {
-    const { editor } = this;
-    const warning = editor.leaveWarning();
-    if (warning && !(await confirm(warning, { action: 'Leave' }))) return false;
-    await this.saveWork();
-    if (!editor.hasWorkToLose) return true;
-    const isUploading = qz_main.imageController?.fileUploadInProgress;
-    const question = isUploading ? 'Image uploading in progress. Exit project?' : 'Exit project with unsaved changes?';
-    const leaves = await confirm(question, { action: 'Exit', danger: true, detail: editor.comesBack });
-    if (leaves) await editor.leaveDrafts();
-    return leaves;
-  }
-
-  async saveWork(): Promise<void> {
-    const { editor } = this;
-    await editor.finishWork();
-    await (editor.changedPages.length > 0 || editor.hasWorkToLose ? editor.saveProject() : editor.saving);
-  }
-
   /** Replaces the page by another, while nothing can be changed any more. Escape keeps the user here. False when the page stays. */
   async leaveFor(findAddress: () => Promise<string>, failure = notOpened): Promise<boolean> {
     if (this.isLeaving) return false;
     this.isLeaving = true;
     const uncover = new AbortController();
     const escaped = this.cover(uncover.signal);
-    const go = async () => ((await this.confirmLeave()) && !uncover.signal.aborted ? findAddress() : undefined);
+    const go = async () => ((await this.editor.mayLeave()) && !uncover.signal.aborted ? findAddress() : undefined);
     const address = await Promise.race([go(), escaped]).catch(() => notice(failure, { time: 5000 }));
     if (!address) {
       uncover.abort();

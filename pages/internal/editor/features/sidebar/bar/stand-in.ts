@@ -17,7 +17,7 @@ export function standInForDashboard(bar: DerezBarController): void {
   addEventListener('pagehide', keep, { signal: lifetime });
   // The restart closes the other windows with their questions, but not this one.
   watcher.installDesktopUpdate = async () => {
-    if (await bar.confirmLeave()) await installDesktopUpdate.call(watcher);
+    if (await bar.editor.mayLeave()) await installDesktopUpdate.call(watcher);
   };
   void watcher.checkVersion();
 }

@@ -99,7 +99,7 @@ export const changingOperations = {
 
   /** A copy has what was saved, and a locked or trashed board takes no more. */
   async saveIfOpen({ id }: SlimProject): Promise<void> {
-    if (id === this.openId) await this.bar.saveWork();
+    if (id === this.openId) await this.editor.saveWork();
   },
 
   removeRow(id: string): void {

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { joinUnfinished } from '#common/unfinished.ts';
+import { openTestEditor } from '../../testing/openTestEditor.ts';
+
+test('whoever leaves has what they write stored, and hears what would still be lost', async () => {
+  const { editor } = await openTestEditor({ a: '<component type="Page"><children></children></component>' });
+  const end = new AbortController();
+  const stored: string[] = [];
+  joinUnfinished(
+    { store: async () => stored.push('words'), loss: () => (stored.length > 1 ? '' : 'Your comment is not posted.') },
+    end.signal,
+  );
+  const staying = editor.mayLeave(true);
+  await expect.element(page.getByRole('alertdialog', { name: 'Your comment is not posted. Do you want to close window?' })).toBeVisible();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  expect([await staying, stored]).toEqual([false, ['words']]);
+  // What is stored by now needs no question.
+  expect([await editor.mayLeave(), stored.length]).toEqual([true, 2]);
+  end.abort();
+  expect([await editor.mayLeave(), stored.length]).toEqual([true, 2]);
+});
