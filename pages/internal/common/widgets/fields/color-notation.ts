@@ -6,6 +6,7 @@ export const hexOf = (color: Colord): string => color.toHex().toUpperCase();
 
 /** Fields show a colour without its mark and take any CSS colour, also a whole declaration: "color: teal;". */
 export const colorNotation: Notation<string> = {
+  isChosenWhole: true,
   toText: (value) => value.replace(/^#/, ''),
   toValue(text) {
     const given = text.replace(/^[\s\w-]+:|;\s*$/g, '').trim();

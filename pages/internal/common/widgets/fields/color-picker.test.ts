@@ -36,7 +36,8 @@ test.each([
   { typed: 'transparent', log: ['#00000000'], shown: '00000000' },
   { typed: 'no colour', log: [], shown: '43A785' },
 ])('"$typed" typed writes $log', async ({ typed, log: expected, shown }) => {
-  await userEvent.fill(field, typed);
+  await userEvent.click(field);
+  await userEvent.keyboard(typed);
   await userEvent.keyboard('{Enter}');
   expect([log, (field.element() as HTMLInputElement).value]).toEqual([expected, shown]);
 });

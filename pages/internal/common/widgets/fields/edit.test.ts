@@ -64,6 +64,19 @@ test.each([
   expect({ log, focus: id || (ariaLabel ?? '') }).toEqual({ log: expected, focus });
 });
 
+test.each([
+  { steps: 'a click', act: () => userEvent.click(box), log: ['write 20'] },
+  { steps: 'a click on its name', act: () => userEvent.click(page.getByText('Size')), log: ['write 20'] },
+  { steps: 'arrow keys', act: () => type('{ArrowUp}')(), log: ['preview 15', 'write 15', 'write 20'] },
+  { steps: 'Escape', act: () => type('3{Escape}')(), log: ['write 20'] },
+  { steps: 'a second click', act: () => userEvent.click(box).then(() => userEvent.click(box)), log: ['write 100'] },
+])('after $steps what is typed gives $log', async ({ act, log: expected }) => {
+  fill(numberBox, 14);
+  await act();
+  await userEvent.keyboard('20{Enter}');
+  expect(log).toEqual(expected);
+});
+
 test('a field of components that differ shows no rest of what is no number', async () => {
   fill(numberBox, undefined as unknown as number);
   await userEvent.click(box);

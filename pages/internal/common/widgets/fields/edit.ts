@@ -16,6 +16,8 @@ export interface Notation<Value> {
   readonly isPreviewedTyping?: boolean;
   /** People write it: what others have written meanwhile stays. */
   readonly isWords?: boolean;
+  /** A click chooses all of it, and typing replaces it: nobody goes on with the digits of another number. */
+  readonly isChosenWhole?: boolean;
 }
 
 /** Asked for when one is typed: the browser takes long to load what it knows of regions, and every window starts with this file. */
@@ -52,6 +54,8 @@ class Edit<Value> {
       this.lastNumber = Number(field.value);
     };
     field.addEventListener('pointerdown', note, { signal });
+    // Who has drawn over a part of the text means that part; a second click sets the caret.
+    field.addEventListener('click', () => getSelection()?.toString() || this.chooseAll(), { signal, once: true });
     restShortcuts();
     field.addEventListener('beforeinput', (event) => this.insert(event as InputEvent), { signal });
     field.addEventListener('input', (event) => this.input(event), { signal });
@@ -87,8 +91,15 @@ class Edit<Value> {
 
   /** A slider moves the text to its next step. */
   private settle(text: string): void {
-    if (this.isUnsettled || this.field.value !== text) this.field.value = text;
+    if (this.isUnsettled || this.field.value !== text) {
+      this.field.value = text;
+      this.chooseAll();
+    }
     this.settledText = this.field.value;
+  }
+
+  private chooseAll(): void {
+    if (this.notation.isChosenWhole && this.field.matches(':focus')) this.field.select();
   }
 
   /** Point and comma both part the decimals; the browser would drop the one that its region does not use. */
@@ -136,6 +147,7 @@ class Edit<Value> {
       event.stopPropagation();
       event.preventDefault();
       field.value = this.settledText;
+      this.chooseAll();
       this.commit();
     } else if (event.key === 'Escape') {
       focusCanvas(field);
@@ -167,6 +179,7 @@ class Edit<Value> {
     if (value === '') field.value = this.settledText;
     if (isUp) field.stepUp(times);
     else field.stepDown(times);
+    this.chooseAll();
     if (field.value === value) return;
     this.isStepped = true;
     this.preview();

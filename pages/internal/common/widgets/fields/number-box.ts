@@ -22,6 +22,7 @@ export interface NumberOptions extends Placing {
 export function numberBox(label: string, property: Property<number>, options: NumberOptions = {}): TemplateResult {
   const { min = 0, max = 9999, step = 1, decimals = 2, unit, whenEmpty, icon: name, id, disabled = false } = options;
   const notation: Notation<number> = {
+    isChosenWhole: true,
     toText: (value) => String(Number(value.toFixed(decimals))),
     toValue: (text) => (text === '' ? whenEmpty : Number(clamp(Number(text), min, max).toFixed(decimals))),
   };

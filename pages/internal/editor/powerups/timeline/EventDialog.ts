@@ -153,7 +153,7 @@ export class EventDialog extends LiveDialog {
       value: String(date[name]),
       write: (text: string) => this.update({ date: writeEventDate({ ...dateOf(this.event), [name]: Number(text) }) }),
     });
-    const wholeYear = { toText: String, toValue: (text: string) => String(Number.parseInt(text, 10) || thisYear) };
+    const wholeYear = { isChosenWhole: true, toText: String, toValue: (text: string) => String(Number.parseInt(text, 10) || thisYear) };
     return html`<div class="timeline-field" role="group" aria-label="Date"><span>Date</span>
       <div class="timeline-date">
         ${dropDown('Month', part('month'), months)}${dropDown('Day', part('day'), dayLists[daysIn(date.year, date.month)] ?? {})}
