@@ -1,3 +1,5 @@
+import { focusedElement, isTextField } from '../utils/focus.ts';
+
 interface Editor {
   disableShortcuts(): void;
   enableShortcuts(): void;
@@ -23,9 +25,9 @@ export function focusCanvas(from: Element): void {
   if (!from.closest('[popover]') && !editor()?.isCovered) document.getElementById('qzclipboard')?.focus({ preventScroll: true });
 }
 
-/** After a choice by pointer the keys belong to the canvas again; who came by keyboard stays in the panel. */
+/** After a choice by pointer the keys belong to the canvas again; who came by keyboard stays in the panel, and who writes goes on writing. */
 export function leaveControl(control: EventTarget | null): void {
-  if (!(control as Element).matches(':focus-visible')) focusCanvas(control as Element);
+  if (!isTextField(focusedElement()) && !(control as Element).matches(':focus-visible')) focusCanvas(control as Element);
 }
 
 /** The `keydown` of what takes letters and arrows itself: the canvas does not hear them. Commands with Ctrl go on to the window. */

@@ -53,6 +53,15 @@ const edits: { does: string; edit: () => unknown; gives: string }[] = [
   { does: 'nothing left', edit: () => press('{Delete}'), gives: '' },
   { does: 'bold by key', edit: () => press('{Control>}b{/Control}'), gives: styled('font-weight: bold;') },
   {
+    does: 'bold at the caret, and typing on',
+    async edit() {
+      await press('{End}');
+      await tool('Bold');
+      await press('!');
+    },
+    gives: `Hello world${styled('font-weight: bold;', '!')}`,
+  },
+  {
     does: 'some letters',
     async edit() {
       await press('{Home}{Shift>}{ArrowRight}{ArrowRight}{/Shift}');
