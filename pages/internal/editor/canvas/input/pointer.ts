@@ -71,7 +71,7 @@ export const pointerOperations = {
       const own = this.ownHandle(handle);
       run(
         (from) => (own ? this.startPullingOwn(own) : this.startHandle(from, handle.dataset)),
-        () => this.pressOwn(own?.click),
+        () => (own ? this.pressOwn(own.click) : this.clickBeneath(event)),
       );
       return;
     }
@@ -82,15 +82,28 @@ export const pointerOperations = {
     const isHeld = !isAdding && this.isSelectionHeld(place, item);
     const isTaken = item && !isAdding && !isHeld && !this.isFrameGround(item, event);
     if (isTaken) this.outlineItems([item]);
-    const click = () => {
-      if (item) this.holdSideBack(item);
-      if (item && isAdding) this.toggleSelected(item);
-      else if (!isAdding) this.selectItems(item ? [item] : []);
-      // What is locked is not selected, but its panel has the lock.
-      const locked = item || isAdding ? null : this.itemAt(event, true);
-      if (locked) this.openSetting([locked]);
-    };
-    run((from) => (isHeld || isTaken ? this.startMoving(from) : this.startBand(from, isAdding)), click);
+    run(
+      (from) => (isHeld || isTaken ? this.startMoving(from) : this.startBand(from, isAdding)),
+      () => this.click(event, item),
+    );
+  },
+
+  click(event: PointerEvent, item: Owner | null): void {
+    const isAdding = event.shiftKey || event.ctrlKey || event.metaKey;
+    if (item) this.holdSideBack(item);
+    if (item && isAdding) this.toggleSelected(item);
+    else if (!isAdding) this.selectItems(item ? [item] : []);
+    // What is locked is not selected, but its panel has the lock.
+    const locked = item || isAdding ? null : this.itemAt(event, true);
+    if (locked) this.openSetting([locked]);
+  },
+
+  /** Only a drag belongs to a handle around the selection: a click is meant for what lies there. */
+  clickBeneath(event: PointerEvent): void {
+    const { x, y } = this.canvas.toPage(event, this.SCALE);
+    this.checkCloseGroup(x, y);
+    const item = this.itemAt(event);
+    if (item || !isOnHandle(event)) this.click(event, item);
   },
 
   /** Whether a press takes the selection as it is: also in a gap within it, and where something larger covers it. */
@@ -111,7 +124,7 @@ export const pointerOperations = {
   doubleClick(event: MouseEvent): void {
     const own = this.ownHandle(event.target as HTMLElement);
     if (own?.doubleClick) this.pressOwn(own.doubleClick);
-    else this.openItem(own ? this.selectedItems[0] : this.itemAt(event), event);
+    else this.openItem(own || isOnHandle(event) ? this.selectedItems[0] : this.itemAt(event), event);
   },
 
   /** Goes into a group, to the member under the pointer, or edits the text of a component. */
@@ -128,5 +141,12 @@ export const pointerOperations = {
     });
   },
 } satisfies ThisType<EditorController>;
+
+/** On the sign that shows. A handle takes the pointer in a wider field around it. */
+function isOnHandle({ target, clientX, clientY }: MouseEvent): boolean {
+  if (!(target instanceof Element && target.matches('.qz-handle'))) return false;
+  const { left, top, right, bottom } = target.getBoundingClientRect();
+  return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
+}
 
 const areaOf = ({ width, height }: Readonly<Box>) => width * height;

@@ -88,7 +88,7 @@ export const selectionOperations = {
     return groups[edited - 1] ?? component;
   },
 
-  /** What lies under the pointer and can be selected. What is locked lets the pointer through, unless that is what is asked for. */
+  /** What lies under the pointer and can be selected, also beneath a handle. What is locked lets the pointer through, unless that is what is asked for. */
   itemAt({ target, clientX, clientY }: MouseEvent, isLockedWanted = false): Owner | null {
     const isMissed = (component: QZ_Component) =>
       component.hasInkAt?.(this.canvas.toPage({ clientX, clientY }, this.SCALE), 6 / this.SCALE) === false;
@@ -97,7 +97,7 @@ export const selectionOperations = {
       const item = component && !isMissed(component) && this.itemOf(component);
       return item && this.hasFrame(item) && isLocked(item) === isLockedWanted ? item : null;
     };
-    const isOnPage = target instanceof Element && target.closest('.qzWFCompCls');
+    const isOnPage = target instanceof Element && target.closest('.qzWFCompCls, .editor-handles');
     if (!isOnPage) return null;
     const top = find(target);
     if (top) return top;

@@ -80,11 +80,17 @@ export class ConnectionController {
 
   private pulling(start: (page: QZ_Page) => Gesture): (press: PointerEvent) => void {
     return (press) => {
-      const { page, isHandlingPointer, lifetime, canvas } = this.editor;
+      const { editor } = this;
+      const { page, isHandlingPointer, lifetime, canvas } = editor;
       if (press.button !== 0 || !page || !isHandlingPointer) return;
       press.stopPropagation();
       focusCanvas(canvas.holder);
-      runGesture(press, lifetime, () => start(page));
+      runGesture(
+        press,
+        lifetime,
+        () => start(page),
+        () => editor.clickBeneath(press),
+      );
     };
   }
 

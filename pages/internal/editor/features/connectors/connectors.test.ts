@@ -50,6 +50,28 @@ beforeEach(async () => {
   await loadPage(theirs, canvas.page.formXML());
 });
 
+test('a click on a dot or beside a handle takes what lies there, and a double click on the edge opens the text', async () => {
+  const { editor, drag, add, doubleClick } = canvas;
+  const beside = await add('QZ_Rectangle2', at(first.x + first.width + 5, 100));
+  const [edge, middle] = [first.x + first.width, first.y + first.height / 2];
+  const selected: unknown[] = [];
+  for (const place of [
+    at(edge + 22, middle),
+    at(edge + 8, first.y + 20),
+    at(edge + 8, first.y),
+    at(first.x - 22, middle),
+    at(first.x - 8, first.y),
+  ]) {
+    editor.selectItems([first]);
+    await drag(place);
+    selected.push(editor.selectedItems[0]);
+  }
+  expect(selected).toEqual([beside, beside, beside, undefined, undefined]);
+  editor.selectItems([second]);
+  await doubleClick(at(second.x, second.y + second.height / 2));
+  expect(editor.textEditor?.component).toBe(second);
+});
+
 test.each(['released', 'cancelled'])(
   'a connector is drawn along while its shape is dragged, and can be taken where it lies once %s',
   async (how) => {
