@@ -46,6 +46,8 @@ test('the instances of an edited symbol follow: here, for a co-editor, and on a 
   await second.page('signin');
   const two = await openEditor(second, user, project);
   await one.waitForFunction(() => qz_main.rtc?.isShared);
+  await one.evaluate(() => qz_main.editorController?.page?.childComponents.data[1]?.e2xml.addPropSingle('text', 'Mine'));
+  await expect.poll(() => textsOf(two)).toEqual(['Button true', 'Mine true']);
 
   await showPalette(one);
   await one.getByRole('button', { name: 'Action', exact: true }).dblclick();
@@ -56,14 +58,14 @@ test('the instances of an edited symbol follow: here, for a co-editor, and on a 
     await editor?.invokeComponent('QZ_Text', 'new', 100, 160);
   });
   await press(one, 'Save');
-  const followed = ['Buy true', 'Buy true', 'Text true', 'Text true'];
-  for (const editor of [one, two]) await expect.poll(() => textsOf(editor)).toEqual(followed);
+  const followed = (second: string) => ['Buy true', `${second} true`, 'Text true', 'Text true'];
+  for (const editor of [one, two]) await expect.poll(() => textsOf(editor)).toEqual(followed('Mine'));
   await expect
     .poll(async () => (await projects.getProjectInfoData(user.company, project.id)).data)
     .toMatch(/"second"[^>]*updatedSymbols="\w/);
   await two.evaluate(() => qz_main.editorController?.turnPage(1));
   await two.waitForFunction(() => qz_main.editorController?.pageloaded && qz_main.editorController.page?.eid === 'second');
-  await expect.poll(() => textsOf(two)).toEqual(followed);
+  await expect.poll(() => textsOf(two)).toEqual(followed('Buy'));
 });
 
 test('a pack is filled, ordered, merged and shared; the store gives a pack and a template', async () => {

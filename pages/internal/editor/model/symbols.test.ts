@@ -5,7 +5,8 @@ import { QZ_ChangeManager } from './QZ_ChangeManager.ts';
 import type { QZ_Group } from './QZ_Group.ts';
 import { QZ_Page } from './QZ_Page.ts';
 import { type Copy, readCopy, writeCopy, writeLibrary } from './saved/copy-document.ts';
-import { detachSymbol, formSymbol, updateInstances } from './symbols.ts';
+import { continueHistory } from './symbol-history.ts';
+import { detachSymbol, formSymbol, resetInstance, updateInstances } from './symbols.ts';
 
 const read = async (text: string) => (await readCopy(text)) as Copy;
 const rectangle = (cid: string, x: number, text: string, GROUPID = '') =>
@@ -44,6 +45,40 @@ test('all instances follow the master where they stand, as one step', async () =
   expect([...instances(), page.undo.length]).toEqual([['Send 10', 'New 40'], ['Send 510', 'New 540'], 1]);
   QZ_ChangeManager.execUndo();
   expect(instances()).toEqual(before);
+});
+
+test('only what has changed in the master follows, also of what was changed before: an instance keeps what it has of its own', async () => {
+  const colours = () => page.childComponents.data.map((each) => (each as QZ_Rectangle2).fontColor);
+  const [, second] = page.groupManager.groups as [QZ_Group, QZ_Group];
+  const [label, icon] = second.components as [QZ_Rectangle2, QZ_Rectangle2];
+  label.text = 'Cactus';
+  page.removeComponent(icon.eid);
+  const first = writeLibrary((page.groupManager.groups[0] as QZ_Group).components, page);
+  /** The master after it was changed in the symbol's editor, where it lies elsewhere. */
+  const edit = async (before: string, change: (label: QZ_Rectangle2, icon: QZ_Rectangle2) => unknown) => {
+    const library = new QZ_Page();
+    for (const component of (await read(before)).createComponents()) library.addComponent(component);
+    for (const component of library.childComponents) component.moveBy(90, 90);
+    change(...(library.childComponents.data as [QZ_Rectangle2, QZ_Rectangle2]));
+    const data = writeLibrary(library.childComponents.data, library);
+    return continueHistory(data, await read(data), await read(before));
+  };
+  const red = await edit(first, (label) => Object.assign(label, { fontColor: '#ff0000' }));
+  const blue = await edit(red, (label) => Object.assign(label, { fontColor: '#0000ff' }));
+  updateInstances('button', await read(red), page);
+  expect([instances(), colours()]).toEqual([
+    [['Label 10', 'Icon 60'], ['Cactus 510']],
+    ['#ff0000', expect.anything(), '#ff0000'],
+  ]);
+  // A page that was not open meanwhile goes straight to the third version.
+  const later = await edit(blue, (label, icon) => [Object.assign(label, { text: 'Send' }), icon.moveBy(15, 0)]);
+  updateInstances('button', await read(later), page);
+  expect([instances(), colours()]).toEqual([
+    [['Send 10', 'Icon 75'], ['Cactus 510']],
+    ['#0000ff', expect.anything(), '#0000ff'],
+  ]);
+  resetInstance(second, await read(later), page);
+  expect(instances()[1]).toEqual(['Send 510', 'Icon 575']);
 });
 
 test('a detached instance stays as it is', async () => {

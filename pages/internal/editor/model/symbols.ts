@@ -5,6 +5,7 @@ import type { QZ_Page } from './QZ_Page.ts';
 import { type Copy, writeLibrary } from './saved/copy-document.ts';
 import { renewReferences } from './saved/new-ids.ts';
 import { unusedID } from './saved/page-element.ts';
+import { formerProperties, type SymbolHistory } from './symbol-history.ts';
 
 /** Makes a group the first instance of a new symbol. Returns the symbol's master, which the project's library keeps under that id. */
 export function formSymbol(group: QZ_Group, symbolid: string, page: QZ_Page): string {
@@ -22,40 +23,49 @@ export function detachSymbol(group: QZ_Group, symbolid = group.symbolid): void {
   for (const component of group.components) if (component.symbol === symbolid) Object.assign(component, { symbol: '', symbolcid: '' });
 }
 
-/** Gives the instances of a symbol on a page, or one of them, what its master holds now. Each keeps its place. */
-export function updateInstances(symbolid: string, master: Copy, page: QZ_Page, instances = page.groupManager.groups): void {
-  for (const group of instances) if (group.symbolid === symbolid) updateInstance(group, master.createComponents(), page);
+/**
+ * Gives the instances of a symbol on a page what has changed in its master. Each keeps its place, and all that it has of its own. A
+ * master that another version of the editor has saved does not say what it once was: then all of it counts as changed.
+ */
+export function updateInstances(symbolid: string, master: Copy, page: QZ_Page): void {
+  for (const group of page.groupManager.groups) if (group.symbolid === symbolid) updateInstance(group, master, page, master.history);
 }
 
-function updateInstance({ GROUPID, symbolid, components }: QZ_Group, masters: readonly QZ_Component[], page: QZ_Page): void {
+/** Makes an instance what its master is now, where it stands. */
+export const resetInstance = (group: QZ_Group, master: Copy, page: QZ_Page): void => updateInstance(group, master, page);
+
+function updateInstance({ GROUPID, symbolid, components }: QZ_Group, master: Copy, page: QZ_Page, history?: SymbolHistory): void {
+  const masters = master.createComponents();
   const members = new Map(components.filter(({ symbol }) => symbol === symbolid).map((member) => [member.symbolcid, member]));
   if (members.size === 0 || masters.length === 0) return;
   const [place, origin] = [boxAround([...members.values()]), boxAround(masters)];
   // In every window that updates the page by itself a new member has the same id.
   const isTaken = (id: string) => page.getComponentByID(id) !== null || page.getComponentByCID(id) !== null;
   const ids = new Map(masters.map(({ cid }) => [cid, members.get(cid)?.cid ?? unusedID(`${GROUPID}-${cid}`, isTaken)]));
-  for (const master of masters) {
-    const member = members.get(master.cid);
-    if (member && master.GROUPID) ids.set(master.GROUPID, member.GROUPID);
+  for (const { cid, GROUPID: gid } of masters) {
+    const member = members.get(cid);
+    if (member && gid) ids.set(gid, member.GROUPID);
   }
-  for (const master of masters) {
-    const { cid } = master;
+  const idsOfMaster = new Map([...ids].map(([old, id]) => [id, old]));
+  for (const component of masters) {
+    const { cid } = component;
     // A connector joins the shapes of its own instance.
-    renewReferences(master, ids);
-    master.moveBy(place.x - origin.x, place.y - origin.y);
+    renewReferences(component, ids);
+    component.moveBy(place.x - origin.x, place.y - origin.y);
     const member = members.get(cid);
     members.delete(cid);
     const id = ids.get(cid) as string;
     const belonging = { GROUPID, symbol: symbolid, symbolcid: cid };
-    if (member) follow(member, master);
-    else page.addComponent(Object.assign(master, { eid: id, cid: id, lid: '', ...belonging }));
+    if (member) follow(member, component, history && formerProperties(member, history, place, idsOfMaster));
+    // One that was always there has been deleted in this instance.
+    else if (!history || history.added.includes(cid))
+      page.addComponent(Object.assign(component, { eid: id, cid: id, lid: '', ...belonging }));
   }
   for (const { eid } of members.values()) page.removeComponent(eid);
 }
 
-/** Takes over all that is stored of a master but which group and symbol it belongs to. */
-function follow(member: QZ_Component, { e2xml }: QZ_Component): void {
-  const { GROUPID, symbol, symbolcid, ...values } = e2xml.settings.properties;
-  const own = member.ownInInstance?.() ?? [];
-  for (const [name, value] of Object.entries(values)) if (!own.includes(name)) member.e2xml.write(name, value);
+/** Takes over what is stored of a master, or only some of it, but never which group and symbol it belongs to. */
+function follow(member: QZ_Component, { e2xml }: QZ_Component, names = Object.keys(e2xml.settings.properties)): void {
+  const own = ['GROUPID', 'symbol', 'symbolcid', ...(member.ownInInstance?.() ?? [])];
+  for (const name of names) if (!own.includes(name)) member.e2xml.write(name, e2xml.settings.properties[name]);
 }

@@ -2,7 +2,7 @@ import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Group } from '../../model/QZ_Group.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { type Copy, readCopy } from '../../model/saved/copy-document.ts';
-import { updateInstances } from '../../model/symbols.ts';
+import { resetInstance, updateInstances } from '../../model/symbols.ts';
 import type { EditorController } from '../EditorController.ts';
 
 /** The instances of symbols follow their masters. */
@@ -28,7 +28,7 @@ export const symbolOperations = {
     const { symbolid } = group;
     const master = (await this.readMasters([symbolid])).get(symbolid);
     if (!master || !page || page !== this.page) return false;
-    QZ_ChangeManager.edit([group], () => updateInstances(symbolid, master, page, [group]));
+    QZ_ChangeManager.edit([group], () => resetInstance(group, master, page));
     return true;
   },
 

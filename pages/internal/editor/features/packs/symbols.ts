@@ -11,8 +11,9 @@ import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
-import { writeLibrary } from '../../model/saved/copy-document.ts';
+import { readCopy, writeLibrary } from '../../model/saved/copy-document.ts';
 import { loadPage } from '../../model/saved/load-page.ts';
+import { continueHistory } from '../../model/symbol-history.ts';
 import { formSymbol, updateInstances } from '../../model/symbols.ts';
 import { addActivity } from '../record-activity.ts';
 import { noComponentName } from './components.ts';
@@ -111,8 +112,9 @@ export const symbolOperations = {
     const id = option === 'save' ? EDITCOMPMODEID : guidGenerator();
     const typed = option === 'new' ? await askText('To Symbols:', { label: 'Name', action: 'Save', longest: 200 }) : '';
     if (typed === undefined) return;
-    const data = writeMaster(page);
+    let data = writeMaster(page);
     const save = async () => {
+      if (option === 'save') data = await this.withPast(id, data);
       const known = (await QZ_PackManager.listComponents(this.user, projectId)).find(({ n }) => n === id);
       const name = typed || known?.l || 'Symbol';
       await QZ_PackManager.saveComponent(this.user, projectId, { id, name, data });
@@ -126,6 +128,13 @@ export const symbolOperations = {
     // Their saved texts are as they were, so no save asks for their pictures.
     const others = QZ_PagePool.getPages().data.flatMap(({ folder, loaded, eid }) => (folder || loaded ? [] : eid));
     if (option === 'save' && others.length > 0) await editor.store?.requestPictures?.(others).catch(reportError);
+  },
+
+  /** The new master of a symbol, with what it was until now: so instances keep what they have of their own. */
+  async withPast(id: string, data: string): Promise<string> {
+    const [known] = await QZ_PackManager.loadSymbols([id], this.projectId, this.company);
+    const [before, master] = await Promise.all([readCopy(known?.data ?? ''), readCopy(data)]);
+    return before && master ? continueHistory(data, master, before) : data;
   },
 
   /** The master of a symbol has changed: loaded pages follow now, the others when they are loaded. */

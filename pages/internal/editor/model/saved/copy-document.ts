@@ -3,10 +3,11 @@ import type { QZ_Component } from '../QZ_Component.ts';
 import type { QZ_Group } from '../QZ_Group.ts';
 import type { QZ_GroupManager } from '../QZ_GroupManager.ts';
 import type { QZ_Page } from '../QZ_Page.ts';
+import type { SymbolHistory } from '../symbol-history.ts';
 import { writeCopied } from './copy-offset.ts';
 import { applyGroup, writeGroup } from './group-element.ts';
 import { createComponent, loadKinds, removeOffsets } from './load-page.ts';
-import { parseMarkup } from './markup.ts';
+import { parseMarkup, writeAttributes } from './markup.ts';
 import { newId, renewIds, renewReferences } from './new-ids.ts';
 
 /** Components and groups of a page as text, which also another window or project can paste. */
@@ -18,6 +19,10 @@ export function writeCopy(items: readonly Owner[], page: QZ_Page, root = 'lattic
 export function writeLibrary(items: readonly Owner[], page: QZ_Page): string {
   return `<library version="1.0">${writeItems(items, page, ({ e2xml }) => e2xml.formXML())}</library>`;
 }
+
+/** The same library, which also says what its components once were. */
+export const withHistory = (library: string, history: SymbolHistory): string =>
+  library.replace(/^<library[^>]*/, (start) => `${start}${writeAttributes({ history: JSON.stringify(history) })}`);
 
 /** What a text holds that this editor or the whiteboard has copied or saved; null for any other text. */
 export async function readCopy(text: string): Promise<Copy | null> {
@@ -45,6 +50,12 @@ export class Copy {
 
   get isOfBoard(): boolean {
     return this.root.firstElementChild?.localName === 'mindcovecopy';
+  }
+
+  /** Of the master of a symbol that was edited: what it once was. */
+  get history(): SymbolHistory | undefined {
+    const text = this.root.firstElementChild?.getAttribute('history');
+    return text ? JSON.parse(text) : undefined;
   }
 
   /**

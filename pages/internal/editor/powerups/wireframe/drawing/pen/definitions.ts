@@ -1,3 +1,4 @@
+import { hash } from '#common/utils/hash.ts';
 import { hvoEscapeXMLAttr } from '#contract/markup.ts';
 import type { Size } from '#contract/powerups/wireframe.ts';
 import { type Gradient, gradientOf } from '../looks/colors.ts';
@@ -8,13 +9,6 @@ export const r1 = (value: number): number => Math.round(value * 10) / 10;
 
 /** As XML takes it. Most texts and all colours are fine as they are. */
 export const escaped = (text: string): string => (/[^\w .,;:#()%/?=+-]/.test(text) ? hvoEscapeXMLAttr(text.toWellFormed()) : text);
-
-/** A short name that equal texts share. */
-export function hash(text: string): string {
-  let sum = 0;
-  for (let index = 0; index < text.length; index++) sum = (Math.imul(sum, 31) + text.charCodeAt(index)) | 0;
-  return (sum >>> 0).toString(36);
-}
 
 /** From this side on a shadow fits into the usual share around it. */
 const lowest = 64;
