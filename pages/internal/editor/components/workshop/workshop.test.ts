@@ -230,6 +230,25 @@ test('an answer of the AI replaces title and tasks in one step; one that is none
   expect([list.text, list.tasks.length, shown.undo.length]).toEqual(['Trip', 1, 1]);
 });
 
+test.each([
+  { state: 'that runs', values: { startPoll: true }, isAsked: true },
+  { state: 'with votes', values: { votesJson: '{"0":["a"]}' }, isAsked: true },
+  { state: 'that is being written', values: {}, isAsked: false },
+])('the AI replaces a poll $state at once or after a question', async ({ values, isAsked }) => {
+  const generateAIComp = vi.fn(async () => {});
+  Object.assign(qz_main.rtc ?? {}, { generateAIComp });
+  await make<QZ_Poll_ID>('Poll', { ownerUserId: 'me', ...values });
+  await control('AI', toolbar).click();
+  await page.getByRole('menuitem', { name: 'Modify current Poll' }).click();
+  await userEvent.keyboard('More colours{Enter}');
+  if (isAsked) {
+    await said('Warning: Existing Data Will Be Reset');
+    expect(generateAIComp).not.toHaveBeenCalled();
+    await button('Continue').click();
+  }
+  await expect.poll(() => generateAIComp.mock.calls.length).toBe(1);
+});
+
 test('the members follow the room', async () => {
   const list = await make<QZ_Component>('MemberList');
   const card = await make<QZ_Component>('MemberItem', { memberUserId: 'you', x: 380 });

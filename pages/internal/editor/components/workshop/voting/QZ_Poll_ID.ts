@@ -5,6 +5,7 @@ import { addressNow } from '#common/media/picture-address.ts';
 import { counted } from '#common/utils/amounts.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { sortable } from '#common/widgets/lists/sortable.ts';
+import { confirm } from '#common/widgets/questions.ts';
 import { readObject, tallyRules } from '#contract/rooms/tally.ts';
 import { convertPrompt, modifyPrompt } from '../../base/GeneratingToolbar.ts';
 import { toggleButton, toolButton, withProperties } from '../../base/kind.ts';
@@ -259,6 +260,13 @@ export class QZ_Poll_IDQuickSettings extends WidgetToolbar<QZ_Poll_ID> {
       },
       done: 'Votes have been reset',
     });
+  }
+
+  protected override warnBeforeReplacing(poll: QZ_Poll_ID): Promise<boolean> | undefined {
+    if (!poll.startPoll && poll.tally.size === 0) return undefined;
+    const state = poll.startPoll && !poll.pollEnded ? 'This poll is running. ' : '';
+    const detail = `${state}The AI's question and options take the place of the present ones, and all votes are reset. Do you want to continue?`;
+    return confirm('Warning: Existing Data Will Be Reset', { detail, action: 'Continue', danger: true });
   }
 }
 
