@@ -35,7 +35,12 @@ test.each([
     message: 'see https://example.com/a',
     shown: 'see <a href="https://example.com/a" target="_blank" rel="noopener noreferrer">https://example.com/a</a>',
   },
-  { message: '<img src=x onerror=alert(1)><b>bold</b><script>alert(1)</script>', shown: 'bold' },
+  { message: 'Use a <Button> here, not a <Link>', shown: 'Use a &lt;Button&gt; here, not a &lt;Link&gt;' },
+  { message: '<img src=x onerror=alert(1)> &amp;', shown: '&lt;img src=x onerror=alert(1)&gt; &amp;amp;' },
+  {
+    message: '<a href="example.com/a?b&c">',
+    shown: '&lt;a href="<a href="http://example.com/a?b&amp;c" target="_blank" rel="noopener noreferrer">example.com/a?b&amp;c</a>"&gt;',
+  },
 ])('the message $message is shown as safe markup', ({ message, shown }) => {
   expect(new QZ_Feedback().cast({ message }).messageStr).toBe(shown);
 });

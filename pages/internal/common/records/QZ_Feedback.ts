@@ -1,4 +1,5 @@
 import { QZ_UserSession } from '../QZ_UserSession.ts';
+import { htmlEncode } from '../utils/escaping.ts';
 import { safeMessageHtml } from '../utils/sanitise.ts';
 import { resolveUrls } from '../utils/text.ts';
 import { assetURL } from './asset-addresses.ts';
@@ -30,8 +31,8 @@ export class QZ_Feedback extends record(
     resolved: null as boolean | null,
   },
   {
-    /** The message as safe markup, with line breaks and links. */
-    messageStr: ({ message }) => safeMessageHtml(resolveUrls((message ?? '').replace(/\r\n|\n|\r/g, '<br/>'))),
+    /** The message as safe markup, with line breaks and links. What looks like a tag is a part of the text. */
+    messageStr: ({ message }) => safeMessageHtml(resolveUrls(message ?? '', htmlEncode).replace(/\r\n|\n|\r/g, '<br/>')),
     createDateStr: ({ createDate }) => dayText(createDate),
     createDatePast: ({ createDate }) => ageText(createDate),
     creatorNameStr: ({ creator, creatorName }) => (QZ_UserSession.isUser(creator) ? 'Me' : creatorName),

@@ -13,14 +13,16 @@ export function truncateMessage(message: string, length: number): string {
   return `${end > 0 ? piece.slice(0, end) : piece}...`;
 }
 
-/** Turns web addresses into links. The rest stays as it is, so a text from outside is escaped before or sanitised after. */
-export function resolveUrls(text: string): string {
+/** Turns web addresses into links. `encode` makes markup of all that is text; without it, a text from outside is escaped before or sanitised after. */
+export function resolveUrls(text: string, encode = (piece: string): string => piece): string {
   // An address begins where its run of characters begins: without that a long word would be tried from each letter.
-  const addresses = /(?<![a-z\d/:-])(?:https?:\/\/)?[a-z\d/:-]+(?:\.[a-z\d\-+&@#/%?=~_|!:,;]+)+/gi;
-  return text.replace(addresses, (address) => {
+  const addresses = /(?<![a-z\d/:-])((?:https?:\/\/)?[a-z\d/:-]+(?:\.[a-z\d\-+&@#/%?=~_|!:,;]+)+)/i;
+  const link = (address: string) => {
     const target = /^https?:\/\//i.test(address) ? address : `http://${address}`;
-    return `<a href="${target}" target="_blank">${address}</a>`;
-  });
+    return `<a href="${encode(target)}" target="_blank">${encode(address)}</a>`;
+  };
+  const pieces = text.split(addresses);
+  return pieces.map((piece, index) => (index % 2 ? link(piece) : encode(piece))).join('');
 }
 
 export function capitalizeWords(text: string): string {
