@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { ArtworkKind } from '../artwork.ts';
 import { name, sentence } from './limits.ts';
-import { thingNames } from './things.ts';
+import { plannedNames, thingNames } from './things.ts';
 
 // What the assistant can do besides talking, as a model calls it.
 
@@ -26,7 +26,13 @@ const item = z.object({ kind: z.enum(thingNames), title: name, brief: sentence }
 
 export const creating = z.object({ items: z.array(item).min(1).max(4) });
 
-export const planning = z.object({ title: name, items: z.array(item).min(2).max(8) });
+export const planning = z.object({
+  title: name,
+  items: z
+    .array(item.extend({ kind: z.enum(plannedNames) }))
+    .min(2)
+    .max(8),
+});
 
 /** One of the quick questions before something larger is made. Its values are what can be chosen, or the least and the most of a number. */
 const question = z.object({

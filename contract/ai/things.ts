@@ -1,51 +1,325 @@
-/** What the assistant can make: the class of the component, or the `aitype` of a form that is drawn. */
+import type { OutputType, SkillCategory } from '../skills.ts';
+
+/** One thing that the AI can make. */
 interface Thing {
   readonly label: string;
+  /** What a model reads of it, where users call it other things too. */
+  readonly means?: string;
+  /** One of the icons that ship. */
+  readonly icon: string;
+  readonly category: SkillCategory;
+  /** The class of the component that it becomes; without one it is drawn of several. */
   readonly comp?: string;
+  /** What is asked for where it has no component of its own. */
   readonly aitype?: string;
   /** The class of what it is on a whiteboard, where it has no page of its own. */
   readonly onBoard?: string;
+  /** The field of the answer that has its content, where that is one. */
+  readonly field?: string;
+  /** What skills and agents call it, if that is something else. Skills are stored with it. */
+  readonly output?: string;
+  /** What it takes of a brand kit. */
+  readonly brandUse?: OutputType['brandUse'];
   /** The AI can draw pictures into it. */
   readonly hasPictures?: true;
+  /** It takes a server of its own, so it is made on request only and never planned. */
+  readonly needsServer?: true;
+  /** Veka is not asked for it: she says a text herself, makes a video of scenes, and offers to build an application. */
+  readonly isAside?: true;
 }
 
+/**
+ * All that the AI can make. What Veka, plans, skills, automations and agents offer follows from these records, so a new thing is one of
+ * them and its kind of the service. Models choose among the names.
+ */
 export const things = {
-  notes: { label: 'Notes', aitype: 'genwhiteboard' },
-  flowchart: { label: 'Flowchart', aitype: 'genflow' },
-  architecture: { label: 'Cloud architecture', aitype: 'gencloudarchitecture' },
-  database: { label: 'Database diagram', aitype: 'gendbdiagram' },
-  sequence: { label: 'Sequence diagram', aitype: 'gensequence' },
-  screen: { label: 'Screen', aitype: 'genui', onBoard: 'QZ_Wireframe_ID' },
-  prototype: { label: 'Prototype', comp: 'QZ_PrototypeLite_ID', hasPictures: true },
-  checklist: { label: 'Checklist', comp: 'QZ_CheckList_ID' },
-  kanban: { label: 'Kanban board', comp: 'QZ_Kanban_ID' },
-  gantt: { label: 'Gantt chart', comp: 'QZ_GanttChart_ID' },
-  timeline: { label: 'Timeline', comp: 'QZ_Timeline_ID', hasPictures: true },
-  storyboard: { label: 'Storyboard', comp: 'QZ_StoryBoard_ID', hasPictures: true },
-  calendar: { label: 'Calendar', comp: 'QZ_Calendar_ID' },
-  swimlane: { label: 'Swimlane', comp: 'QZ_Swimlane_ID' },
-  mindmap: { label: 'Mind map', comp: 'QZ_MindMap_ID' },
-  tree: { label: 'Tree diagram', comp: 'QZ_TreeDiagram_ID' },
-  graph: { label: 'Knowledge graph', comp: 'QZ_KnowledgeGraph_ID' },
-  journey: { label: 'Customer journey', comp: 'QZ_CustomerJourney_ID' },
-  table: { label: 'Table', comp: 'QZ_AdvancedDataGrid', onBoard: 'QZ_BoardTable_ID' },
-  spreadsheet: { label: 'Spreadsheet', comp: 'QZ_Spreadsheet_ID' },
-  simulation: { label: 'Simulation', comp: 'QZ_DataSimulator_ID' },
-  barchart: { label: 'Bar chart', comp: 'QZ_VerticalBarChart' },
-  piechart: { label: 'Pie chart', comp: 'QZ_PieChart2' },
-  document: { label: 'Document', comp: 'QZ_Markdown2_ID', hasPictures: true },
-  poll: { label: 'Poll', comp: 'QZ_Poll_ID' },
-  ideas: { label: 'Ideas to vote on', comp: 'QZ_UpvoteIdeas_ID' },
-  map: { label: 'Map', comp: 'QZ_Maps_ID' },
-  floorplan: { label: 'Floor plan', comp: 'QZ_FloorPlan_ID' },
-  moodboard: { label: 'Mood board', aitype: 'genmoodboard', hasPictures: true },
-  poster: { label: 'Poster', comp: 'QZ_Design_ID' },
-  video: { label: 'Video', comp: 'QZ_VideoMaker_ID', hasPictures: true },
-  code: { label: 'Code', comp: 'QZ_CodeBlock_ID' },
+  notes: {
+    label: 'Notes',
+    means: 'whiteboard, retrospective, sticky notes',
+    icon: 'note',
+    category: 'workshops',
+    aitype: 'genwhiteboard',
+    field: 'generatedui',
+  },
+  document: {
+    label: 'Document',
+    icon: 'file-text',
+    category: 'writing',
+    comp: 'QZ_Markdown2_ID',
+    field: 'generatedDoc',
+    brandUse: ['logo'],
+    hasPictures: true,
+  },
+  kanban: {
+    label: 'Kanban board',
+    icon: 'layout-kanban',
+    category: 'planning',
+    comp: 'QZ_Kanban_ID',
+    field: 'generatedtext',
+    brandUse: ['colours'],
+  },
+  checklist: { label: 'Checklist', icon: 'square-check', category: 'planning', comp: 'QZ_CheckList_ID', field: 'generatedtodo' },
+  table: {
+    label: 'Table',
+    icon: 'table',
+    category: 'data',
+    comp: 'QZ_AdvancedDataGrid',
+    onBoard: 'QZ_BoardTable_ID',
+    field: 'generatedtable',
+  },
+  mindmap: { label: 'Mind map', icon: 'hierarchy', category: 'diagrams', comp: 'QZ_MindMap_ID', field: 'generatedmindmap' },
+  tree: {
+    label: 'Tree diagram',
+    means: 'organisation chart, site map, tree',
+    icon: 'sitemap',
+    category: 'diagrams',
+    comp: 'QZ_TreeDiagram_ID',
+    field: 'generatedtree',
+  },
+  graph: {
+    label: 'Knowledge graph',
+    icon: 'share',
+    category: 'diagrams',
+    comp: 'QZ_KnowledgeGraph_ID',
+    field: 'generatedgraph',
+    output: 'knowledge_graph',
+  },
+  timeline: {
+    label: 'Timeline',
+    icon: 'history',
+    category: 'planning',
+    comp: 'QZ_Timeline_ID',
+    field: 'generatedtext',
+    hasPictures: true,
+  },
+  storyboard: {
+    label: 'Storyboard',
+    icon: 'presentation',
+    category: 'planning',
+    comp: 'QZ_StoryBoard_ID',
+    field: 'generatedtext',
+    hasPictures: true,
+  },
+  gantt: {
+    label: 'Gantt chart',
+    icon: 'align-left',
+    category: 'planning',
+    comp: 'QZ_GanttChart_ID',
+    field: 'generatedtext',
+    brandUse: ['colours'],
+  },
+  calendar: { label: 'Calendar', icon: 'calendar', category: 'planning', comp: 'QZ_Calendar_ID', field: 'generatedtext' },
+  swimlane: { label: 'Swimlane', icon: 'layout-rows', category: 'diagrams', comp: 'QZ_Swimlane_ID', field: 'generatedtext' },
+  journey: {
+    label: 'Customer journey',
+    icon: 'route',
+    category: 'diagrams',
+    comp: 'QZ_CustomerJourney_ID',
+    field: 'generatedtext',
+    output: 'customer_journey',
+  },
+  flowchart: {
+    label: 'Flowchart',
+    means: 'flowchart, any other diagram',
+    icon: 'route',
+    category: 'diagrams',
+    aitype: 'genflow',
+    field: 'generateddiagram',
+  },
+  sequence: {
+    label: 'Sequence diagram',
+    icon: 'arrows-exchange',
+    category: 'diagrams',
+    aitype: 'gensequence',
+    field: 'generateddiagram',
+    output: 'sequence_diagram',
+  },
+  database: {
+    label: 'Database diagram',
+    means: 'tables of a database, ER diagram',
+    icon: 'database',
+    category: 'diagrams',
+    aitype: 'gendbdiagram',
+    field: 'generateddiagram',
+    output: 'database_diagram',
+  },
+  architecture: {
+    label: 'Cloud architecture',
+    icon: 'cloud',
+    category: 'diagrams',
+    aitype: 'gencloudarchitecture',
+    field: 'generateddiagram',
+    output: 'cloud_architecture',
+  },
+  barchart: {
+    label: 'Bar chart',
+    means: 'bar chart, any chart of numbers',
+    icon: 'chart-bar',
+    category: 'data',
+    comp: 'QZ_VerticalBarChart',
+    field: 'generatedcharts',
+    output: 'chart',
+    brandUse: ['colours'],
+  },
+  linechart: {
+    label: 'Line chart',
+    icon: 'trending-up',
+    category: 'data',
+    comp: 'QZ_HorizontalLineChart',
+    field: 'generatedcharts',
+    output: 'chart',
+    brandUse: ['colours'],
+  },
+  piechart: {
+    label: 'Pie chart',
+    icon: 'chart-pie',
+    category: 'data',
+    comp: 'QZ_PieChart2',
+    field: 'generatedcharts',
+    output: 'chart',
+    brandUse: ['colours'],
+  },
+  scatterchart: {
+    label: 'Scatter chart',
+    icon: 'chart-bar',
+    category: 'data',
+    comp: 'QZ_ScatterChart',
+    field: 'generatedcharts',
+    output: 'chart',
+    brandUse: ['colours'],
+  },
+  spreadsheet: { label: 'Spreadsheet', icon: 'table-row', category: 'data', comp: 'QZ_Spreadsheet_ID', field: 'generatedtext' },
+  poll: { label: 'Poll', icon: 'chart-bar', category: 'workshops', comp: 'QZ_Poll_ID', field: 'generatedpoll' },
+  ideas: { label: 'Ideas to vote on', icon: 'bulb', category: 'workshops', comp: 'QZ_UpvoteIdeas_ID', field: 'generatedideas' },
+  wheel: { label: 'Spinning wheel', icon: 'rotate-clockwise', category: 'workshops', comp: 'QZ_SpinningWheel_ID', field: 'generatedwheel' },
+  map: { label: 'Map', means: 'markers at places', icon: 'map-pin', category: 'data', comp: 'QZ_Maps_ID', field: 'generatedmaps' },
+  regionmap: {
+    label: 'Map of regions',
+    means: 'map of countries, states or regions coloured by value',
+    icon: 'world',
+    category: 'data',
+    comp: 'QZ_MapRegions_ID',
+    field: 'generatedmapregions',
+    output: 'region_map',
+  },
+  strategymap: {
+    label: 'Strategy map',
+    icon: 'flag',
+    category: 'data',
+    comp: 'QZ_StrategyMap_ID',
+    field: 'generatedstrategymap',
+    output: 'strategy_map',
+  },
+  floorplan: { label: 'Floor plan', icon: 'ruler-2', category: 'planning', comp: 'QZ_FloorPlan_ID', field: 'generatedfloorplan' },
+  simulation: { label: 'Simulation', icon: 'trending-up', category: 'data', comp: 'QZ_DataSimulator_ID', field: 'generatedsimulation' },
+  screen: {
+    label: 'Wireframe',
+    icon: 'layout',
+    category: 'screens',
+    aitype: 'genui',
+    onBoard: 'QZ_Wireframe_ID',
+    output: 'wireframe',
+    brandUse: ['colours', 'fonts'],
+  },
+  prototype: {
+    label: 'Prototype',
+    icon: 'device-mobile',
+    category: 'screens',
+    comp: 'QZ_PrototypeLite_ID',
+    brandUse: ['colours', 'fonts'],
+    hasPictures: true,
+  },
+  poster: {
+    label: 'Design',
+    means: 'design, poster, slide, card, flyer',
+    icon: 'palette',
+    category: 'screens',
+    comp: 'QZ_Design_ID',
+    field: 'generateddesign',
+    output: 'design_frame',
+    brandUse: ['colours', 'fonts', 'logo'],
+  },
+  video: {
+    label: 'Video',
+    icon: 'movie',
+    category: 'screens',
+    comp: 'QZ_VideoMaker_ID',
+    field: 'generateddesign',
+    brandUse: ['colours', 'fonts', 'logo'],
+    hasPictures: true,
+  },
+  moodboard: {
+    label: 'Mood board',
+    icon: 'library-photo',
+    category: 'workshops',
+    aitype: 'genmoodboard',
+    field: 'generatedui',
+    output: 'mood_board',
+    brandUse: ['colours', 'fonts', 'logo'],
+    hasPictures: true,
+  },
+  code: { label: 'Code', icon: 'code', category: 'writing', comp: 'QZ_CodeBlock_ID', field: 'generatedDoc' },
+  image: {
+    label: 'Image',
+    icon: 'photo',
+    category: 'screens',
+    comp: 'QZ_ImageComp',
+    field: 'imageID',
+    brandUse: ['colours'],
+    needsServer: true,
+  },
+  model3d: {
+    label: '3D model',
+    icon: 'cube',
+    category: 'screens',
+    comp: 'QZ_3DModelViewer_ID',
+    field: 'generated3dmodelid',
+    output: '3d_model',
+    needsServer: true,
+  },
+  sound: {
+    label: 'Sound',
+    icon: 'volume',
+    category: 'screens',
+    comp: 'QZ_AudioPlayer_ID',
+    field: 'generatedaudioid',
+    needsServer: true,
+  },
+  clip: {
+    label: 'Filmed clip',
+    icon: 'video',
+    category: 'screens',
+    comp: 'QZ_VideoPlayer_ID',
+    field: 'generatedvideoid',
+    needsServer: true,
+    isAside: true,
+  },
+  text: { label: 'Text', icon: 'letter-t', category: 'writing', aitype: 'gentext', field: 'generatedtext', isAside: true },
+  artifact: {
+    label: 'Artifact',
+    icon: 'components',
+    category: 'screens',
+    comp: 'QZ_Artifact_ID',
+    brandUse: ['colours', 'fonts'],
+    isAside: true,
+  },
 } as const satisfies Readonly<Record<string, Thing>>;
 
-export type ThingName = keyof typeof things;
+/** The name of anything that the AI makes. */
+export type MadeName = keyof typeof things;
 
-export const thingNames = Object.keys(things) as ThingName[];
+type Aside = { [Name in MadeName]: (typeof things)[Name] extends { readonly isAside: true } ? Name : never }[MadeName];
 
-export const thingOf = (kind: ThingName): Thing => things[kind];
+/** The name of what Veka makes when she is asked. */
+export type ThingName = Exclude<MadeName, Aside>;
+
+export const thingOf = (kind: MadeName): Thing => things[kind];
+
+export const madeNames = Object.keys(things) as MadeName[];
+
+export const thingNames = madeNames.filter((name): name is ThingName => !thingOf(name).isAside);
+
+/** What may stand in a plan, of which nobody has asked for each. */
+export const plannedNames = thingNames.filter((name) => !thingOf(name).needsServer);
+
+export const outputOf = (name: MadeName): string => thingOf(name).output ?? name;

@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import { thingNames, thingOf } from '#contract/ai/things.ts';
 import { functionList } from '#contract/powerups/simulator/functions.ts';
 import type { Brand } from './brand.ts';
 import { dayOf } from './lines.ts';
@@ -68,6 +69,9 @@ export interface Line {
 
 export const kind = <Answer>(described: Kind<Answer>): Kind => described as unknown as Kind;
 
+/** Each by its name, with the words that users have for it. */
+const thingList = thingNames.map((name) => `${name} (${thingOf(name).means ?? thingOf(name).label.toLowerCase()})`).join(', ');
+
 export interface Instructions {
   readonly instructions: string;
   readonly examples: readonly (Example & { readonly change: string | undefined })[];
@@ -76,7 +80,8 @@ export interface Instructions {
 /**
  * A quoted paragraph holds what was asked, the code after it the answer; a sentence between them says what changes. Before the first
  * stand the instructions. `{{today}}`, `{{today+3}}`, `{{days}}`, the next two weeks by their names, `{{months}}`, the next six, and
- * `{{first}}` and `{{last}}`, the ends of the next one, become dates; `{{functions}}` the functions of a simulation.
+ * `{{first}}` and `{{last}}`, the ends of the next one, become dates. `{{functions}}` are those of a simulation, `{{things}}` all that can
+ * be made.
  */
 export function readInstructions(markdown: string, now: Date): Instructions {
   const dayAfter = (days: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + days, 12);
@@ -88,6 +93,7 @@ export function readInstructions(markdown: string, now: Date): Instructions {
     .replaceAll('{{first}}', dayOf(firstOf(1)))
     .replaceAll('{{last}}', dayOf(lastOf(1)))
     .replaceAll('{{functions}}', () => functionList)
+    .replaceAll('{{things}}', () => thingList)
     .replaceAll('{{months}}', () =>
       Array.from({ length: 6 }, (_, months) => `${month(months)} ${dayOf(firstOf(months))} to ${dayOf(lastOf(months))}`).join(', '),
     )

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { type MadeName, outputOf, thingOf } from '#contract/ai/things.ts';
 import { cloudPacks } from '#contract/diagram.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { type Arguments, type Tool, type Transformed, tool } from '../ToolRegistry.ts';
@@ -12,30 +13,31 @@ const title = z.string().optional();
 /** Where things stand follows from what leads where. */
 const placed = 'Our layout finds the places.';
 
-const diagram = (output: string, aitype: string, description: string, shape: z.ZodType<Arguments>, diagramType?: string): Tool =>
-  tool({
+function diagram(name: MadeName, description: string, shape: z.ZodType<Arguments>, diagramType?: string): Tool {
+  const output = outputOf(name);
+  const { aitype = '', field = '' } = thingOf(name);
+  return tool({
     mcpToolName: `render_${output}`,
     mcpDescription: `${description} ${placed}`,
     shape,
     clientAitype: aitype,
     clientPrompt: output.replaceAll('_', ' '),
     clientPromptField: 'title',
-    clientDataField: 'generateddiagram',
+    clientDataField: field,
     recipeOutputKeys: [output],
     clientTransform: (given) => JSON.stringify(diagramType ? { ...given, diagramType } : given),
   });
+}
 
 export const diagramTools: readonly Tool[] = [
   diagram(
     'flowchart',
-    'genflow',
     'Draws a flowchart of steps. One that several links leave is a question, and each of these links says an answer.',
     z.object({ title, nodeDataArray: z.array(node).min(1), linkDataArray: z.array(link) }),
     'flowchart',
   ),
   diagram(
-    'cloud_architecture',
-    'gencloudarchitecture',
+    'architecture',
     'Draws the architecture of a system, with the symbols of its provider. A node with "isGroup" is a region or a network that holds those which name it as their "group".',
     z.object({
       title,
@@ -45,8 +47,7 @@ export const diagramTools: readonly Tool[] = [
     }),
   ),
   diagram(
-    'database_diagram',
-    'gendbdiagram',
+    'database',
     'Draws the tables of a database. A link leads from a table to the one that its column, the text of the link, refers to.',
     z.object({
       title,
@@ -56,8 +57,7 @@ export const diagramTools: readonly Tool[] = [
     'database',
   ),
   diagram(
-    'sequence_diagram',
-    'gensequence',
+    'sequence',
     'Draws who tells whom what, from the first message to the last. The nodes are those who take part.',
     z.object({
       title,

@@ -4,6 +4,7 @@ import type { QZ_WireframeStoreManager, SkillFields, SkillListing } from '#contr
 import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { kinds } from '../../ai/kinds.ts';
 import { startTestService } from '../../startTestService.ts';
+import { playerFor } from '../ai/players.ts';
 import { writes } from '../ai/writing.ts';
 import { askedFor, outputTypes } from './output-types.ts';
 
@@ -107,6 +108,7 @@ test('whatever the AI writes into a component, a skill can be for', () => {
 });
 
 test('whatever a skill can make, a prompt box can ask for', () => {
-  expect(Object.keys(outputTypes()).filter((key) => !writes.includes(askedFor(key) ?? ''))).toEqual([]);
+  const canAsk = (asked = '') => writes.includes(asked) || playerFor(asked) !== undefined;
+  expect(Object.keys(outputTypes()).filter((key) => !canAsk(askedFor(key)))).toEqual([]);
   expect(['notes', 'wireframe', 'anything', ''].map(askedFor)).toEqual(['genwhiteboard', 'QZ_Wireframe_ID', undefined, undefined]);
 });

@@ -1,3 +1,4 @@
+import { type MadeName, thingOf } from '#contract/ai/things.ts';
 import type { StoredAction } from '#contract/managers/QZ_ProjectManager.ts';
 import type { Envelope } from './AIToolsController.ts';
 
@@ -89,27 +90,30 @@ export const mcpTransforms = {
   ),
 } satisfies Record<string, (json: string) => Envelope>;
 
-/** Those whose component reads the stored text as it is, in this field. */
-const asStored: Record<string, readonly [comp: string, dataField: string]> = {
-  doc: ['QZ_Document_ID', 'generatedDoc'],
-  calendar: ['QZ_Calendar_ID', 'generatedtext'],
-  gantt: ['QZ_GanttChart_ID', 'generatedtext'],
-  kanban: ['QZ_Kanban_ID', 'generatedtext'],
-  storyboard: ['QZ_StoryBoard_ID', 'generatedtext'],
-  timeline: ['QZ_Timeline_ID', 'generatedtext'],
-  checklist: ['QZ_CheckList_ID', 'generatedtodo'],
-  wheel: ['QZ_SpinningWheel_ID', 'generatedwheel'],
-  tree: ['QZ_TreeDiagram_ID', 'generatedtree'],
-  mindmap: ['QZ_MindMap_ID', 'generatedmindmap'],
-  cjm: ['QZ_CustomerJourney_ID', 'generatedtext'],
+/** Those whose component reads the stored text as it is. */
+const asStored: Readonly<Record<string, MadeName>> = {
+  doc: 'document',
+  calendar: 'calendar',
+  gantt: 'gantt',
+  kanban: 'kanban',
+  storyboard: 'storyboard',
+  timeline: 'timeline',
+  checklist: 'checklist',
+  wheel: 'wheel',
+  tree: 'tree',
+  mindmap: 'mindmap',
+  cjm: 'journey',
 };
 
 /** Nothing for a type that is unknown here. */
 export function envelopeOf({ type, json }: StoredAction): Envelope | undefined {
   const name = type === 'markdown' ? 'doc' : type;
   if (Object.hasOwn(mcpTransforms, name)) return mcpTransforms[name as keyof typeof mcpTransforms](json);
-  const [comp, dataField] = (Object.hasOwn(asStored, name) && asStored[name]) || [];
-  return comp && dataField ? { aitype: 'gencomp', comp, data: { [dataField]: json, prompt: type } } : undefined;
+  const made = Object.hasOwn(asStored, name) ? asStored[name] : undefined;
+  if (!made) return undefined;
+  const { comp, field = '' } = thingOf(made);
+  // What another program has written is edited as a document, not as markdown.
+  return { aitype: 'gencomp', comp: made === 'document' ? 'QZ_Document_ID' : comp, data: { [field]: json, prompt: type } };
 }
 
 function reading(empty: Envelope, take: (stored: Fields) => Partial<Envelope>): (json: string) => Envelope {

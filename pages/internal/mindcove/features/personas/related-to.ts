@@ -2,12 +2,12 @@ import type { ThingName } from '#contract/ai/things.ts';
 
 /** What is made for the same ends. */
 const families: readonly (readonly ThingName[])[] = [
-  ['screen', 'prototype', 'poster', 'moodboard', 'storyboard', 'flowchart'],
-  ['notes', 'checklist', 'ideas', 'poll', 'tree', 'mindmap', 'document'],
+  ['screen', 'prototype', 'poster', 'moodboard', 'storyboard', 'flowchart', 'image'],
+  ['notes', 'checklist', 'ideas', 'poll', 'wheel', 'tree', 'mindmap', 'document'],
   ['architecture', 'database', 'sequence', 'flowchart', 'graph', 'code'],
   ['kanban', 'gantt', 'timeline', 'calendar', 'swimlane', 'journey'],
-  ['table', 'spreadsheet', 'barchart', 'piechart', 'simulation', 'map'],
-  ['floorplan', 'moodboard', 'map'],
+  ['table', 'spreadsheet', 'barchart', 'linechart', 'piechart', 'scatterchart', 'simulation', 'map'],
+  ['map', 'regionmap', 'strategymap', 'floorplan'],
 ];
 
 /** What something could be instead. */

@@ -1,4 +1,5 @@
 import type { IconName } from '#common/icons.ts';
+import { type MadeName, things } from '#contract/ai/things.ts';
 
 export interface BoardType {
   /** The kind that it places. */
@@ -11,26 +12,26 @@ export interface BoardType {
   readonly tip: string;
 }
 
-const type = (comp: string, label: string, icon: IconName, boardIcon: string, tip: string): BoardType => ({
-  comp,
-  label,
-  icon,
-  boardIcon,
-  tip,
-});
+/** A board that begins with something that the AI can make too. */
+function type(name: MadeName, boardIcon: string, tip: string, own: Partial<BoardType> = {}): BoardType {
+  const { comp = '', onBoard, label, icon }: Drawn = things[name];
+  return { comp: onBoard ?? comp, label, icon, boardIcon, tip, ...own };
+}
+
+type Drawn = { readonly comp?: string; readonly onBoard?: string; readonly label: string; readonly icon: IconName };
 
 /** Those whose kind the catalogue has are offered. */
 export const TYPES: readonly BoardType[] = [
-  type('QZ_Note2', 'Brainstorm', 'note', 'notes', 'Collect ideas on sticky notes'),
-  type('QZ_Kanban_ID', 'Kanban board', 'layout-kanban', 'kanban', 'Move cards from to do to done'),
-  type('QZ_GanttChart_ID', 'Gantt chart', 'align-left', 'gantt', 'Plan tasks over time'),
-  type('QZ_Calendar_ID', 'Calendar', 'calendar', 'calendar', 'See events by day, week and month'),
-  type('QZ_Timeline_ID', 'Timeline', 'history', 'timeline', 'Put milestones in order'),
-  type('QZ_Swimlane_ID', 'Swimlane', 'layout-rows', 'swimlane', 'Show who does what, step by step'),
-  type('QZ_MindMap_ID', 'Mind map', 'hierarchy', 'mind-map', 'Branch out from one idea'),
-  type('QZ_CustomerJourney_ID', 'Customer journey', 'route', 'journey', 'Follow a customer through each stage'),
-  type('QZ_Wireframe_ID', 'Wireframe', 'layout', 'wireframe', 'Sketch a screen on the board'),
-  type('QZ_Document_ID', 'Document', 'file-text', 'document', 'Write beside your ideas'),
-  type('QZ_AdvancedDataGrid', 'Table', 'table', 'table', 'Compare things in rows and columns'),
-  type('QZ_VerticalBarChart', 'Chart', 'chart-bar', 'chart', 'Turn numbers into a picture'),
+  type('notes', 'notes', 'Collect ideas on sticky notes', { comp: 'QZ_Note2', label: 'Brainstorm' }),
+  type('kanban', 'kanban', 'Move cards from to do to done'),
+  type('gantt', 'gantt', 'Plan tasks over time'),
+  type('calendar', 'calendar', 'See events by day, week and month'),
+  type('timeline', 'timeline', 'Put milestones in order'),
+  type('swimlane', 'swimlane', 'Show who does what, step by step'),
+  type('mindmap', 'mind-map', 'Branch out from one idea'),
+  type('journey', 'journey', 'Follow a customer through each stage'),
+  type('screen', 'wireframe', 'Sketch a screen on the board'),
+  type('document', 'document', 'Write beside your ideas', { comp: 'QZ_Document_ID' }),
+  type('table', 'table', 'Compare things in rows and columns', { comp: 'QZ_AdvancedDataGrid' }),
+  type('barchart', 'chart', 'Turn numbers into a picture', { label: 'Chart' }),
 ];
