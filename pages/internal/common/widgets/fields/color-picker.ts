@@ -5,6 +5,7 @@ import { styleMap } from 'lit/directives/style-map.js';
 import { clamp } from '#contract/clamp.ts';
 import { restShortcuts, wakeShortcuts } from '../canvas-focus.ts';
 import { focusByArrow } from '../lists/arrow-keys.ts';
+import { placeBesideWork } from '../place-beside-work.ts';
 import { openPopover } from '../popover.ts';
 import { toolButton } from './choices.ts';
 import { colorNotation, hexOf, hsvOf } from './color-notation.ts';
@@ -72,6 +73,7 @@ class ColorPicker {
     this.draw();
     void colorSets.load?.().then(() => this.element.isConnected && this.draw());
     const closed = openPopover(button, this.element);
+    if (closed) placeBesideWork(this.element, button);
     const before = this.hex;
     const end = () => {
       if (this.isPreviewed) this.write();

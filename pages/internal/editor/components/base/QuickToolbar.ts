@@ -3,6 +3,7 @@ import { icon } from '#common/icons.ts';
 import { areOverlapping, type Box, boxBetween, type Point } from '#common/utils/geometry.ts';
 import { toggleButton, toolButton } from '#common/widgets/controls.ts';
 import { dragFloating } from '#common/widgets/drag-floating.ts';
+import { markWork } from '#common/widgets/place-beside-work.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
@@ -20,6 +21,7 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
 
   constructor(editor: EditorController) {
     super(editor);
+    markWork(this.anchor);
     Object.assign(this.element, { className: 'qz-float editor-quick-settings', role: 'toolbar', ariaLabel: 'Quick settings' });
     editor.canvas.holder.addEventListener('scrollend', () => this.anchor.isConnected && this.placeAnchor(), { signal: editor.lifetime });
   }
@@ -39,9 +41,9 @@ export class QuickToolbar<C extends QZ_Component = QZ_Component> extends Panel<C
   }
 
   override renderNow(): void {
+    this.placeAnchor();
     this.element.hidden = !this.editor.showQuickSettings && !this.takeover;
     if (this.element.hidden) return;
-    this.placeAnchor();
     const { settingManualPlace } = this.editor;
     this.element.style.setProperty('--left', settingManualPlace && `${settingManualPlace.x}px`);
     this.element.style.setProperty('--top', settingManualPlace && `${settingManualPlace.y}px`);

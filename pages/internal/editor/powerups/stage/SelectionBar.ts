@@ -1,4 +1,5 @@
 import { html, render } from 'lit';
+import { markWork } from '#common/widgets/place-beside-work.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { clamp } from '#contract/clamp.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
@@ -13,6 +14,7 @@ export class SelectionBar {
     private readonly stage: Stage,
     private readonly editor: EditorController,
   ) {
+    markWork(this.anchor);
     Object.assign(this.element, { className: 'qz-float stage-bar', role: 'toolbar', ariaLabel: 'Selection' });
     this.element.dataset.stage = '';
   }
