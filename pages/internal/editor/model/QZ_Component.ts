@@ -254,6 +254,9 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   /** Changes what depends on the text, in the step that writes it: its size and the icons of its items. `before` has them as they were. */
   followText?(before: Readonly<{ text: string; esize: { width: number; height: number }; iconArray?: object }>): void;
 
+  /** Gives it the size of its words, and from then on with each change of them. It has to stand in the document. */
+  hugWords?(): void;
+
   /** The name that the user has given it. */
   get compname(): string {
     return this.e2xml.optionalText('compname');

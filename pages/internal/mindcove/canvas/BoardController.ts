@@ -114,8 +114,8 @@ export class BoardController extends withOperations(
   }
 
   /** In play mode nothing is selected. */
-  override placeComponent(component: QZ_Component, place: Readonly<Point>): void {
-    if (this.isEditing) super.placeComponent(component, place);
+  override placeComponent(component: QZ_Component, place: Readonly<Point>, isDrawn = false): void {
+    if (this.isEditing) super.placeComponent(component, place, isDrawn);
     else this.loadNewComponent(component, place.x + component.width / 2, place.y + component.height / 2);
   }
 

@@ -152,16 +152,21 @@ export const drawingOperations = {
       },
       end: () => {
         finish();
-        this.placeComponent(component, component);
+        this.placeComponent(component, component, true);
       },
       cancel: finish,
     };
   },
 
-  /** Adds a component with its corner at this place, and selects it. In a text one can write at once. */
-  placeComponent(component: QZ_Component, { x, y }: Readonly<Point>): void {
+  /** Adds a component with its corner at this place, and selects it. In a text one can write at once; it is as wide as its words, unless its box `isDrawn`. */
+  placeComponent(component: QZ_Component, { x, y }: Readonly<Point>, isDrawn = false): void {
     qz_main.drawController?.hideDrawMode();
     this.foldFloatingSide();
+    if (component.hugWords && !isDrawn) {
+      this.canvas.pages.append(component.element);
+      component.hugWords();
+      component.element.remove();
+    }
     this.loadNewComponent(component, x + component.width / 2, y + component.height / 2);
     this.selectItems([component]);
     if (component.growsWithText) this.editText();

@@ -22,7 +22,7 @@ import { textKeys } from './text-keys.ts';
 import { WritingHistory } from './WritingHistory.ts';
 import { itemsField, textField, type WritingField } from './writing-field.ts';
 
-export type TextComponent = QZ_Component & { text: string; iconArray?: object };
+export type TextComponent = QZ_Component & { text: string; iconArray?: object; wordsWidth?: number };
 
 /** What a user has written in a component, to go on with where that was created anew. */
 export interface Writing {
@@ -47,7 +47,7 @@ export class TextEditor {
   private readonly writing: WritingField;
   private readonly end = new AbortController();
   /** Without what the user has written. */
-  private before: Readonly<Pick<TextComponent, 'text' | 'esize' | 'iconArray'>>;
+  private before: Readonly<Pick<TextComponent, 'text' | 'esize' | 'iconArray' | 'wordsWidth'>>;
   private start: string;
   /** What was written when it was last stored. */
   private stored: string;
@@ -71,9 +71,10 @@ export class TextEditor {
     this.isPlain = hasItems(component) || component.plainText !== undefined;
     this.writing = hasItems(component) ? itemsField(component) : textField(component);
     this.field = this.writing.element;
-    const { text, esize, iconArray, ecoordinates, angle } = component;
-    // A turned component also changes its place as it grows, so that its corner stays.
-    this.before = { text, esize, ...(iconArray && { iconArray }), ...(angle !== 0 && { ecoordinates }) };
+    const { text, esize, iconArray, wordsWidth, ecoordinates, angle } = component;
+    // A turned component also changes its place as it grows, so that its corner stays, and a centred text to keep its middle.
+    const mayMove = angle !== 0 || wordsWidth;
+    this.before = { text, esize, ...(iconArray && { iconArray }), ...(wordsWidth && { wordsWidth }), ...(mayMove && { ecoordinates }) };
     const { field } = this;
     this.start = this.stored = this.writing.read();
     this.known = text;
@@ -282,7 +283,8 @@ export class TextEditor {
       component.text = text;
       keepingCorner(component, () => {
         component.followText?.(before);
-        if (component.growsWithText) component.height = Math.max(component.height, field.scrollHeight);
+        if (component.growsWithText && component.wordsWidth !== component.width)
+          component.height = Math.max(component.height, field.scrollHeight);
       });
     });
     this.known = component.text;

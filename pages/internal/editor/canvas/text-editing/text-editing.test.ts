@@ -177,6 +177,31 @@ test('a text does not move when its editing starts or ends, and its box grows wi
   expect(text.height).toBeGreaterThan(80);
 });
 
+test.each([
+  { textAlign: 'left', fixed: () => text.x },
+  { textAlign: 'center', fixed: () => Math.round(text.x + text.width / 2) },
+] as const)('a text that was placed is as wide as its words, $textAlign, until its box is pulled', async ({ textAlign, fixed }) => {
+  await press('{Escape}');
+  Object.assign(text, { textAlign, text: 'Hi' });
+  text.hugWords();
+  const [place, { width }] = [fixed(), text];
+  editor.editText();
+  await press('A heading that is much longer than the box was{Escape}');
+  text.renderNow();
+  const lines = () => {
+    const range = document.createRange();
+    range.selectNodeContents(text.element);
+    return new Set(Array.from(range.getClientRects(), ({ y }) => Math.round(y))).size;
+  };
+  expect([text.width > 250, text.height, lines(), Math.abs(fixed() - place) <= 1]).toEqual([true, 24, 1, true]);
+  QZ_ChangeManager.execUndo();
+  expect([text.text, text.width, fixed()]).toEqual(['Hi', width, place]);
+  QZ_ChangeManager.execRedo();
+  text.width = 200;
+  text.renderNow();
+  expect(lines()).toBe(2);
+});
+
 test('whoever leaves a text without another letter leaves what a co-editor has written since', async () => {
   await press('mine');
   await expect.poll(() => text.text).toBe('mine');

@@ -1,7 +1,15 @@
+import { wordsOf } from '../base/box.ts';
 import { fittingSize } from '../base/fitting-size.ts';
 import { assignVisibly, box, customCSS, QuickToolbar, QZ_Component, spacing, text, toolButton, withProperties } from '../base/kind.ts';
 
-const size = { esize: { width: 160, height: 24 } };
+const size = {
+  esize: { width: 160, height: 24 },
+  /** The width that its words have given it. Whoever draws or pulls the box gives it another, in which they wrap. */
+  wordsWidth: 0,
+};
+
+/** How much of a change of its width goes to its left. */
+const leftShare = { left: 0, justify: 0, center: 0.5, right: 1 };
 
 /** A block of rich text. */
 export class QZ_Text extends withProperties(QZ_Component, text({ text: 'Text' }), spacing(), customCSS(), size) {
@@ -13,7 +21,43 @@ export class QZ_Text extends withProperties(QZ_Component, text({ text: 'Text' })
   }
 
   override draw() {
-    return box(this);
+    const beyond = `${leftShare[this.textAlign] * 100}%`;
+    // While somebody writes, the words reach beyond the box until it follows them.
+    const oneLine = {
+      position: 'relative',
+      left: beyond,
+      translate: `-${beyond}`,
+      width: 'max-content',
+      minWidth: '100%',
+      whiteSpace: 'nowrap',
+    };
+    return box(this, this.isAsWideAsWords ? oneLine : {});
+  }
+
+  private get isAsWideAsWords(): boolean {
+    return this.wordsWidth > 0 && this.wordsWidth === this.width;
+  }
+
+  override hugWords(): void {
+    this.renderNow();
+    // While somebody writes, the drawn words are hidden.
+    const probe = wordsOf(this).cloneNode(true) as HTMLElement;
+    Object.assign(probe, { hidden: false });
+    Object.assign(probe.style, { position: 'absolute', width: 'max-content', minWidth: '0', height: 'auto', whiteSpace: 'nowrap' });
+    this.element.append(probe);
+    const { offsetWidth, offsetHeight } = probe;
+    probe.remove();
+    if (offsetWidth === 0) return;
+    const share = leftShare[this.textAlign];
+    // It is rounded, and half a pixel less would cut the last letter. A middle that stays takes the same at both sides.
+    const width = offsetWidth + 1 + (share === 0.5 ? Math.abs(this.width - offsetWidth - 1) % 2 : 0);
+    this.ecoordinates = { x: this.x + (this.width - width) * share, y: this.y };
+    this.esize = { width, height: Math.max(size.esize.height, offsetHeight) };
+    this.wordsWidth = width;
+  }
+
+  override followText(): void {
+    if (this.isAsWideAsWords) this.hugWords();
   }
 }
 
