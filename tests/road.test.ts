@@ -133,7 +133,7 @@ async function drawSignUp(hand: Hand): Promise<void> {
 const signUpScreen = [
   'QZ_Rectangle2 100,60 320x420 ',
   'QZ_Circle2 220,90 80x80 ',
-  'QZ_Text 190,190 160x24 Create your account',
+  'QZ_Text 190,190 118x24 Create your account',
   'QZ_Rectangle2 130,240 260x40 ',
   'QZ_Rectangle2 130,290 260x40 ',
   'QZ_Rectangle2 130,360 260x44 Sign up',

@@ -3,6 +3,7 @@ import { boxBetween } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { endNotice } from '#common/widgets/notice.ts';
 import { type Gesture, runGesture, type ScreenPoint } from '#stage/run-gesture.ts';
+import { kindTitleOf } from '../../components/base/layers.ts';
 import { twins } from '../../components/base/twins.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
@@ -21,7 +22,7 @@ export const drawingOperations = {
     qz_main.drawController?.hideDrawMode();
     this.clearSelection();
     this.compMode = type;
-    invitation = `Now draw ${this.compShortcutNames[type] ?? 'the component'} on page`;
+    invitation = `Now draw ${this.compShortcutNames[type] ?? kindTitleOf(component)} on page`;
     display_ActionIndicator(invitation);
     this.redraw();
     mode = new AbortController();

@@ -4,6 +4,6 @@ export { ArrowQuickSettings as QZ_ArrowaQuickSettings, ArrowSettings as QZ_Arrow
 
 /** A straight arrow with an open head. */
 export class QZ_Arrowa extends Arrow {
-  override readonly kindTitle = 'Arrow pointer';
+  override readonly kindTitle = 'Arrow';
   protected override readonly head = 'arrow';
 }

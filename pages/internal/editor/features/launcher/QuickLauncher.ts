@@ -9,6 +9,7 @@ import type { EditorController } from '../../canvas/EditorController.ts';
 import { promptRow } from '../../components/base/prompt-row.ts';
 import { fidelitySwitch } from '../../window/fidelity-switch.ts';
 import { generateQuickLaunchAI, helpHint, promptHint } from './quick-prompt.ts';
+import { toolMenus } from './tool-menus.ts';
 
 const icons: Readonly<Record<string, IconName>> = {
   QZ_Text: 'letter-t',
@@ -21,7 +22,7 @@ const icons: Readonly<Record<string, IconName>> = {
   QZ_Section: 'section',
 };
 
-/** A button for each kind that a key draws, and one for a section. */
+/** A button for each kind that a key draws, one for a section, and menus with all others that are often drawn. */
 export class QuickLauncher {
   /** The user writes to the assistant, in the place of the buttons. */
   private isAsking = false;
@@ -37,7 +38,7 @@ export class QuickLauncher {
   private buttons(): TemplateResult {
     const hasAssistant = this.editor.hasFeature('hvoController') && offersAI();
     return html`${Object.entries(this.editor.drawingKeys).map(([key, type]) => this.button(key, type))}
-      ${this.button('', 'QZ_Section')}
+      ${this.button('', 'QZ_Section')} ${toolMenus(this.editor)}
       ${toolButton('Uploaded Images', 'library-photo', () => this.editor.openNavBar('qzNavImagesBtn'))}
       ${hasAssistant ? toolButton('Generate with AI', 'sparkles', () => this.ask(true)) : nothing}
       ${fidelitySwitch(this.editor)}`;

@@ -4,6 +4,7 @@ import { icon } from '#common/icons.ts';
 import { withOperations } from '#common/with-operations.ts';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 import { ComponentListState } from './ComponentListState.ts';
+import { catalogue } from './catalogue.ts';
 import { categoryOperations } from './categories.ts';
 import { listingOperations } from './listing.ts';
 import { miniature, whenSeen } from './miniature.ts';
@@ -37,6 +38,13 @@ export class ComponentList extends withOperations(ComponentListState, categoryOp
     return html`<button class="qz-tool is-small" title=${label} aria-label=${label} @click=${() => this.toggleCategoryHandler()}>
       ${icon('fold')}
     </button>`;
+  }
+
+  /** The item of a kind that comes with the editor. */
+  offered(type: string): QZ_ComponentItem | undefined {
+    return Object.values(catalogue)
+      .flat()
+      .find(({ n }) => n === type);
   }
 
   /** Opens the panel; what the user types next replaces the last search. */

@@ -29,7 +29,7 @@ test('one menu is open at a time, its button closes it again, and any tool puts 
 
 test.each([
   ['Blue note', { NAME: 'QZ_Note2', fillColors: ['#D6E4FF', '#D6E4FF'] }],
-  ['Heading 1', { NAME: 'QZ_Text', width: 390, fontSize: 48 }],
+  ['Heading 1', { NAME: 'QZ_Text', fontSize: 48 }],
   ['Handwriting', { fontType: 'Architects Daughter', isGoogleFontUsed: true }],
 ])('“%s” is added as one step, ready to be written in', async (name, values) => {
   const { editor, page } = await openTestBoard();
