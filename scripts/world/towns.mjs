@@ -6,18 +6,45 @@ const knownAbroad = 15_000;
 /** The largest first. */
 export function readTowns(text, areas) {
   const stateAt = finder(featuresOf(areas, 'state'));
-  return text
+  const towns = text
     .split('\n')
     .map((line) => line.split('\t'))
     .filter(([, name, , , , , , kind]) => name && !/^PPL(H|Q|W|CH|X)$/.test(kind))
-    .map(([, name, plain, others, latitude, longitude, , kind, country, , , , , , inhabitants]) => {
+    .map(([, name, plain, others, latitude, longitude, , kind, country, , region, district, , , inhabitants]) => {
       const isKnown = Number(inhabitants) >= knownAbroad;
       // Short ones are those of airports.
       const names = [plain, ...(isKnown ? others.split(',') : [])].filter((other) => other.length > 3 || /[^a-z]/i.test(other));
       const at = [Number(longitude), Number(latitude)];
-      return { name, names, country, state: stateAt(at, country), inhabitants: Number(inhabitants), at, isCapital: kind === 'PPLC' };
-    })
+      const codes = [`${country} ${region}`, `${country} ${region} ${district}`];
+      const state = stateAt(at, country);
+      return { name, names, country, codes, state, inhabitants: Number(inhabitants), at, isCapital: kind === 'PPLC' };
+    });
+  const stateOf = statesByCode(towns);
+  return towns
+    .map(({ codes, ...town }) => ({ ...town, state: stateOf(codes) ?? town.state }))
     .sort((one, other) => other.inhabitants - one.inhabitants);
+}
+
+/**
+ * Our outlines are plain, so a town at a coast lies in the sea, and one at a border may lie beyond it. Where nearly all towns with
+ * one code lie in one state, all of them do.
+ */
+function statesByCode(towns) {
+  const counts = new Map();
+  for (const { codes, state } of towns) {
+    if (!state) continue;
+    for (const code of codes) {
+      const states = counts.get(code) ?? new Map();
+      counts.set(code, states.set(state, (states.get(state) ?? 0) + 1));
+    }
+  }
+  const usual = new Map();
+  for (const [code, states] of counts) {
+    const [[state, most]] = [...states].sort(([, one], [, other]) => other - one);
+    const all = [...states.values()].reduce((sum, count) => sum + count, 0);
+    if (most > all * 0.7) usual.set(code, state);
+  }
+  return (codes) => codes.map((code) => usual.get(code)).find(Boolean);
 }
 
 function finder(states) {

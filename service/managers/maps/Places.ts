@@ -13,9 +13,23 @@ export class Places {
     private readonly regions: Regions,
   ) {}
 
-  /** The best known first. After a comma stands what it lies in: "Springfield, Illinois". */
+  /** The best known first. After a comma stands what it lies in: "Springfield, Illinois". Many leave the comma out: "Boston MA". */
   search(query: string, most = 5): FoundPlace[] {
     const [name = '', ...within] = query.split(',').map(plainName).filter(Boolean);
+    const found = this.called(name, within, most);
+    const words = name.split(' ');
+    for (let count = 1; found.length === 0 && within.length === 0 && count < words.length; count++)
+      found.push(...this.called(words.slice(0, -count).join(' '), [words.slice(-count).join(' ')], most));
+    return found;
+  }
+
+  private called(name: string, within: readonly string[], most: number): FoundPlace[] {
+    const found = this.listed(name, within, most);
+    // What mostly means another town stands apart: "Kochi" is one in Japan, "Kochi, Kerala" is not.
+    return found.length > 0 ? found : this.listed(`~${name}`, within, most);
+  }
+
+  private listed(name: string, within: readonly string[], most: number): FoundPlace[] {
     const found: FoundPlace[] = [];
     const wanted = `|${name}|`;
     for (let at = this.lines.indexOf(wanted); name && at >= 0 && found.length < most; ) {
@@ -27,11 +41,11 @@ export class Places {
     return townFirst(found);
   }
 
-  private liesIn({ around, countrycode }: FoundPlace, area: string): boolean {
+  private liesIn({ name, around, countrycode }: FoundPlace, area: string): boolean {
     const names = around.split(', ');
-    const state = this.regions.find({ name: area }, 'state')?.properties;
-    const country = this.regions.find({ name: area }, 'country')?.properties;
-    return country?.i === countrycode || (state?.c === countrycode && names.includes(state.n)) || names.map(plainName).includes(area);
+    // A town that is a state of its own, such as Berlin, does not name it twice.
+    const state = names.length > 1 ? names[0] : name;
+    return names.map(plainName).includes(area) || this.regions.isWithin(countrycode, state ?? '', area);
   }
 }
 

@@ -9,7 +9,7 @@ import {
   regionLevels,
 } from '#contract/maps.ts';
 import { once } from '../../base/packages.ts';
-import { type AreaGeometry, type Areas, readAreas } from './world-files.ts';
+import { type Area, type AreaGeometry, type Areas, readAreas } from './world-files.ts';
 
 /** So many regions are seen from so far that their outlines need fewer points. */
 const manyRegions = 40;
@@ -17,27 +17,63 @@ const coarseStep = 0.05;
 
 export const openRegions = once(async () => new Regions(await readAreas()));
 
+type Names = Map<string, AreaGeometry[]>;
+
 /** The outlines of countries, regions and states, by their names in many languages and their codes. */
 export class Regions {
-  private readonly names: Record<RegionLevel, Map<string, AreaGeometry>>;
+  private readonly names: Record<RegionLevel, Names>;
   private readonly coarse: Areas;
+  private readonly regionOf: ReadonlyMap<string, string | undefined>;
 
   constructor(private readonly areas: Areas) {
+    this.regionOf = new Map(areas.objects.state.geometries.map(({ properties: { c, n, r } }) => [`${c} ${n}`, r]));
     this.names = Object.fromEntries(regionLevels.map((level) => [level, namesOf(areas.objects[level].geometries)])) as typeof this.names;
     this.coarse = { ...areas, arcs: plainArcs(areas).map(thinned) };
     delete this.coarse.transform;
   }
 
-  /** A name that the level does not have is looked up at the others. */
-  find({ name, iso }: AskedRegion, level: string): AreaGeometry | undefined {
-    const levels = [...regionLevels].sort((one, other) => Number(other === level) - Number(one === level));
-    const asked = [name, iso].map((text) => plainName(text ?? '')).filter(Boolean);
-    for (const text of asked) for (const each of levels) if (this.names[each].has(text)) return this.names[each].get(text);
-    return undefined;
+  /** Whether a town of this state lies in an `area`: the state by its name or code, the region around it, or its country. */
+  isWithin(countrycode: string, state: string, area: string): boolean {
+    const isMeant = (level: RegionLevel, test: (area: Area) => boolean) =>
+      this.called(plainName(area), level).some(({ properties }) => properties.c === countrycode && test(properties));
+    const region = this.regionOf.get(`${countrycode} ${state}`);
+    return isMeant('country', () => true) || isMeant('state', ({ n }) => n === state) || isMeant('region', ({ n }) => n === region);
+  }
+
+  private called(name: string, level: RegionLevel): readonly AreaGeometry[] {
+    return this.names[level].get(name) ?? [];
+  }
+
+  /** All that a region may mean at one level, the likeliest first. After a comma stands the country: "Montana, USA". */
+  private meant({ name = '', iso = '' }: AskedRegion, level: RegionLevel): readonly AreaGeometry[] {
+    const whole = [name, iso].map((text) => this.called(plainName(text), level)).find(({ length }) => length > 0);
+    const [part = '', ...around] = name.split(',').map(plainName);
+    if (whole || around.length === 0) return whole ?? [];
+    const countries = new Set(around.flatMap((area) => this.called(area, 'country').map(({ properties }) => properties.i)));
+    return this.called(part, level).filter(({ properties }) => countries.has(properties.c));
+  }
+
+  /**
+   * What each name means among the others: "Georgia" between Florida and Texas is a state, and in a list of Indian states
+   * "Punjab" is none of Pakistan.
+   */
+  find(asked: readonly AskedRegion[], level: string): (AreaGeometry | undefined)[] {
+    const meant = regionLevels.map((each) => asked.map((region) => this.meant(region, each)));
+    const counts = meant.map((rows) => rows.filter(({ length }) => length > 0).length);
+    const fits = (index: number) => (regionLevels[index] === level ? 2 : 1) * (counts[index] ?? 0);
+    const levels = [...regionLevels.keys()].sort((one, other) => fits(other) - fits(one));
+    const found = asked.map((_, row) => levels.map((index) => meant[index]?.[row] ?? []).find(({ length }) => length > 0) ?? []);
+
+    const votes = new Map<string, number>();
+    for (const areas of found)
+      for (const country of new Set(areas.map(({ properties }) => properties.c))) votes.set(country, (votes.get(country) ?? 0) + 1);
+    const votesOf = ({ properties }: AreaGeometry) => votes.get(properties.c) ?? 0;
+    return found.map((areas) => [...areas].sort((one, other) => votesOf(other) - votesOf(one))[0]);
   }
 
   lookUp(level: string, asked: readonly AskedRegion[]): FoundRegions {
-    const found = asked.map((region) => ({ asked: region.name || region.iso || '', geometry: this.find(region, level) }));
+    const geometries = this.find(asked, level);
+    const found = asked.map(({ name, iso }, index) => ({ asked: name || iso || '', geometry: geometries[index] }));
     const areas = found.length > manyRegions ? this.coarse : this.areas;
     const features = found.flatMap(({ asked, geometry }): RegionFeature[] => {
       if (!geometry) return [];
@@ -48,10 +84,14 @@ export class Regions {
   }
 }
 
-/** The proper names come before the codes, and these before what else a region is called. */
-function namesOf(geometries: readonly AreaGeometry[]): Map<string, AreaGeometry> {
-  const names = new Map<string, AreaGeometry>();
-  const add = (geometry: AreaGeometry, name: string) => name && !names.has(name) && names.set(name, geometry);
+/** Of those with one name, whose proper name it is comes first, then whose code, then what else is called so; of equals the best known. */
+function namesOf(all: readonly AreaGeometry[]): Names {
+  const names: Names = new Map();
+  const geometries = [...all].sort((one, other) => (one.properties.rank ?? 0) - (other.properties.rank ?? 0));
+  const add = (geometry: AreaGeometry, name: string) => {
+    const called = names.get(name) ?? [];
+    if (name && !called.includes(geometry)) names.set(name, [...called, geometry]);
+  };
   for (const geometry of geometries) add(geometry, plainName(geometry.properties.n));
   for (const geometry of geometries) add(geometry, plainName(geometry.properties.i ?? ''));
   for (const geometry of geometries) for (const name of geometry.properties.o) add(geometry, name);

@@ -9,6 +9,10 @@ export interface Area {
   readonly o: readonly string[];
   readonly i?: string;
   readonly c: string;
+  /** The region around a state, in countries whose regions have outlines too. */
+  readonly r?: string;
+  /** How far away a state is still named on maps: 0 for the best known. */
+  readonly rank?: number;
   /** Where its name stands on a map. */
   readonly at?: readonly [number, number];
 }
