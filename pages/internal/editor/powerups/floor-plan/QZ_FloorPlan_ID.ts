@@ -41,7 +41,7 @@ import { Drawing } from '../stage/Drawing.ts';
 import { contentOf, conversionPrompt, takeAnswer, wordsOfPlan } from './answers.ts';
 import { chooser, openPlanMenu } from './chooser.ts';
 import { drawPlan } from './drawing/draw-plan.ts';
-import { layoutLabels, type Plate } from './drawing/labels.ts';
+import { followRooms, layoutLabels, type Plate } from './drawing/labels.ts';
 import { type Look, themeOf } from './drawing/look.ts';
 import { type Extent, extentOf } from './extent.ts';
 import { PlanCanvas } from './PlanCanvas.ts';
@@ -201,7 +201,8 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
     const { look, canvas, frame } = this;
     if (written !== undefined) this.chip.hide();
     this.chip.keepTo(plan);
-    const plates = plan === this.document && this.extent ? this.extent.plates : layoutLabels(plan, look);
+    const { document, extent } = this;
+    const plates = (document && extent && followRooms(extent.plates, document, plan)) ?? layoutLabels(plan, look);
     const drawing = drawPlan(plan, look, { plates, written, artwork: (key) => this.artworkOf(plan, key) });
     canvas.draw(drawing, frame, themeOf(look.theme), this.stage !== undefined);
     return plates;

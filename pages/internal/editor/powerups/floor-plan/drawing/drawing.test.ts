@@ -3,7 +3,7 @@ import { OPENINGS } from '#contract/powerups/floor-plan/library.ts';
 import { itemBox, readFloorPlan, U } from '#contract/powerups/floor-plan.ts';
 import { PlanCanvas } from '../PlanCanvas.ts';
 import { drawPlan } from './draw-plan.ts';
-import { insideSpot, layoutLabels, leaderFor, outsideSpot } from './labels.ts';
+import { followRooms, insideSpot, layoutLabels, leaderFor, outsideSpot } from './labels.ts';
 import { type Look, themeOf } from './look.ts';
 
 const look: Look = { theme: 'soft', showDims: false, units: 'm', fontScale: 'm' };
@@ -40,6 +40,18 @@ test('names cover neither each other nor what was placed by hand', () => {
   expect(two).toMatchObject({ ...middle, isOutside: false });
   expect(Math.abs((one?.y ?? 0) - 4)).toBeGreaterThan(0.5);
   expect(bath).toMatchObject({ isOutside: true, x: 11, leader: [{ x: 11 }, { x: 11, y: 0 }] });
+});
+
+test('a name goes with its room while that is dragged, and waits while furniture is', () => {
+  const items = [{ id: 'table', asset: 'table', x: 1, y: 1 }];
+  const before = readFloorPlan({ rooms: [{ id: 'one', label: 'One', ...room }], items });
+  const plates = layoutLabels(before, look);
+  const [plate] = plates;
+  const moved = readFloorPlan({ rooms: [{ id: 'one', label: 'One', ...room, x: room.x + 3 }], items });
+  expect(followRooms(plates, before, moved)).toEqual([{ ...plate, x: (plate?.x ?? 0) + 3 }]);
+  const covered = readFloorPlan({ rooms: before.rooms, items: [{ ...items[0], ...middle }] });
+  expect(followRooms(plates, before, covered)).toEqual(plates);
+  expect(followRooms(plates, before, readFloorPlan({ rooms: [{ ...before.rooms[0], w: 20 }] }))).toBeUndefined();
 });
 
 test('what a plan says is never markup, and a stamp that nobody has is drawn with its key', () => {

@@ -54,6 +54,25 @@ export function layoutLabels(plan: FloorPlan, look: Look): Plate[] {
   return plan.rooms.flatMap((room) => plates.get(room) ?? []);
 }
 
+/**
+ * While something is dragged the names stay where they are, or go with their rooms: looking for a free place in each frame would make
+ * them jump about. Nothing once a room has another size or name.
+ */
+export function followRooms(plates: readonly Plate[], before: FloorPlan, now: FloorPlan): Plate[] | undefined {
+  const rooms = new Map(before.rooms.map((room) => [room.id, room]));
+  const moved = now.rooms.flatMap((room) => {
+    const old = rooms.get(room.id);
+    const plate = plates.find(({ id }) => id === room.id);
+    if (!old || !plate || room.w !== old.w || room.h !== old.h || room.label !== old.label) return [];
+    const [x, y] = [room.x - old.x, room.y - old.y];
+    if (room.lx !== (old.lx === undefined ? undefined : old.lx + x) || room.ly !== (old.ly === undefined ? undefined : old.ly + y))
+      return [];
+    const shift = (place: Place) => ({ x: place.x + x, y: place.y + y });
+    return { ...plate, ...shift(plate), ...(plate.leader && { leader: [shift(plate.leader[0]), shift(plate.leader[1])] as const }) };
+  });
+  return moved.length === now.rooms.length ? moved : undefined;
+}
+
 /** What the labels beside their rooms cover. */
 export const outsideBoxes = (plates: readonly Plate[]): Rect[] =>
   plates.filter(({ isOutside }) => isOutside).map(({ x, y, w, h }) => ({ x: x - w / 2, y: y - h / 2, w, h }));
@@ -81,35 +100,29 @@ export function insideSpot(room: Readonly<Rect>, w: number, h: number, boxes: re
   let best = { ...middle, overlap: overlapArea(middle, w, h, near) };
   if (best.overlap <= 1e-4) return { ...middle, overlap: 0 };
   let distance = 0;
-  const xs = places(
-    left,
-    right,
-    middle.x,
-    w,
-    near.map((box) => [box.x, box.x + box.w]),
-  );
-  for (const y of places(
-    top,
-    bottom,
-    middle.y,
-    h,
-    near.map((box) => [box.y, box.y + box.h]),
-  ))
+  const across = near.map((box) => [box.x, box.x + box.w] as const);
+  const down = near.map((box) => [box.y, box.y + box.h] as const);
+  const xs = places(left, right, middle.x, w, across);
+  for (const y of places(top, bottom, middle.y, h, down)) {
+    // A furnished hall has thousands of places to try, and few things at the height of each.
+    const beside = near.filter((box) => box.y < y + h / 2 && box.y + box.h > y - h / 2);
     for (const x of xs) {
-      const overlap = overlapArea({ x, y }, w, h, near);
       const away = Math.hypot(x - middle.x, y - middle.y);
+      if (best.overlap === 0 && away >= distance) continue;
+      const overlap = overlapArea({ x, y }, w, h, beside);
       if (overlap > best.overlap || (overlap === best.overlap && away >= distance)) continue;
       [best, distance] = [{ x, y, overlap }, away];
     }
+  }
   return best;
 }
 
-/** Along one axis: the ends, the middle, steps between them, and right beside whatever stands there. */
+/** Along one axis: the ends, the middle, steps between them, and right beside whatever stands there; each once, as things stand in rows. */
 function places(low: number, high: number, middle: number, length: number, boxes: readonly (readonly number[])[]): number[] {
   const step = Math.max(0.5, (high - low) / 8);
   const steps = Array.from({ length: Math.floor((high - low) / step) + 1 }, (_, index) => low + index * step);
   const beside = boxes.flatMap(([from = 0, to = 0]) => [from - length / 2 - 0.02, to + length / 2 + 0.02]);
-  return [low, high, middle, ...steps, ...beside].filter((at) => at >= low && at <= high);
+  return [...new Set([low, high, middle, ...steps, ...beside])].filter((at) => at >= low && at <= high);
 }
 
 /** Above, below, left or right of a room: the first of them that is free. */
