@@ -16,6 +16,19 @@ export function escapeCSV(text: string): string {
   return /[",;\r\n]/.test(harmless) ? `"${harmless.replaceAll('"', '""')}"` : harmless;
 }
 
+/** What parts the cells of a table: programs write tabs, and semicolons where a decimal has a comma. */
+export function delimiterOf(text: string): string {
+  if (text.includes('\t')) return '\t';
+  const widths = (delimiter: string) =>
+    parseDelimited(text, delimiter).flatMap((row) => (row.some((cell) => cell.trim()) ? row.length : []));
+  const semicolons = widths(';');
+  const isEven = semicolons.every((width) => width > 1 && width === semicolons[0]);
+  return isEven || Math.min(...semicolons) > Math.max(...widths(',')) ? ';' : ',';
+}
+
+/** The rows of a text from another program, whatever parts its cells there. */
+export const readRows = (text: string): string[][] => parseDelimited(text, delimiterOf(text));
+
 /** The rows of a text, each with its cells as they stand. The last row may hold one empty cell. */
 export function parseDelimited(text: string, delimiter: string): string[][] {
   const rows: string[][] = [[]];

@@ -1,5 +1,5 @@
 import { type Speech, type Token, tokensToFrames } from './screenplay.ts';
-import { type ReadScript, sceneHeading, transition, withoutReturns } from './script.ts';
+import { cutSceneNumber, type ReadScript, sceneHeading, transition, withoutReturns } from './script.ts';
 
 /** For single lines without blanks around them. */
 export const patterns = {
@@ -113,9 +113,8 @@ export function isPlainAction(line: string): boolean {
 }
 
 function headingOf(line: string): Token {
-  const [mark, sceneNumber = null] = /#([^#\s]+)#$/.exec(line) ?? [''];
-  const text = line.slice(0, line.length - mark.length).replace(/^\./, '');
-  return { type: 'heading', text: stripFormatting(text.trim()), sceneNumber };
+  const { title, sceneNumber } = cutSceneNumber(line);
+  return { type: 'heading', text: stripFormatting(title.replace(/^\./, '')), sceneNumber };
 }
 
 /** Without what marks it as action, as centered or as a song. */

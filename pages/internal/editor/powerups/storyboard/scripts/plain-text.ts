@@ -1,11 +1,11 @@
-import { type ImportFrame, type ReadScript, sceneHeading, withoutReturns } from './script.ts';
+import { cutSceneNumber, type ImportFrame, type ReadScript, sceneHeading, withoutReturns } from './script.ts';
 
 const time = String.raw`\d{1,2}:\d{2}(?::\d{2})?(?:[.,]\d{1,3})?`;
 
 /** For whole lines. */
 const patterns = {
   empty: /^\s*$/,
-  numberedItem: /^\s*(?:(?:shot|frame|panel)\s+)?#?(\d{1,3}[a-z]?)[.):]\s+(\S.*)$/is,
+  numberedItem: /^\s*(?:#?(\d{1,3}[a-z]?)[.):]|(?:shot|frame|panel)\s+#?(\d{1,3}[a-z]?)(?:[.):]|\s*[–—-]))\s+(\S.*)$/is,
   bulletItem: /^\s*[-*•–]\s+\S/,
   /** A name of up to four words, each with a capital: "Old Man (whispering): Come in." */
   characterDialogue: /^\s*(\p{Lu}[\p{L}\p{M}\d.'’-]*(?: [\p{Lu}\d][\p{L}\p{M}\d.'’-]*){0,3})(?: \([^()]{1,60}\))?:(?:\s+(\S.*))?$/su,
@@ -85,7 +85,7 @@ function cut(lines: readonly string[], open: (line: string) => Found | undefined
 function parseNumberedList(text: string): Found[] {
   return cut(text.split('\n'), (line) => {
     const item = patterns.numberedItem.exec(line);
-    return item ? { type: 'numbered', title: (item[2] ?? '').trim(), description: '' } : undefined;
+    return item ? { type: 'numbered', title: (item[3] ?? '').trim(), description: '' } : undefined;
   });
 }
 
@@ -103,7 +103,8 @@ const opening = { title: 'Opening', description: '' } as const;
 function parseSceneBased(text: string): Found[] {
   const open = (line: string) => {
     const sceneNumber = patterns.sceneHeader.exec(line.trim())?.[2] ?? null;
-    return sceneNumber || isTimeLocation(line.trim()) ? { type: 'scene', title: line.trim(), description: '', sceneNumber } : undefined;
+    if (sceneNumber) return { type: 'scene', title: line.trim(), description: '', sceneNumber };
+    return isTimeLocation(line.trim()) ? { type: 'scene', ...cutSceneNumber(line.trim()), description: '' } : undefined;
   };
   return cut(text.split('\n'), open, { type: 'scene', ...opening, sceneNumber: null });
 }

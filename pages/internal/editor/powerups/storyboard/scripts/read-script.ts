@@ -1,4 +1,4 @@
-import { type ImportFrame, type ReadScript, type Script, type ScriptOptions, sceneHeading } from './script.ts';
+import { type ImportFrame, markSceneNumbers, type ReadScript, type Script, type ScriptOptions, sceneHeading } from './script.ts';
 
 interface Kind {
   readonly name: string;
@@ -18,7 +18,8 @@ export type ScriptKind = keyof typeof scriptKinds;
 const isKind = (name: string): name is ScriptKind => Object.hasOwn(scriptKinds, name);
 
 /** Rejects with a sentence that says why there are no frames. */
-export async function readScript(text: string, format = 'auto', options: ScriptOptions = {}): Promise<Script> {
+export async function readScript(written: string, format = 'auto', options: ScriptOptions = {}): Promise<Script> {
+  const text = markSceneNumbers(written);
   const kind = format && format !== 'auto' ? format : detectFormat(text, options.filename);
   if (!isKind(kind)) throw new Error(`Unknown parser type: ${kind}`);
   const read = await scriptKinds[kind].load().catch((error) => {

@@ -47,3 +47,15 @@ export const sceneHeading = /^(?:INT\.?\/EXT|INT|EXT|EST|I\/E)[.\s]/i;
 
 /** How one scene gives way to another. It makes no frame. */
 export const transition = /^(?:[A-Z\s]+TO:|FADE (?:IN|OUT|TO BLACK)[.:]?)$/;
+
+/** A shooting script has the number of a scene on both sides of its heading: "12A  INT. KITCHEN - DAY  12A". */
+const numberedHeading = /^[^\S\n]*(\d{1,3}[A-Z]?)\.?[^\S\n]+((?:INT|EXT|EST|I\/E)[.\s/][^\n]*?)(?:[^\S\n]+\1\.?)?[^\S\n]*$/gm;
+
+/** The same text with these numbers where Fountain has them: "INT. KITCHEN - DAY #12A#". */
+export const markSceneNumbers = (text: string): string => withoutReturns(text).replace(numberedHeading, '$2 #$1#');
+
+/** What Fountain writes behind the heading of a scene. */
+export function cutSceneNumber(heading: string): { title: string; sceneNumber: string | null } {
+  const [mark, sceneNumber = null] = /#([^#\s]+)#$/.exec(heading) ?? [''];
+  return { title: heading.slice(0, heading.length - mark.length).trim(), sceneNumber };
+}

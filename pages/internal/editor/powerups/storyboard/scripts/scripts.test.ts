@@ -45,6 +45,11 @@ test.each([
   });
 });
 
+test('a shooting script gives a frame for each scene, with its number', async () => {
+  const { frames } = await readScript('1    INT. KITCHEN - DAY    1\n\nAda cooks.\n\n2A   EXT. GARDEN   2A\n\n12 INTERNS RUN\n\nRain.');
+  expect(frames.map(({ title, sceneNumber }) => `${sceneNumber} ${title}`)).toEqual(['1 INT. KITCHEN - DAY', '2A EXT. GARDEN']);
+});
+
 test.each([
   ['BOB (V.O.) ^', { character: 'BOB', extension: '(V.O.)', isDual: true }],
   ['A (V.O.)', { character: 'A', extension: '(V.O.)' }],
@@ -111,6 +116,8 @@ test.each([
   ],
   ['numbered', ['My shots', '1. Rain', 'on a roof', '', ' 2) Wind'], ['Rain/on a roof', 'Wind/']],
   ['numbered', ['Shot 1: Rain', 'Shot 2: Wind'], ['Rain/', 'Wind/']],
+  ['numbered', ['Shot 1 – Wide of the city', 'Rain', 'Shot 2 - A window'], ['Wide of the city/Rain', 'A window/']],
+  ['scene', ['1  INT. BAR - DAY  1', 'Rain', '2  EXT. HARBOR  2', '3A EXT. ROAD'], ['INT. BAR - DAY/Rain', 'EXT. HARBOR/', 'EXT. ROAD/']],
   ['dialogue', ['A bar.', 'Ada: Hi', 'She sits.', 'Old Bob (low): Hello'], ['Opening/A bar.', 'Ada/Hi\nShe sits.', 'Old Bob/Hello']],
   [
     'scene',

@@ -21,5 +21,5 @@ function formOf(text: string): string {
   const isTable = (delimiter: string) =>
     lines.length > 1 && lines.filter((line) => line.trimStart().includes(delimiter)).length >= lines.length * 0.8;
   // An outline begins its lines with tabs, a table parts its cells by them.
-  return isTable('\t') || (isTable(',') && !/^\s+\S/m.test(text)) ? 'csv' : 'txt';
+  return isTable('\t') || ((isTable(',') || isTable(';')) && !/^\s+\S/m.test(text)) ? 'csv' : 'txt';
 }

@@ -1,5 +1,5 @@
 import type { Seed } from '#contract/powerups/tree-diagram.ts';
-import { parseDelimited } from '../../csv.ts';
+import { readRows } from '../../csv.ts';
 import { type Imported, ImportProblem } from './imported.ts';
 
 /** What a column may be called, in lower case. */
@@ -20,11 +20,24 @@ const HEADERS = {
     'page name',
     'node',
   ],
-  manager: ['manager', 'manager id', 'manager name', 'reports to', 'supervisor', 'boss', 'parent', 'parent id', 'parent name'],
+  manager: [
+    'manager',
+    'manager id',
+    'manager name',
+    'line manager',
+    'reports to',
+    'supervisor',
+    'boss',
+    'parent',
+    'parent id',
+    'parent name',
+  ],
   role: ['role', 'title', 'job title', 'position', 'job'],
   department: ['department', 'team', 'division', 'unit'],
   id: ['id', 'employee id', 'person id', 'email', 'e-mail', 'number'],
-  wbs: ['wbs', 'wbs code', 'outline', 'outline number', 'outline code', 'outline level'],
+  wbs: ['wbs', 'wbs code', 'outline', 'outline number', 'outline code'],
+  /** How deep a row lies, which planning programs write in place of a code. */
+  level: ['outline level', 'level', 'indent', 'indent level', 'depth'],
   owner: ['owner', 'responsible', 'assignee', 'assigned to'],
   url: ['url', 'address', 'link', 'path'],
   status: ['status', 'state'],
@@ -55,20 +68,51 @@ export function findWbsColumn(header: Row, rows: readonly Row[]): number {
   });
 }
 
-/** A work breakdown where a column has outline codes, else people with their managers. `title` names a root that the table lacks. */
+/** A work breakdown where a column has outline codes or levels, else people with their managers. `title` names a root that the table lacks. */
 export function parseTable(text: string, title = ''): Imported {
-  const delimiter = text.split('\n', 1)[0]?.includes('\t') ? '\t' : ',';
-  const table = parseDelimited(text, delimiter)
+  const table = readRows(text)
     // Our tables mark what a spreadsheet would run as a formula.
     .map((row) => row.map((cell) => cell.trim().replace(/^'(?=\s*[=+\-@])/, '')))
     .filter((row) => row.some(Boolean));
   const [first = []] = table;
   if (table.length < 2) throw new ImportProblem('This table needs at least two rows to build a hierarchy.');
-  const hasHeader = looksLikeHeader(first);
+  const hasHeader = looksLikeHeader(first) || isNobody(table);
   const header = hasHeader ? first.map((cell) => cell.toLowerCase()) : [];
   const rows = hasHeader ? table.slice(1) : table;
   const column = findWbsColumn(header, rows);
-  return column < 0 ? buildOrg(header, rows, title) : buildWbs(header, rows, column, title);
+  if (column >= 0) return buildWbs(header, rows, column, title);
+  const level = findColumn(header, 'level');
+  const isDeep = level >= 0 && rows.every((row) => /^\d{1,2}$/.test(row[level] ?? '')) && findLeads(rows).manager < 0;
+  return isDeep ? buildLevels(header, rows, level, title) : buildOrg(header, rows, title);
+}
+
+const key = (text = '') => text.trim().toLowerCase();
+
+/** The column that names others of the table, and the one in which these stand: their names or ids. -1 where none does. */
+function findLeads(rows: readonly Row[]): { manager: number; named: number } {
+  const columns = Array.from({ length: Math.max(...rows.map((row) => row.length)) }, (_, column) => column);
+  const cells = columns.map((column) => rows.map((row) => key(row[column])));
+  let best = { manager: -1, named: -1, share: 0.49 };
+  for (const named of columns) {
+    const known = new Set(cells[named]);
+    // Names and ids tell rows apart, as teams and towns do not.
+    if (known.size < rows.length * 0.8) continue;
+    for (const manager of columns) {
+      // Short numbers rather say how important something is.
+      const leads = (cells[manager] ?? []).filter((cell) => cell && !/^\d{1,2}$/.test(cell));
+      const share = leads.filter((cell) => known.has(cell)).length / Math.max(1, leads.length);
+      if (manager !== named && new Set(leads).size < rows.length && share > best.share) best = { manager, named, share };
+    }
+  }
+  return best;
+}
+
+/** Whether the first row names columns, in whatever language: nobody is called so, and it is led by nobody of the others. */
+function isNobody([first = [], ...rows]: readonly Row[]): boolean {
+  const { manager, named } = findLeads(rows);
+  if (manager < 0 || !first[manager]) return false;
+  const isLead = rows.some((row) => key(row[manager]) === key(first[named]));
+  return !isLead && !rows.some((row) => key(row[named]) === key(first[manager]) || key(row[manager]) === key(first[manager]));
 }
 
 interface Entry {
@@ -114,18 +158,39 @@ function buildWbs(header: Row, rows: readonly Row[], column: number, title: stri
   return { root: treeOf(entries, title || 'Project'), flavor: 'wbs' };
 }
 
-function buildOrg(header: Row, rows: readonly Row[], title: string): Imported {
-  const nameColumn = Math.max(0, findColumn(header, 'name'));
-  const idColumn = findColumn(header, 'id');
-  const key = (text = '') => text.trim().toLowerCase();
-  const names = new Set(rows.map((row) => key(row[nameColumn])));
-  // Without a header the managers are found by their names.
-  const isManagers = (column: number) =>
-    column !== nameColumn && rows.filter((row) => names.has(key(row[column]))).length >= rows.length * 0.5;
+/** Each row lies below the last one that is less deep. */
+function buildLevels(header: Row, rows: readonly Row[], level: number, title: string): Imported {
+  const nameColumn = nameColumnOf(header, rows, [level]);
+  const above: { depth: number; entry: Entry }[] = [];
+  const entries = rows.map((row) => {
+    const depth = Number(row[level]);
+    while (above.length > 0 && (above.at(-1)?.depth ?? 0) >= depth) above.pop();
+    const entry: Entry = { ...entryOf(header, row, nameColumn), parent: above.at(-1)?.entry };
+    above.push({ depth, entry });
+    return entry;
+  });
+  return { root: treeOf(entries, title || 'Project'), flavor: 'wbs' };
+}
+
+/** The column that is called so, or else the first one with words. */
+function nameColumnOf(header: Row, rows: readonly Row[], others: readonly number[]): number {
+  const named = findColumn(header, 'name');
+  if (named >= 0) return named;
+  const isWritten = (column: number) => rows.filter((row) => /\p{L}/u.test(row[column] ?? '')).length > rows.length / 2;
   const width = Math.max(...rows.map((row) => row.length));
-  const columns = Array.from({ length: width }, (_, column) => column);
-  const managerColumn = header.length > 0 ? findColumn(header, 'manager') : (columns.find(isManagers) ?? -1);
-  const role = header.length > 0 ? undefined : columns.find((column) => column !== nameColumn && column !== managerColumn);
+  return Math.max(
+    0,
+    Array.from({ length: width }, (_, column) => column).findIndex((column) => !others.includes(column) && isWritten(column)),
+  );
+}
+
+function buildOrg(header: Row, rows: readonly Row[], title: string): Imported {
+  const leads = findLeads(rows);
+  const called = findColumn(header, 'manager');
+  const managerColumn = called >= 0 ? called : leads.manager;
+  const idColumn = findColumn(header, 'id') >= 0 ? findColumn(header, 'id') : isNumbered(rows, leads.named) ? leads.named : -1;
+  const nameColumn = nameColumnOf(header, rows, [managerColumn, idColumn]);
+  const role = header.length > 0 ? undefined : rows[0]?.findIndex((_, column) => ![nameColumn, managerColumn, idColumn].includes(column));
   const entries = rows.map((row) => entryOf(header, row, nameColumn, role === undefined ? {} : { role }));
 
   const listed = (keyOf: (entry: Entry) => string) => {
@@ -153,6 +218,8 @@ function buildOrg(header: Row, rows: readonly Row[], title: string): Imported {
   const isSite = findColumn(header, 'url') >= 0 && findColumn(header, 'role') < 0;
   return { root: treeOf(entries, title || 'Organisation'), flavor: isSite ? 'sitemap' : 'orgchart' };
 }
+
+const isNumbered = (rows: readonly Row[], column: number) => rows.every((row) => /^[\w-]*\d[\w-]*$/.test(row[column] ?? ''));
 
 function isBeneath(entry: Entry, above: Entry): boolean {
   for (let at: Entry | undefined = entry; at; at = at.parent) if (at === above) return true;
