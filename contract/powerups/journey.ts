@@ -1,4 +1,5 @@
 import { isRecord } from '../plain-data.ts';
+import { contrast, hex6 } from './design/colors.ts';
 import type { Changes, DocumentForm } from './document.ts';
 import { takeOut } from './lists.ts';
 import { giveIds, recordsOf, tidyTexts } from './planning.ts';
@@ -205,11 +206,9 @@ export function contentOf(cell: Partial<Cell> | undefined): string {
   }
 }
 
-/** The colour of words on a column: only on very light ones they are black. */
+/** The colour of words on a column: white as long as large letters can be read in it. */
 export function getContrastYIQ(color: string): 'black' | 'white' {
-  const digits = color.replace(/^#/, '');
-  const [red, green, blue] = [0, 2, 4].map((start) => Number.parseInt(digits.slice(start, start + 2), 16)) as [number, number, number];
-  return (299 * red + 587 * green + 114 * blue) / 1000 >= 220 ? 'black' : 'white';
+  return hex6(color) && contrast(color, '#ffffff') < 3 ? 'black' : 'white';
 }
 
 /** Throws when the value is no such map. What this version does not know stays in it, and nothing that is missing is made up. */

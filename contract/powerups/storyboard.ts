@@ -182,6 +182,9 @@ type Discussed = { list: EntryList | 'frames'; id: string };
 export const changes = {
   setboardtitle: ({ settings }: Storyboard, { boardTitle }: { boardTitle: string }): void => void Object.assign(settings, { boardTitle }),
 
+  setcards: ({ settings }: Storyboard, cards: Pick<BoardSettings, 'frameSize' | 'showMetadata'>): void =>
+    void Object.assign(settings, cards),
+
   /** Answers its id. */
   addframe(board: Storyboard, { frame }: { frame?: Partial<Frame> } = {}): string {
     const { frames } = getDefaultScene(board);

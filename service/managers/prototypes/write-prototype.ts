@@ -52,7 +52,7 @@ const request = z.object({
   cid: id.optional(),
   modify: z.boolean().catch(false),
   deviceType: z.enum(['mobile', 'tablet', 'desktop']).optional().catch(undefined),
-  frames: z.array(frame).max(12).default([]),
+  frames: z.array(frame).max(100).default([]),
   prototypePath: z.string().catch(''),
   prototypeToken: z.string().catch(''),
   /** What the change is about: an element by its number, or a screen by its id. */

@@ -284,10 +284,10 @@ test.each<[points: [number, number, number, number], path: string]>([
 
 test.each([
   ['#DCDCDC', 'black'],
-  ['#DBDBDB', 'white'],
-  ['#A38ED9', 'white'],
-  ['#fff', 'white'],
-  ['ivory', 'white'],
+  ['#FFE100', 'black'],
+  ['#0052CC', 'white'],
+  ['#E8384F', 'white'],
+  ['#fff', 'black'],
 ])('words on %s are %s', (color, ink) => {
   expect(getContrastYIQ(color)).toBe(ink);
 });

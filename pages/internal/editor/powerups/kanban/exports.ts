@@ -1,7 +1,7 @@
 import { type Board, type Card, type Column, cardOrder } from '#contract/powerups/kanban.ts';
 import { writeCSV } from '../csv.ts';
 import { formatDay } from '../planning/days.ts';
-import { labelColors } from '../planning/item-pickers.ts';
+import { labelColors, labelName } from '../planning/item-pickers.ts';
 
 /** Each format with its label, the ending of its file's name, and its text. */
 export const exportFormats = {
@@ -82,7 +82,7 @@ function generateCSV(board: Board): string {
   );
 }
 
-const labelTexts = ({ labels = [] }: Card) => labels.map(({ text }) => text ?? '');
+const labelTexts = ({ labels = [] }: Card) => labels.map(labelName);
 
 /** The tools differ only in what they have above "High". */
 function priorityOf({ priority }: Card, highest: string): string {

@@ -17,6 +17,10 @@ export const labelColors: Readonly<Record<string, string>> = {
   black: '#344563',
 };
 
+/** What a file says of a label: those of the dialog have a colour and no words. */
+export const labelName = ({ text, color }: Label): string =>
+  text || (Object.entries(labelColors).find(([, each]) => each === color?.toLowerCase())?.[0] ?? color ?? '');
+
 const priorities = { urgent: 'Urgent', high: 'High', medium: 'Medium', low: 'Low', '': 'No priority' };
 
 export const priorityItems = (present: string | null | undefined, write: (priority: string) => void): MenuItem[] =>

@@ -56,8 +56,10 @@ async function chooseFrames(prototype: QZ_PrototypeLite_ID): Promise<void> {
 }
 
 /** The address under which the board opens with the prototype alone. */
-function share({ cid }: QZ_PrototypeLite_ID): Promise<unknown> {
-  const address = `${projectShareURL()}#/focus/${encodeURIComponent(cid)}`;
+function share({ cid, editor }: QZ_PrototypeLite_ID): Promise<unknown> {
+  const parts = { ...(editor.page && { page: editor.page.eid }), focus: cid };
+  const path = Object.entries(parts).map(([name, value]) => `/${name}/${encodeURIComponent(value)}`);
+  const address = `${projectShareURL().split('#')[0]}#${path.join('')}`;
   let text = 'Copy';
   const copy = async (dialog: Dialog<void>) => {
     document.querySelector<HTMLInputElement>('.prototype-link')?.select();

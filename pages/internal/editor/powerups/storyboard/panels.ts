@@ -1,8 +1,10 @@
 import { html } from 'lit';
 import { icon } from '#common/icons.ts';
+import { switchBox } from '#common/widgets/controls.ts';
 import { styleOf, wholeCast } from '#contract/powerups/storyboard/looks.ts';
+import type { BoardSettings } from '#contract/powerups/storyboard.ts';
 import { choice, toggleButton, toolButton } from '../../components/base/kind.ts';
-import { IllustratedToolbar, menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
+import { documentProperty, IllustratedToolbar, menuTool, PowerUpPanel } from '../base/PowerUpToolbar.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 import { type Section, sections } from './sections.ts';
 
@@ -10,7 +12,21 @@ export class QZ_StoryBoard_IDSettings extends PowerUpPanel<QZ_StoryBoard_ID> {
   override controls() {
     const [storyboard, other] = this.components;
     const load = html`<button class="qz-btn is-wide" @click=${() => storyboard?.openImport()}>${icon('file-import')}Import script</button>`;
-    return [choice('Theme', this.property('storyboardTheme'), { light: 'Light', dark: 'Dark' }, { width: 'wide' }), other ? '' : load];
+    return [
+      choice('Theme', this.property('storyboardTheme'), { light: 'Light', dark: 'Dark' }, { width: 'wide' }),
+      choice('Cards', this.cards('frameSize', 'medium'), { small: 'Small', medium: 'Medium', large: 'Large' }, { width: 'wide' }),
+      switchBox('Show fields', this.cards('showMetadata', true), { width: 'wide' }),
+      other ? '' : load,
+    ];
+  }
+
+  /** How all frames show: it is a part of the document. */
+  private cards<Name extends 'frameSize' | 'showMetadata'>(name: Name, usual: NonNullable<BoardSettings[Name]>) {
+    return documentProperty(
+      this,
+      ({ document }: QZ_StoryBoard_ID) => document?.settings[name] ?? usual,
+      (storyboard, value) => storyboard.change('setcards', { [name]: value }),
+    );
   }
 }
 

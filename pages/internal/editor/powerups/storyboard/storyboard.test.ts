@@ -7,6 +7,7 @@ import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { mergeProperty } from '#editor/model/sharing/merge.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
 import { randomNumbers } from '#editor/testing/random-edits.ts';
+import { QZ_StoryBoard_IDSettings } from './panels.ts';
 import type { QZ_StoryBoard_ID } from './QZ_StoryBoard_ID.ts';
 
 const sample = (ids = 'abcdef', settings: object = {}) => ({
@@ -102,6 +103,19 @@ test('the settings stand in place of the board, and a color that is dragged is o
   QZ_ChangeManager.execUndo();
   QZ_ChangeManager.execUndo();
   await expect.poll(() => shown()[0]).toBe('Shot 001: Title a');
+});
+
+test('the panel makes the cards large and leaves their fields out', async () => {
+  const { editor, storyboard } = await open();
+  const panel = new QZ_StoryBoard_IDSettings(editor);
+  panel.element.style.cssText = 'position: fixed; inset: 0 0 auto auto; z-index: 9; display: block; width: 260px; background: white';
+  document.body.append(panel.element);
+  panel.show([storyboard]);
+  await page.getByRole('button', { name: 'Large' }).click();
+  await page.getByRole('switch', { name: 'Show fields' }).click();
+  panel.element.remove();
+  expect(storyboard.settings).toMatchObject({ frameSize: 'large', showMetadata: false });
+  await expect.poll(() => storyboard.element.querySelector('[data-size=large]')).toBeTruthy();
 });
 
 test('the selected frames are deleted in one step', async () => {

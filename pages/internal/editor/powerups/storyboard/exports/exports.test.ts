@@ -16,7 +16,7 @@ const board = readStoryboard({
           id: 'a',
           title: 'A "key"',
           description: 'Rain,\nwind',
-          labels: [{ text: 'Night' }, { text: 'Rain' }],
+          labels: [{ text: 'Night' }, { text: '', color: '#0079bf' }],
           assignees: [{ email: 'a@x.org' }],
         },
         { id: 'b', metadata: { seconds: 5 }, dueDate: '2026-03-05', priority: 'high' },
@@ -39,7 +39,7 @@ const board = readStoryboard({
 test('at once it leaves with the numbers of its cards', () => {
   expect(quickFormats.csv(board).split('\r\n')).toEqual([
     'Frame Number,Title,Description,Scene,Priority,Assignees,Labels,Due Date,Created At',
-    'Shot 001,"A ""key""","Rain,\nwind",Untitled Scene,medium,a@x.org,"Night; Rain",,',
+    'Shot 001,"A ""key""","Rain,\nwind",Untitled Scene,medium,a@x.org,"Night; blue",,',
     'Shot 002,,,Untitled Scene,high,,,2026-03-05,',
     "Shot 001,'=1+1,,Attic,medium,,,,",
   ]);
