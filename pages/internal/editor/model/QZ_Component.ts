@@ -79,12 +79,11 @@ const shared = {
   symbolcid: '',
 };
 
+export type Resizes = 'both' | 'width' | 'height' | 'none';
+
 /** What kinds are built on: `class QZ_Star extends withProperties(QZ_Component, fill(), { spikes: 5 })`. */
 export abstract class QZ_Component extends withProperties(Stored, shared) {
-  // What kinds say of themselves, as in `override readonly HRESIZE = true`.
-  /** Only its width can be changed, or only its height. */
-  declare readonly HRESIZE?: boolean;
-  declare readonly VRESIZE?: boolean;
+  // What kinds say of themselves, as in `override readonly AUTO_SIZE = true`.
   declare readonly CANNOT_ROTATE?: boolean;
   /** Its content says how large it is. */
   declare readonly AUTO_SIZE?: boolean;
@@ -273,6 +272,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
 
   set link(link: string) {
     this.e2xml.writeOptionalText('link', link);
+  }
+
+  /** Which of its sides the user can change. */
+  get resizes(): Resizes {
+    return 'both';
   }
 
   /** Neither it nor a group around it is hidden, unless the prototype says otherwise. */

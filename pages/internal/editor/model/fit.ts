@@ -1,7 +1,7 @@
 import { type Box, getCorner } from '#common/utils/geometry.ts';
 import { carry, carryPoint, growth, middleOf, type TurnedBox } from '#stage/boxes.ts';
 import { isGroup, type Owner } from './PropertyStore.ts';
-import type { QZ_Component } from './QZ_Component.ts';
+import type { QZ_Component, Resizes } from './QZ_Component.ts';
 
 /**
  * Moves and stretches a component as the box around it goes from one place to another. `angle` is how far it is turned against
@@ -71,3 +71,6 @@ function rigidGroups(items: readonly Owner[]): { components: readonly QZ_Compone
     .filter(isGroup)
     .flatMap((group) => (group.size ? [{ components: group.components, box: group.box }] : rigidGroups(group.children.data)));
 }
+
+/** Whether the user can change this side of a component that says so of itself. */
+export const isFree = (resizes: Resizes, side: 'width' | 'height'): boolean => resizes === 'both' || resizes === side;

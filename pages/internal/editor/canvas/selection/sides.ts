@@ -1,15 +1,15 @@
 import { directionOf, type Side, sides } from '#stage/sides.ts';
-import { keepsItsSize } from '../../model/fit.ts';
+import { isFree, keepsItsSize } from '../../model/fit.ts';
 import type { QZ_Selector } from './QZ_Selector.ts';
 
 /** The handles that the outline has room for on the screen, and that its component allows. */
 export function shownSides(selector: QZ_Selector, scale: number, box = selector.box): Side[] {
   if (keepsItsSize(selector.items)) return [];
-  const { HRESIZE, VRESIZE } = selector.component ?? {};
+  const { resizes = 'both' } = selector.component ?? {};
   const [width, height] = [box.width * scale, box.height * scale];
   return sides.filter((side) => {
     const { across, down } = directionOf(side);
-    if ((HRESIZE && down !== 0) || (VRESIZE && across !== 0)) return false;
+    if ((down !== 0 && !isFree(resizes, 'height')) || (across !== 0 && !isFree(resizes, 'width'))) return false;
     return across === 0 ? width >= 20 : down !== 0 || height >= 20;
   });
 }

@@ -1,7 +1,7 @@
 import type { Box } from '#common/utils/geometry.ts';
 import { numberBox, type Property, toolButton } from '#common/widgets/controls.ts';
 import { boxAround, outerBox } from '../../model/box-around.ts';
-import { fitterOf, keepsItsSize } from '../../model/fit.ts';
+import { fitterOf, isFree, keepsItsSize } from '../../model/fit.ts';
 import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { Panel } from '../base/Panel.ts';
@@ -31,15 +31,15 @@ export class QZ_TransformSettings extends Settings<QZ_Component> {
     const { single } = this;
     // A line has end points to hold.
     if (this.components.length === 0 || single?.TRANSFORM) return [];
-    const { HRESIZE, VRESIZE, CANNOT_ROTATE } = single ?? { CANNOT_ROTATE: true };
+    const { resizes, CANNOT_ROTATE } = single ?? { resizes: 'both', CANNOT_ROTATE: true };
     const options = { disabled: this.settingsHolder.items.some(isLocked), min: -99999, max: 99999 };
     const size = { ...options, min: 1, disabled: options.disabled || keepsItsSize(this.settingsHolder.items) };
     const box = this.box();
     return [
       numberBox('X', this.side('x', box), options),
       numberBox('Y', this.side('y', box), options),
-      !VRESIZE && numberBox('W', this.side('width', box), size),
-      !HRESIZE && numberBox('H', this.side('height', box), size),
+      isFree(resizes, 'width') && numberBox('W', this.side('width', box), size),
+      isFree(resizes, 'height') && numberBox('H', this.side('height', box), size),
       !CANNOT_ROTATE && numberBox('Rotation', this.rotation, { ...options, icon: 'angle', unit: '°' }),
       !CANNOT_ROTATE && !options.disabled && toolButton('Rotate by a quarter', 'rotate-clockwise', () => this.editor.rotateComponent()),
     ];

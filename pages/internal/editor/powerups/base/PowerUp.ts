@@ -4,6 +4,7 @@ import { type AnswerOf, type Changes, type DocumentForm, encodedJSON, type Field
 import { keepingCorner } from '#editor/model/fit.ts';
 import { longestSide } from '#editor/model/page-size.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import type { Resizes } from '../../model/QZ_Component.ts';
 import { Enterable } from './Enterable.ts';
 import { fitSoon, withHidden } from './fitting.ts';
 
@@ -58,14 +59,9 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
   /** What its size was last right for. */
   private fitted: { readonly data: string; readonly height: number } | undefined;
 
-  static {
-    // While it fits its content, it has no handles. Other kinds state these two as fields.
-    const isFitted = {
-      get(this: Stored) {
-        return this.autoSize === true;
-      },
-    };
-    Object.defineProperties(PowerUp.prototype, { HRESIZE: isFitted, VRESIZE: isFitted });
+  /** While it fits its content, it has no handles. */
+  override get resizes(): Resizes {
+    return Reflect.get(this, 'autoSize') === true ? 'none' : 'both';
   }
 
   /** The stored text of the document. */

@@ -1,3 +1,4 @@
+import type { Resizes } from '../../model/QZ_Component.ts';
 import './boardtable.css';
 import './values.css';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
@@ -80,14 +81,9 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
   /** How wide it is drawn while the edge of a field is dragged. */
   heldSheet: number | undefined;
 
-  static {
-    // While its height follows its rows, only its width has handles. Other kinds state these two as fields.
-    const isFitted = {
-      get(this: QZ_BoardTable_ID) {
-        return this.autoSize;
-      },
-    };
-    Object.defineProperties(QZ_BoardTable_ID.prototype, { HRESIZE: isFitted, VRESIZE: { value: false } });
+  /** While its height follows its rows, only its width has handles. */
+  override get resizes(): Resizes {
+    return this.autoSize ? 'width' : 'both';
   }
 
   constructor() {

@@ -1,3 +1,4 @@
+import type { Resizes } from '../../model/QZ_Component.ts';
 import './floor-plan.css';
 import { html, nothing } from 'lit';
 import { fontFamilyOf, quotedFamily } from '#common/fonts/local-fonts.ts';
@@ -90,8 +91,6 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
   readonly kindIcon = 'home';
   /** The theme says what its colours are, and its text is only a title. */
   override readonly hiddenControls = ['text', 'fillColors', 'fillType', 'fillAlpha', 'borderColors'];
-  override readonly HRESIZE = true;
-  override readonly VRESIZE = true;
   override readonly CANNOT_ROTATE = true;
   readonly mergedTexts = ['floorPlanData'] as const;
   readonly changes = changes;
@@ -101,6 +100,10 @@ export class QZ_FloorPlan_ID extends withProperties(Drawing<FloorPlan, typeof ch
   private tools: PlanTools | undefined;
   private hasLibrary = false;
   private known: { readonly plan: FloorPlan; readonly look: string; readonly extent: Extent } | undefined;
+
+  override get resizes(): Resizes {
+    return 'none';
+  }
 
   static {
     Object.defineProperties(QZ_FloorPlan_ID.prototype, {

@@ -1,3 +1,4 @@
+import type { Resizes } from '../../model/QZ_Component.ts';
 import './knowledge-graph.css';
 import { defaultFont } from '#common/fonts/local-fonts.ts';
 import { keyName } from '#common/utils/key-name.ts';
@@ -46,9 +47,6 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
   readonly STORE_EXPORT_DATA_PROP = 'kbData';
   readonly changes = changes;
   protected override readonly form = graphForm;
-  // It is as large as its drawing.
-  override readonly HRESIZE = true;
-  override readonly VRESIZE = true;
   readonly writing = new Writing(this);
   readonly layout = new GraphLayout(this);
   readonly springs = new Springs(() => this.redraw());
@@ -60,6 +58,11 @@ export class QZ_KnowledgeGraph_ID extends withProperties(PowerUp<KnowledgeGraph,
   /** All topics are new ones. */
   private isPlanted = false;
   private readonly strays = new StrayLinks();
+
+  /** It is as large as its drawing. */
+  override get resizes(): Resizes {
+    return 'none';
+  }
 
   /** The size of its labels; shared controls know it by this name. */
   get fontSize(): number {

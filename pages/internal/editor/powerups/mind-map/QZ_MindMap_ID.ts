@@ -1,3 +1,4 @@
+import type { Resizes } from '../../model/QZ_Component.ts';
 import './mind-map.css';
 import type { Point } from '#common/utils/geometry.ts';
 import { keyName } from '#common/utils/key-name.ts';
@@ -53,9 +54,6 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
   readonly STORE_EXPORT_DATA_PROP = 'mindmapData';
   readonly changes = changes;
   protected override readonly form = mapForm;
-  // It is as large as its topics.
-  override readonly HRESIZE = true;
-  override readonly VRESIZE = true;
   /** The title of what the AI has made. */
   tempTitle = '';
   /** The pack of the icon that was picked last. */
@@ -72,6 +70,11 @@ export class QZ_MindMap_ID extends withProperties(Branching<MindMap, typeof chan
   /** All topics are new ones. */
   private isPlanted = false;
   private readonly strays = new StrayLinks();
+
+  /** It is as large as its topics. */
+  override get resizes(): Resizes {
+    return 'none';
+  }
 
   protected read(value: unknown): MindMap {
     return readMap(value);

@@ -1,3 +1,4 @@
+import type { Resizes } from '../../model/QZ_Component.ts';
 import './tree-diagram.css';
 import { notice } from '#common/widgets/notice.ts';
 import { isRecord } from '#contract/plain-data.ts';
@@ -56,9 +57,6 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
   override readonly mergedSets = [movable('children')];
   readonly changes = changes;
   protected override readonly form = treeForm;
-  // It is as large as its tree.
-  override readonly HRESIZE = true;
-  override readonly VRESIZE = true;
   /** The title of what the AI has made. */
   tempTitle = '';
   /** The pack of the icon that was picked last. */
@@ -68,6 +66,11 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
   revealOnResize = false;
   private panel: NodePanel | undefined;
   private foldedFor = { key: '', isLarge: false };
+
+  /** It is as large as its tree. */
+  override get resizes(): Resizes {
+    return 'none';
+  }
 
   get flavour(): Flavour {
     return flavourOf(this.designType);

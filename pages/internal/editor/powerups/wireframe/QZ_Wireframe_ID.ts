@@ -9,7 +9,7 @@ import type { AIAnswer } from '#contract/ai/requests.ts';
 import { encodedJSON } from '#contract/powerups/document.ts';
 import { type LookSpec, type Mode, readWireframe, type Wireframe, type WireframePage } from '#contract/powerups/wireframe.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
-import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import type { QZ_Component, Resizes } from '#editor/model/QZ_Component.ts';
 import { askingToolbar } from '../../components/base/converting.ts';
 import { closeToolbarOf } from '../../components/base/GeneratingToolbar.ts';
 import { fill, withProperties } from '../../components/base/kind.ts';
@@ -91,17 +91,10 @@ export class QZ_Wireframe_ID extends withProperties(Drawing<Wireframe, typeof ch
   /** The tab of the library panel that showed last. */
   lastLibraryTab = '';
 
-  static {
-    // A frame whose device says how large it is has no handles, and one that scrolls is as high as its content.
-    const sides = {
-      HRESIZE(this: QZ_Wireframe_ID) {
-        return !this.isSizedByHand || this.getSizeMode() === 'scroll';
-      },
-      VRESIZE(this: QZ_Wireframe_ID) {
-        return !this.isSizedByHand;
-      },
-    };
-    Object.defineProperties(QZ_Wireframe_ID.prototype, { HRESIZE: { get: sides.HRESIZE }, VRESIZE: { get: sides.VRESIZE } });
+  /** A frame whose device says how large it is has no handles, and one that scrolls is as high as its content. */
+  override get resizes(): Resizes {
+    if (!this.isSizedByHand) return 'none';
+    return this.getSizeMode() === 'scroll' ? 'width' : 'both';
   }
 
   protected read(value: unknown): Wireframe {

@@ -127,7 +127,7 @@ test('a screen that scrolls follows its content, one that fits keeps its height,
   expect(sizeOf(powerUp)).toEqual([390, 844]);
   moveTo(0, 0);
   powerUp.setSizeMode('free');
-  expect([powerUp.HRESIZE, powerUp.VRESIZE]).toEqual([false, false]);
+  expect(powerUp.resizes).toBe('both');
   moveTo(400, 1000);
   expect(sizeOf(powerUp)).toEqual([524, 1128]);
   moveTo(0, 0);

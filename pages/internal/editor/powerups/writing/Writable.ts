@@ -1,3 +1,4 @@
+import type { Resizes } from '../../model/QZ_Component.ts';
 import './written.css';
 import type { FileKind } from '#common/media/media-file.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
@@ -58,14 +59,9 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
   private openings = 0;
   private readonly peers = new PeerCarets(this, () => this.caretPlace);
 
-  static {
-    // Its width is always the user's.
-    const isFitted = {
-      get(this: Writable<never, never>) {
-        return this.autoSize;
-      },
-    };
-    Object.defineProperties(Writable.prototype, { HRESIZE: isFitted, VRESIZE: { value: false } });
+  /** Its width is always the user's. */
+  override get resizes(): Resizes {
+    return this.autoSize ? 'width' : 'both';
   }
 
   /** What a text can show of the library, and how such a file comes to where the user writes. */

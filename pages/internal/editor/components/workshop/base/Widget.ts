@@ -1,3 +1,4 @@
+import type { Resizes } from '#editor/model/QZ_Component.ts';
 import './workshop.css';
 import { html, nothing, type TemplateResult } from 'lit';
 import type { StyleInfo } from 'lit/directives/style-map.js';
@@ -37,13 +38,9 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   private hasOwnHeight = false;
   private following: AbortController | undefined;
 
-  static {
-    // While its height follows its content, only its width has handles. Other kinds state this as a field.
-    Object.defineProperty(Widget.prototype, 'HRESIZE', {
-      get(this: Widget) {
-        return this.followsContent;
-      },
-    });
+  /** While its height follows its content, only its width has handles. */
+  override get resizes(): Resizes {
+    return this.followsContent ? 'width' : 'both';
   }
 
   /** What stands in the card. */
@@ -70,9 +67,7 @@ export abstract class Widget extends withProperties(QZ_Component, card) {
   /** Nobody takes part here: the window only shows the board, or nobody would hear of it. */
   get readOnly(): boolean {
     const { editor } = this;
-    if (!editor || !this.isAtHand) return true;
-    if (qz_main.PUBLIC || qz_main.SUGGESTMODE || editor.RENDER || editor.pageEditorLocked || editor.projectObj?.readonly) return true;
-    return !editor.EDITOR && !qz_main.rtc?.newRealtime;
+    return !editor?.rights.mayTakePart || !this.isAtHand;
   }
 
   get canEdit(): boolean {
