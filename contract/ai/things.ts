@@ -1,3 +1,4 @@
+import type { AnswerField } from './answers.ts';
 import type { OutputType, SkillCategory } from '../skills.ts';
 
 /** One thing that the AI can make. */
@@ -15,7 +16,7 @@ interface Thing {
   /** The class of what it is on a whiteboard, where it has no page of its own. */
   readonly onBoard?: string;
   /** The field of the answer that has its content, where that is one. */
-  readonly field?: string;
+  readonly field?: AnswerField;
   /** What skills and agents call it, if that is something else. Skills are stored with it. */
   readonly output?: string;
   /** What it takes of a brand kit. */

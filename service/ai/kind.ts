@@ -1,4 +1,5 @@
 import type { z } from 'zod';
+import type { AnswerData } from '#contract/ai/answers.ts';
 import { thingNames, thingOf } from '#contract/ai/things.ts';
 import { functionList } from '#contract/powerups/simulator/functions.ts';
 import type { Brand } from './brand.ts';
@@ -17,7 +18,7 @@ export interface Wanted {
 }
 
 /** A kind of content that a model writes. Its instructions and examples lie beside it, in a `.md` of the same name. */
-export interface Kind<Answer = unknown> {
+export interface Kind<Answer = unknown, Reply = Record<string, unknown>> {
   /** Who asks for it: the class of a component, or the `aitype` of a request without one. */
   readonly asked: readonly string[];
   /** It binds the model, and checks what comes back. */
@@ -25,16 +26,16 @@ export interface Kind<Answer = unknown> {
   /** What the model reads before the words, where it writes a new one. */
   told?(wanted: Wanted): string;
   /** The fields that the component reads, which are fixed. */
-  reply(answer: Answer, wanted: Wanted): Record<string, unknown>;
+  reply(answer: Answer, wanted: Wanted): Reply;
   /** What takes longer, such as finding pictures for what was written. */
-  finish?(reply: Record<string, unknown>): Promise<Record<string, unknown>>;
+  finish?(reply: Reply): Promise<Reply>;
   /** Those of its examples that fit what is wanted; without it all do. */
   examples?<Shown extends Example>(all: readonly Shown[], wanted: Wanted & Partial<Asked>): readonly Shown[];
   /** How present content is changed. Without it the kind is only written anew. */
-  readonly changes?: Changing<Answer> | undefined;
+  readonly changes?: Changing<Answer, Reply> | undefined;
 }
 
-export type Changing<Answer> =
+export type Changing<Answer, Reply = Record<string, unknown>> =
   /** As the model itself would have written it: it then writes all of it again, changed. */
   | {
       readonly as: 'whole';
@@ -47,7 +48,7 @@ export type Changing<Answer> =
       readonly as: 'lines';
       read(present: unknown): Lines;
       /** `words` are the user's own. */
-      write(changed: Lines, present: unknown, words?: string): Record<string, unknown>;
+      write(changed: Lines, present: unknown, words?: string): Reply;
     };
 
 export interface Lines {
@@ -67,7 +68,11 @@ export interface Line {
   readonly hasMoved?: boolean;
 }
 
-export const kind = <Answer>(described: Kind<Answer>): Kind => described as unknown as Kind;
+/** A kind that components read. Their fields have one spelling. */
+export const kind = <Answer>(described: Kind<Answer, AnswerData>): Kind => described as unknown as Kind;
+
+/** A kind that a tool of the window asks for, which reads fields of its own. */
+export const toolKind = <Answer>(described: Kind<Answer>): Kind => described as unknown as Kind;
 
 /** Each by its name, with the words that users have for it. */
 const thingList = thingNames.map((name) => `${name} (${thingOf(name).means ?? thingOf(name).label.toLowerCase()})`).join(', ');

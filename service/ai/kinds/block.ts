@@ -1,5 +1,5 @@
 import { block } from '#contract/ai/block.ts';
-import { kind } from '../kind.ts';
+import { toolKind } from '../kind.ts';
 
 /** The HTML of a custom block. The window makes it harmless. */
-export default kind({ asked: ['genbyoc'], answers: block, reply: ({ title, html }) => ({ generatedbyoc: html, title }) });
+export default toolKind({ asked: ['genbyoc'], answers: block, reply: ({ title, html }) => ({ generatedbyoc: html, title }) });

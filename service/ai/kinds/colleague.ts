@@ -1,10 +1,10 @@
 import { colleague } from '#contract/ai/colleague.ts';
 import type { PersonaDraft } from '#contract/personas.ts';
 import { emojiFor } from '../emoji-for.ts';
-import { kind } from '../kind.ts';
+import { toolKind } from '../kind.ts';
 
 /** A persona for the library, from an idea that somebody wants help with. */
-export default kind({
+export default toolKind({
   asked: ['genpersona'],
   answers: colleague,
   reply: ({ name, role, description, instructions, questions, category, picture }) => ({

@@ -1,7 +1,7 @@
 import { colors } from '#contract/ai/colors.ts';
-import { kind } from '../kind.ts';
+import { toolKind } from '../kind.ts';
 
-export default kind({
+export default toolKind({
   asked: ['gencolors'],
   answers: colors,
   reply: ({ colors }) => ({ generatedcolors: JSON.stringify({ colors: [...new Set(colors.map(({ hex }) => hex.toUpperCase()))] }) }),

@@ -1,4 +1,4 @@
 import { illustrations } from '#contract/ai/illustrations.ts';
-import { kind } from '../kind.ts';
+import { toolKind } from '../kind.ts';
 
-export default kind({ asked: ['illustrations'], answers: illustrations, reply: (answer) => answer });
+export default toolKind({ asked: ['illustrations'], answers: illustrations, reply: (answer) => answer });

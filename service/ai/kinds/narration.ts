@@ -1,7 +1,7 @@
 import { narration } from '#contract/ai/narration.ts';
-import { kind } from '../kind.ts';
+import { toolKind } from '../kind.ts';
 
-export default kind({
+export default toolKind({
   asked: ['genvideoscript'],
   answers: narration,
   reply: ({ lines }) => ({ generatedscript: lines }),

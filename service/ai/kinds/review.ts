@@ -1,5 +1,5 @@
 import { review } from '#contract/ai/review.ts';
-import { kind } from '../kind.ts';
+import { toolKind } from '../kind.ts';
 
 /** It looks at a picture of the screen. */
-export default kind({ asked: ['genreview'], answers: review, reply: (answer) => ({ generatedreview: JSON.stringify(answer) }) });
+export default toolKind({ asked: ['genreview'], answers: review, reply: (answer) => ({ generatedreview: JSON.stringify(answer) }) });

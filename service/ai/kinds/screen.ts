@@ -2,11 +2,11 @@ import { type ScreenAnswer, screen } from '#contract/ai/screen.ts';
 import { isRecord } from '#contract/plain-data.ts';
 import { mainColorOf } from '../brand.ts';
 import { readFrame, writeFrame } from '../frame-lines.ts';
-import { kind } from '../kind.ts';
+import { toolKind } from '../kind.ts';
 import { htmlOfScreen } from '../screen-html.ts';
 import { deviceOf, type ScreenLook, screenLookOf } from '../screen-look.ts';
 
-export default kind({
+export default toolKind({
   asked: ['genui', 'genwireframelite'],
   answers: screen,
   reply(answer, { asked, data, brand }) {

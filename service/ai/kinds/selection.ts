@@ -2,7 +2,7 @@ import { type SelectionChanges, selectionChanges } from '#contract/ai/board.ts';
 import { htmlEncode } from '#contract/markup.ts';
 import { noteColours } from '#contract/note-colours.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { kind } from '../kind.ts';
+import { toolKind } from '../kind.ts';
 
 type Thing = Record<string, unknown>;
 
@@ -40,7 +40,7 @@ function colourOf({ fc, t }: Thing): string {
 }
 
 /** Answers only what changes, by the ids that the window gave. */
-export default kind({
+export default toolKind({
   asked: ['genselection'],
   answers: selectionChanges,
   reply({ changes }, { data }) {

@@ -1,9 +1,9 @@
 import { skill } from '#contract/ai/skill.ts';
 import { emojiFor } from '../emoji-for.ts';
-import { kind } from '../kind.ts';
+import { toolKind } from '../kind.ts';
 
 /** The instructions of a skill, from a few words about it. Its icon is a picture of the libraries. */
-export default kind({
+export default toolKind({
   asked: ['genideaskill', 'genltskill'],
   answers: skill,
   reply: ({ name, description, instructions, question, picture, tags }) => ({
