@@ -26,6 +26,7 @@ import { sectionOperations } from './project/sections.ts';
 import { siteMapOperations } from './project/site-map.ts';
 import { symbolOperations } from './project/symbols.ts';
 import { titleOperations } from './project/title.ts';
+import { Rights } from './Rights.ts';
 import { groupEditingOperations } from './selection/group-editing.ts';
 import { guideOperations } from './selection/guiding.ts';
 import { holdingOperations } from './selection/holding.ts';
@@ -91,6 +92,7 @@ export class EditorController extends withOperations(
   suggestingOperations,
   featureOperations,
 ) {
+  readonly rights = new Rights(this);
   readonly editManager = new EditManager(this);
   readonly selectorResize = new QZ_SelectorResize(this);
 

@@ -125,18 +125,15 @@ export class EditorState {
   VIEWER = false;
   RENDER = false;
 
-  // Modes that change what the pointer does
-  /** Someone who may edit plays the page, as a viewer would. */
-  PLAYMODE = false;
+  /** What the window shows the page for, where that is not editing or viewing it. One mode ends before the next begins. */
+  mode: '' | 'play' | 'specs' | 'comment' | 'docs' | 'build' = '';
+  /** What a press on the page does instead of selecting: it picks something, crops a picture, or moves one in its box. */
+  pressing: '' | 'pick' | 'crop' | 'pan' = '';
   /** The component that fills the window. */
   focusComp: QZ_Component | null = null;
   focusEnd: AbortController | null = null;
-  SPECMODE = false;
-  SELECTMODE = false;
   SELECTMODE_TYPE: PickKind | '' = '';
   pick: { readonly prompt: string; readonly end: AbortController; readonly tools?: (() => unknown) | undefined } | null = null;
-  CROPMODE = false;
-  PANNINGMODE = false;
   panningComponent: QZ_Component | null = null;
   cropping: AbortController | null = null;
   DOCMODE_SELECT = false;
@@ -151,7 +148,6 @@ export class EditorState {
   /** The kind of the component that waits to be drawn with the pointer. */
   compMode: string | null = null;
   fidelityType: 'wire' | 'sketch' = 'wire';
-  CURRENTMODE: '' | 'comment' | 'docs' | 'build' = '';
   /** What the column at the far right shows. */
   dockAgent: DockAgent | null = null;
   /** In pixels, once the user has changed it. */
@@ -218,6 +214,33 @@ export class EditorState {
   settingManualPlace: Point | null = null;
   /** How far the full panel was scrolled, by the name of the kind; under "global" for several items. */
   readonly settingsScrollPos = new Map<string, number>();
+
+  /** Someone who may edit plays the page, as a viewer would. */
+  get PLAYMODE(): boolean {
+    return this.mode === 'play';
+  }
+
+  get SPECMODE(): boolean {
+    return this.mode === 'specs';
+  }
+
+  /** The mode that has the right side. */
+  get CURRENTMODE(): '' | 'comment' | 'docs' | 'build' {
+    const { mode } = this;
+    return mode === 'play' || mode === 'specs' ? '' : mode;
+  }
+
+  get SELECTMODE(): boolean {
+    return this.pressing === 'pick';
+  }
+
+  get CROPMODE(): boolean {
+    return this.pressing === 'crop';
+  }
+
+  get PANNINGMODE(): boolean {
+    return this.pressing === 'pan';
+  }
 
   /** A co-editor holds the open page, which only one may edit at a time. */
   get pageEditorLocked(): boolean {

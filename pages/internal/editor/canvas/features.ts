@@ -2,6 +2,7 @@ import type { MenuItem } from '#common/widgets/menu.ts';
 import type { Feature, Menu, Place } from '../features/Feature.ts';
 import type { DockAgent } from '../window/dock.ts';
 import type { EditorController } from './EditorController.ts';
+import { itemOf } from './input/command.ts';
 
 /** What the canvas and the window take from the features of this editor, in the order of its list. */
 export const featureOperations = {
@@ -27,7 +28,10 @@ export const featureOperations = {
   },
 
   featureItems(menu: Menu): MenuItem[] {
-    return this.activeFeatures.flatMap(({ menus }) => menus?.[menu]?.(this) ?? []);
+    return this.activeFeatures.flatMap(({ commands = [], menus }) => [
+      ...commands.filter((command) => command.menu === menu).map((command) => itemOf(command, this)),
+      ...(menus?.[menu]?.(this) ?? []),
+    ]);
   },
 
   /** Gives the dock to a feature, or with null to none; the one that had it is told. */

@@ -1,6 +1,7 @@
 import type { IconName } from '#common/icons.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
+import type { Command } from '../canvas/input/command.ts';
 import type { KeyTables } from '../canvas/input/keyboard.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 
@@ -18,7 +19,9 @@ export interface Feature<Editor = EditorController> {
   readonly isPublic?: boolean;
   /** Drawn whenever the window is; a part answers `nothing` while it has nothing to show. */
   readonly parts?: { readonly [Name in Place]?: (editor: Editor) => unknown };
-  /** They come before those of the canvas. */
+  /** What the user can do by a key and in a menu. */
+  readonly commands?: readonly Command<Editor>[];
+  /** Keys that no menu names. They come before those of the canvas. */
   readonly keys?: Partial<KeyTables<Editor>>;
   readonly menus?: { readonly [Name in Menu]?: (editor: Editor) => MenuItem[] };
   /** What arrives from the room, by its `cmd`; `userOf(connection)` is who has really sent it. */

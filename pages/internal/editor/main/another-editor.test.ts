@@ -117,10 +117,10 @@ test('the controller has its own keys, fitting and panels, and a key that a feat
 });
 
 test.each([
-  ['Reviewer', false],
-  ['Owner', true],
-] as const)('keys and clicks reach a %s who views, and edit nothing', async (role, PLAYMODE) => {
-  const editor = Object.assign(await openBoard(role), { PLAYMODE });
+  ['Reviewer', ''],
+  ['Owner', 'play'],
+] as const)('keys and clicks reach a %s who views, and edit nothing', async (role, mode) => {
+  const editor = Object.assign(await openBoard(role), { mode });
   await userEvent.click(editor.getComponentById('box')?.element as Element);
   await userEvent.keyboard('{Control>}a-{/Control}{ArrowRight}o');
   await written('click box', 'next');

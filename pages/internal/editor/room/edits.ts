@@ -153,7 +153,7 @@ export const editOperations = {
     if (!project || !projectObj) return false;
     projectObj.sharePerm = project.sharePerm;
     const isOfSiteMap = ({ cmd }: Edit) => (siteMapEdits as readonly string[]).includes(cmd);
-    if (this.editor.mayChangeSiteMap || this.own.withdraw('', isOfSiteMap).length === 0) return false;
+    if (this.editor.rights.mayChangeSiteMap || this.own.withdraw('', isOfSiteMap).length === 0) return false;
     display_ActionIndicator(reason);
     await this.fetchTree();
     return true;

@@ -6,6 +6,7 @@ import type { KeyTables } from '#editor/canvas/input/keyboard.ts';
 import { contentBox } from '#editor/canvas/view/canvas.ts';
 import type { Owner } from '#editor/model/PropertyStore.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import { BoardRights } from './BoardRights.ts';
 import { flyingOperations } from './flying.ts';
 import { InkOnDark } from './InkOnDark.ts';
 import { type HeldId, playingOperations } from './playing.ts';
@@ -46,6 +47,7 @@ export class BoardController extends withOperations(
     generation: 'AI is still generating on this board. If you leave now, the result will be lost.',
   };
 
+  override readonly rights = new BoardRights(this);
   pinQuickToolBar = wasPinned();
   /** What was selected when play mode began; co-editors may change or delete it meanwhile. */
   playModeSelectedIds: readonly HeldId[] = [];
@@ -80,7 +82,7 @@ export class BoardController extends withOperations(
 
   /** The tools stand at the foot of the board. */
   override get clearHeight(): number {
-    return super.clearHeight - (this.canAdd ? 64 : 0);
+    return super.clearHeight - (this.rights.mayAdd ? 64 : 0);
   }
 
   /** All that was drawn; of an empty board its middle. */
@@ -106,11 +108,6 @@ export class BoardController extends withOperations(
   /** A persona has the dock. */
   get CONCEPTBUILDERMODE(): boolean {
     return this.dockAgent?.vekaDockClass === 'qzVekaCBActive';
-  }
-
-  /** The tools work in play mode too. */
-  override get canAdd(): boolean {
-    return this.EDITOR && this.pageloaded && !this.pageEditorLocked;
   }
 
   /** In play mode nothing is selected. */

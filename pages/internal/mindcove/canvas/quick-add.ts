@@ -9,7 +9,7 @@ export const quickAddOperations = {
   async addIdeaComp(type: string, callback?: (component: QZ_Component) => void, values: object = {}): Promise<void> {
     this.makeWayForTool();
     const [list, component] = await Promise.all([this.use('componentList'), this.newComponent(type)]);
-    if (!list || !component || !this.canAdd) return;
+    if (!list || !component || !this.rights.mayAdd) return;
     Object.assign(component, type === 'QZ_ImageComp' && { imageID: placeholderPicture }, values);
     list.place({ components: [component], add: (x, y) => this.placeComponent(component, { x, y }) });
     callback?.(component);

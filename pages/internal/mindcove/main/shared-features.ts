@@ -26,7 +26,7 @@ export const boardPowerups: Feature = { ...fromMenu(powerups), parts: { ...power
 export const boardAITools: Feature = { ...fromMenu(aiTools), menus: { ...aiTools.menus, ...fromMenu(aiTools).menus } };
 
 /** Ctrl+E is the way back to editing. */
-export const boardExport: Feature = { ...exporting, keys: {} };
+export const boardExport: Feature = { ...exporting, commands: exporting.commands?.map((command) => ({ ...command, keys: [] })) ?? [] };
 
 /** A board shows its rail only while a panel is open, and its pill has the number keys. */
 function fromMenu(feature: Feature): Feature {

@@ -2,6 +2,7 @@ import { isTextField, targetOf } from '#common/utils/focus.ts';
 import { keyName } from '#common/utils/key-name.ts';
 import { focusCanvas } from '#common/widgets/canvas-focus.ts';
 import type { EditorController } from '../EditorController.ts';
+import { keysOf } from './command.ts';
 import { canvasKeys } from './keys.ts';
 
 /** By their names: "r", "Escape", "Ctrl+Alt+Shift+g"; on a Mac ⌘ is Ctrl. An action that answers `false` leaves the key to the next one. */
@@ -79,7 +80,7 @@ export const keyboardOperations = {
     if (!isTextField(target)) this.enableShortcuts();
     const name = keyName(event);
     const inUse = this.keyTablesInUse;
-    const all = [...this.activeFeatures.map(({ keys }) => keys), this.keys];
+    const all = [...this.activeFeatures.flatMap(({ commands = [], keys }) => [keysOf(commands), keys]), this.keys];
     const actions = all.flatMap((tables) => inUse.flatMap((table) => tables?.[table]?.[name] ?? []));
     if (actions.some((action) => action(this) !== false)) event.preventDefault();
   },

@@ -1,11 +1,10 @@
-import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import { canvasCommands } from './canvas-commands.ts';
+import { keysOf } from './command.ts';
 import type { Keys, KeyTables } from './keyboard.ts';
 
-const history: Keys = {
-  'Ctrl+z': QZ_ChangeManager.execUndo,
-  'Ctrl+y': QZ_ChangeManager.execRedo,
-  'Ctrl+Shift+z': QZ_ChangeManager.execRedo,
-};
+const commands = keysOf(Object.values(canvasCommands));
+
+const history = keysOf([canvasCommands.undo, canvasCommands.redo]).editing;
 
 const zooming: Keys = {
   'Ctrl++': (editor) => editor.zoomPlus(editor.currentMousePosition),
@@ -15,11 +14,10 @@ const zooming: Keys = {
 
 const saving: Keys = { 'Ctrl+s': (editor) => editor.saveNow() };
 
-/** The keys of the canvas itself. */
+/** The keys of the canvas itself: those of its commands, and those that move about. */
 export const canvasKeys: KeyTables = {
   selection: {
-    Delete: ({ editManager }) => editManager.deleteComponent(),
-    Backspace: ({ editManager }) => editManager.deleteComponent(),
+    ...commands.selection,
     Enter: (editor) => editor.openItem(editor.selectedItems[0]),
     ArrowLeft: (editor) => editor.nudge(-1, 0),
     ArrowRight: (editor) => editor.nudge(1, 0),
@@ -35,23 +33,8 @@ export const canvasKeys: KeyTables = {
     Enter: (editor) => editor.selectNext(1),
     'Alt+ArrowRight': (editor) => editor.selectNext(1),
     'Alt+ArrowLeft': (editor) => editor.selectNext(-1),
-    ...history,
     ...saving,
-    'Ctrl+a': (editor) => editor.selectAll(),
-    'Ctrl+c': ({ editManager }) => editManager.copyComponent(),
-    'Ctrl+x': ({ editManager }) => editManager.cutComponent(),
-    'Ctrl+d': ({ editManager }) => editManager.duplicateComponent(),
-    'Ctrl+g': ({ editManager }) => editManager.groupComponents(),
-    'Ctrl+Shift+g': ({ editManager }) => editManager.ungroupComponents(),
-    'Ctrl+Shift+c': ({ editManager }) => editManager.copyStyles(),
-    'Ctrl+Shift+v': ({ editManager }) => editManager.pasteStyles(),
-    'Ctrl+r': ({ editManager }) => editManager.resetRotation(),
-    'Ctrl+l': ({ editManager }) => editManager.lockComponent(),
-    'Ctrl+Shift+l': ({ editManager }) => editManager.unLockComponent(),
-    'Ctrl+ArrowUp': ({ editManager }) => editManager.sendForward(),
-    'Ctrl+ArrowDown': ({ editManager }) => editManager.sendBackward(),
-    'Ctrl+Shift+ArrowUp': ({ editManager }) => editManager.sendFront(),
-    'Ctrl+Shift+ArrowDown': ({ editManager }) => editManager.sendBack(),
+    ...commands.editing,
   },
   inside: { ...history, ...saving },
   writing: { ...saving, ...zooming },

@@ -7,9 +7,9 @@ const others = ['<input type="checkbox">', '<button>', '<div id="qzclipboard" ta
 test.each([
   ...typing.map((focused) => ({ focused, state: {}, works: false })),
   ...others.map((focused) => ({ focused, state: {}, works: true })),
-  ...['editingComponent', 'SELECTMODE'].map((mode) => ({
+  ...[{ editingComponent: true }, { pressing: 'pick' }].map((state) => ({
     focused: '',
-    state: { [mode]: true },
+    state,
     works: false,
   })),
   { focused: '', state: { pageloaded: false }, works: false },

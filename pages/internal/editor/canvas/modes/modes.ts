@@ -13,11 +13,6 @@ export const modeOperations = {
     return this.EDITOR && !this.PLAYMODE && !this.SPECMODE && this.CURRENTMODE !== 'build';
   },
 
-  /** Whether the libraries may add to the page now. */
-  get canAdd(): boolean {
-    return this.isEditing;
-  },
-
   /** In the order of the switch in the top bar. */
   get modes(): Mode[] {
     return this.activeFeatures.flatMap(({ mode }) => (mode && (mode.isOffered?.(this) ?? true) ? mode : []));
@@ -27,23 +22,28 @@ export const modeOperations = {
   async switchMode(next?: Mode): Promise<void> {
     if (next?.isOn(this)) return;
     this.disableSelectMode();
-    for (const { mode } of this.features) if (mode?.isOn(this)) mode.leave(this);
+    this.leaveModes();
     await next?.enter(this);
     this.redraw();
+  },
+
+  leaveModes(): void {
+    for (const { mode } of this.features) if (mode?.isOn(this)) mode.leave(this);
   },
 
   /** The editing view, from the preview. */
   showEditor(): void {
     if (!this.PLAYMODE) return;
-    this.PLAYMODE = false;
+    this.mode = '';
     this.tellView();
   },
 
   /** Shows the project to someone who may edit it as a viewer sees it. */
   showPreview(): void {
     if (!this.isEditing) return;
+    this.leaveModes();
     this.putToolsDown();
-    this.PLAYMODE = true;
+    this.mode = 'play';
     this.tellView();
   },
 
@@ -76,9 +76,10 @@ export const modeOperations = {
 
   /** Comments and documents take the right side, and the left one folds until `clearModes`. */
   openSideMode(mode: 'comment' | 'docs'): void {
+    this.leaveModes();
     this.clearModes();
     this.LASTNAVBAR = this.sidebarShow ? 'show' : 'hide';
-    this.CURRENTMODE = mode;
+    this.mode = mode;
     this.hideNavBar();
     this.tellView();
     // The left side has folded, and the page moves into its room.
@@ -102,7 +103,7 @@ export const modeOperations = {
     this.disableSelectMode();
     const left = this.CURRENTMODE;
     if (left !== 'comment' && left !== 'docs') return;
-    this.CURRENTMODE = '';
+    this.mode = '';
     for (const { sideModeEnded } of this.features) sideModeEnded?.(left);
     if (this.LASTNAVBAR === 'show') this.showNavBar();
     else this.hideNavBar();
@@ -124,8 +125,10 @@ export const modeOperations = {
 
   /** A picture is cropped, or with a component panned in its box, until the signal ends: when something else is selected, at the latest. */
   startCropMode(panningComponent: QZ_Component | null = null): AbortSignal {
+    this.disableSelectMode();
     this.disableCropMode();
-    Object.assign(this, { CROPMODE: !panningComponent, PANNINGMODE: Boolean(panningComponent), panningComponent });
+    this.pressing = panningComponent ? 'pan' : 'crop';
+    this.panningComponent = panningComponent;
     this.cropping = new AbortController();
     this.selectorResize.renderNow();
     return AbortSignal.any([this.cropping.signal, this.lifetime]);
@@ -134,8 +137,7 @@ export const modeOperations = {
   /** Leaves crop mode and panning mode. */
   disableCropMode(): void {
     if (!this.CROPMODE && !this.PANNINGMODE) return;
-    this.CROPMODE = false;
-    this.PANNINGMODE = false;
+    this.pressing = '';
     this.panningComponent = null;
     this.cropping?.abort();
     renderSoon(this.selectorResize);

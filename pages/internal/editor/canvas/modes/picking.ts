@@ -74,11 +74,12 @@ export const pickingOperations = {
   /** Until the signal ends the page is there to point at. `tools` stand beside the prompt. */
   startPick(kind: PickKind, prompt: string, tools?: () => unknown): AbortSignal {
     this.disableSelectMode();
+    this.disableCropMode();
     this.stopEditingText();
     this.closeCompMode();
     const end = new AbortController();
     const signal = AbortSignal.any([end.signal, this.lifetime]);
-    this.SELECTMODE = true;
+    this.pressing = 'pick';
     this.SELECTMODE_TYPE = kind;
     this.pick = { prompt, end, tools };
     this.disableShortcuts();
@@ -90,7 +91,7 @@ export const pickingOperations = {
   disableSelectMode(): void {
     if (!this.SELECTMODE) return;
     this.pick?.end.abort();
-    this.SELECTMODE = false;
+    this.pressing = '';
     this.SELECTMODE_TYPE = '';
     this.pick = null;
     this.enableShortcuts();

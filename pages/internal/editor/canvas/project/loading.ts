@@ -67,7 +67,7 @@ export const loadingOperations = {
     if (first) return first;
     const page = QZ_PagePool.addNewPage();
     // Whoever only looks stores nothing. Any Editor may give an empty project its first page, as a saved project.
-    if (this.mayChangeSiteMap) qz_main.rtc?.siteMapSync('addPage', page);
+    if (this.rights.mayChangeSiteMap) qz_main.rtc?.siteMapSync('addPage', page);
     void this.storeTree();
     return page;
   },

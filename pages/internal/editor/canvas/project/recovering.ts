@@ -40,7 +40,7 @@ export const recoveringOperations = {
   /** Pages that were saved, but that the project does not list, and what was put aside unsaved. */
   async recoverPages(): Promise<void> {
     if (!this.EDITOR) return;
-    if (this.mayChangeSiteMap) await this.getOrphanedPages(QZ_PagePool.getPages().data.map(({ eid }) => eid)).catch(() => {});
+    if (this.rights.mayChangeSiteMap) await this.getOrphanedPages(QZ_PagePool.getPages().data.map(({ eid }) => eid)).catch(() => {});
     await this.recoverDrafts();
   },
 
@@ -104,7 +104,7 @@ export const recoveringOperations = {
 
   /** The page was deleted elsewhere: only the user says whether the work on it comes back. */
   offerDraft(draft: Draft): void {
-    if (!this.mayChangeSiteMap) return;
+    if (!this.rights.mayChangeSiteMap) return;
     const add = async () => {
       const { addVersion } = await import('./versions.ts');
       if (await addVersion(this, draft.data, draft.name)) await this.drafts?.forget(draft.eid);

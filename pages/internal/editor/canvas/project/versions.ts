@@ -17,7 +17,7 @@ export async function chooseVersion(editor: EditorController, page: QZ_Page, { d
   const takesOwn = await askForOwn(editor, page);
   const [other, name] = takesOwn ? [saved, 'version before mine'] : [data, 'my unsaved version'];
   try {
-    const isKept = editor.mayChangeSiteMap
+    const isKept = editor.rights.mayChangeSiteMap
       ? await addVersion(editor, other, `${page.pageName} (${name})`, page)
       : await (await editor.use('revisionController'))?.keep(await read(other, page.eid), name, false);
     if (!isKept) return false;
@@ -42,12 +42,12 @@ async function read(text: string, eid: string): Promise<QZ_Page> {
 }
 
 /** To leave the page as it is needs no thought: that answer has the focus, and Escape gives it too. */
-async function askForOwn({ projectObj, mayChangeSiteMap }: EditorController, { pageName, pagedata }: QZ_Page): Promise<boolean> {
+async function askForOwn({ projectObj, rights }: EditorController, { pageName, pagedata }: QZ_Page): Promise<boolean> {
   const { updatedBy, updateDate } = pagedata;
   const writer = projectObj?.collaborators?.find(({ userid }) => userid === updatedBy)?.name || updatedBy;
   const by = writer ? ` by ${writer}` : ' elsewhere';
   const when = Number(updateDate) > 0 ? ` ${ageText(updateDate)}` : '';
-  const place = mayChangeSiteMap ? 'as a page of its own' : 'among the revisions of the page';
+  const place = rights.mayChangeSiteMap ? 'as a page of its own' : 'among the revisions of the page';
   const answer = await openDialog<boolean>({
     title: `“${pageName}” was changed${by}${when}, after your last unsaved work on it.`,
     isQuestion: true,

@@ -1,5 +1,4 @@
 import { tellProblem } from '#common/problems.ts';
-import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { isPromptTooLong, localAIConnected, offersAI, requireAI } from '#common/utils/ai.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { toggleButton, toolButton } from '#common/widgets/controls.ts';
@@ -141,7 +140,7 @@ export class GeneratingToolbar<C extends Generated> extends QuickToolbar<C> {
 
   /** What is drawn or attached goes into the library, which not everybody may add to. */
   protected get canIllustrate(): boolean {
-    return !QZ_Permission.deny(this.editor.projectObj, 'canUploadImage');
+    return this.editor.rights.mayUpload;
   }
 
   protected imagesToggle(): unknown {

@@ -55,7 +55,7 @@ export async function openFramePalette(component: LibraryFrame, toggle = false, 
 
 /** Stands in the toolbar of a frame. */
 export function libraryButton(editor: EditorController, component: QZ_Component | undefined): unknown {
-  if (!hasLibrary(component) || !editor.canAdd || !editor.hasFeature('framePaletteController')) return '';
+  if (!hasLibrary(component) || !editor.rights.mayAdd || !editor.hasFeature('framePaletteController')) return '';
   const palette = qz_main.framePaletteController;
   const isOpen = palette?.isOpen() === true && palette.comp === component;
   return toggleButton('Library', { value: isOpen, write: () => void openFramePalette(component, true) }, 'books');

@@ -122,7 +122,7 @@ export class ArtworkController {
       loadSvg(path).catch(tellProblem),
       editor.newComponent(kinds[kind]) as Promise<Picture | null>,
     ]);
-    if (!file || !component || editor.page !== page || !editor.canAdd) return null;
+    if (!file || !component || editor.page !== page || !editor.rights.mayAdd) return null;
     if ('showPicture' in component) component.showPicture(path, file);
     else {
       const caption = isShapeCaption(path);

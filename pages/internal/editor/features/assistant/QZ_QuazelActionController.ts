@@ -152,7 +152,7 @@ export class QZ_QuazelActionController<Assistant extends AssistantController = A
     const obstacle = obstacleIn(editor);
     if (obstacle || !page) return obstacle;
     const tools = await aiTools(editor);
-    const pages = items.length > 1 && editor.mayChangeSiteMap ? await editor.use('pageController') : null;
+    const pages = items.length > 1 && editor.rights.mayChangeSiteMap ? await editor.use('pageController') : null;
     const made: QZ_Component[] = [];
     const titles: string[] = [];
     const problems: string[] = [];

@@ -56,14 +56,14 @@ export class BuildController {
   enter(): void {
     const { editor } = this;
     editor.putToolsDown();
-    editor.CURRENTMODE = 'build';
+    editor.mode = 'build';
     editor.tellView();
     this.refresh();
   }
 
   leave(): void {
     if (this.editor.CURRENTMODE !== 'build') return;
-    this.editor.CURRENTMODE = '';
+    this.editor.mode = '';
     this.room.closePreview();
     this.editor.tellView();
   }

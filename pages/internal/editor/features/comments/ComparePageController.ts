@@ -91,7 +91,7 @@ export class ComparePageController {
       ${this.layout === 'overlay' ? tools : nothing}
       ${choice('Layout', { value: this.layout, write: (layout) => this.change({ layout }) }, layouts)}
       <button class="qz-btn" @click=${() => this.comments.openAttachmentHandler(this.commentObj)}>${icon('download')}Download</button>
-      ${this.comments.editor.mayChangeSiteMap && this.pictures.length > 0 ? restore : nothing}`;
+      ${this.comments.editor.rights.mayChangeSiteMap && this.pictures.length > 0 ? restore : nothing}`;
   }
 
   private body(): unknown {

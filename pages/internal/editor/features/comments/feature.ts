@@ -1,5 +1,4 @@
 import { nothing } from 'lit';
-import { ctrl } from '#common/utils/platform.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { addressPart, writeAddress } from '../../canvas/view/address.ts';
 import { countComments } from '../count-comments.ts';
@@ -36,9 +35,8 @@ export const comments: Feature = {
   },
   keys: {
     viewing: { Escape: ({ CURRENTMODE }) => CURRENTMODE === 'comment' && qz_main.commentController?.stepBack() },
-    always: { 'Ctrl+6': toggleComments },
   },
-  menus: { page: (editor) => [hasComments() && { label: 'Comments', shortcut: ctrl('6'), run: () => toggleComments(editor) }] },
+  commands: [{ label: 'Comments', keys: ['Ctrl+6'], works: 'always', menu: 'page', isOffered: () => hasComments(), run: toggleComments }],
   receivers: { addComment: refresh, editComment: refresh, delComment: refresh, resolveComment: refresh },
   reconnected: refresh,
   viewChanged: () => qz_main.commentController?.followPage(),

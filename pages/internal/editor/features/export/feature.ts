@@ -1,5 +1,4 @@
 import { nothing } from 'lit';
-import { ctrl } from '#common/utils/platform.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import type { Feature } from '../Feature.ts';
@@ -23,9 +22,8 @@ export const exporting: Feature = {
     barRight: (editor) =>
       isOffered(editor) ? toolButton('Export', 'download', ({ currentTarget }) => openMenu(currentTarget as HTMLElement)) : nothing,
   },
-  keys: { always: { 'Ctrl+e': (editor) => isOffered(editor) && exportPage() } },
-  menus: {
-    selection: () => [{ label: 'Export selected', run: exportSelected }],
-    page: () => [{ label: 'Export page', shortcut: qz_main.IDEAMODE ? '' : ctrl('E'), run: exportPage }],
-  },
+  commands: [
+    { label: 'Export selected', menu: 'selection', run: exportSelected },
+    { label: 'Export page', keys: ['Ctrl+e'], works: 'always', menu: 'page', run: (editor) => isOffered(editor) && exportPage() },
+  ],
 };

@@ -56,8 +56,7 @@ export class LayersController implements Follower {
   }
 
   private get canEdit(): boolean {
-    const { isEditing, pageloaded, pageEditorLocked, SELECTMODE } = this.editor;
-    return isEditing && pageloaded && !pageEditorLocked && !SELECTMODE;
+    return this.editor.rights.mayChangePage && !this.editor.SELECTMODE;
   }
 
   panelTools(): unknown {

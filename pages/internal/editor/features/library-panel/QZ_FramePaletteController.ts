@@ -150,7 +150,7 @@ export class QZ_FramePaletteController implements Shop {
 
   /** Who only looks at the page has no use for it. */
   private mayFill(comp: LibraryFrame): boolean {
-    return this.editor.canAdd && this.editor.EDITOR && comp.onPage === this.editor.page;
+    return this.editor.rights.mayAdd && comp.onPage === this.editor.page;
   }
 
   // What the window tells

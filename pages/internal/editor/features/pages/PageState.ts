@@ -47,6 +47,6 @@ export class PageState {
   }
 
   get canChangePages(): boolean {
-    return this.editor.isEditing && this.editor.mayChangeSiteMap;
+    return this.editor.isEditing && this.editor.rights.mayChangeSiteMap;
   }
 }

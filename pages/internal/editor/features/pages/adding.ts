@@ -22,7 +22,7 @@ export const addingOperations = {
 
   /** Adds an empty page of this name beside the open one, and leaves that open. Nothing where the user may not. */
   async addNamedPage(pageName: string): Promise<QZ_Page | undefined> {
-    if (!this.editor.mayChangeSiteMap) return undefined;
+    if (!this.editor.rights.mayChangeSiteMap) return undefined;
     const page = QZ_PagePool.addNewPage();
     Object.assign(page, { pageName, parentPage: this.editor.page?.parentPage ?? '' });
     this.takeNew(page);

@@ -97,7 +97,7 @@ export class PaletteView {
     const { list } = this;
     const { editor } = list;
     const press = (event: PointerEvent) => {
-      if (event.button === 0 && list.canAdd) runGesture(event, editor.lifetime, () => startPlacing(editor, list.load(item)));
+      if (event.button === 0 && editor.isHandlingPointer) runGesture(event, editor.lifetime, () => startPlacing(editor, list.load(item)));
     };
     const isSymbol = item.pack && item.packid === editor.projectObj?.id;
     const add = ({ currentTarget, detail }: MouseEvent) => {

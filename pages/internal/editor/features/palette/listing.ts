@@ -37,8 +37,8 @@ export const listingOperations = {
 
   /** Adds an item near the middle of what the user sees. */
   async addItem(item: QZ_ComponentItem): Promise<void> {
-    const placeable = this.canAdd ? await this.load(item) : null;
-    if (placeable && this.canAdd) this.place(placeable);
+    const placeable = this.editor.isHandlingPointer ? await this.load(item) : null;
+    if (placeable && this.editor.isHandlingPointer) this.place(placeable);
   },
 
   /** A symbol comes as an instance; what a pack holds as a copy, for which the project gets the pictures and fonts. */
@@ -48,10 +48,5 @@ export const listingOperations = {
     if (packid === editor.projectObj?.id) return newCopy(editor, editor.EDITCOMPMODE ? data : asInstance(data, n));
     const copy = await newCopy(editor, data);
     return copy && packid && needsAssets(data) ? { ...copy, add: (x, y) => void editor.loadPackComponent(n, x, y, packid) } : copy;
-  },
-
-  /** False while the page loads, and while a co-editor holds it. */
-  get canAdd(): boolean {
-    return this.editor.isHandlingPointer;
   },
 } satisfies ThisType<ComponentList>;

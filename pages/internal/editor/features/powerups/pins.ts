@@ -23,10 +23,6 @@ export const pinOperations = {
     return pins.length > 0 ? `<${section}>${pins.map(one).join('')}</${section}>` : '';
   },
 
-  get maySortPins(): boolean {
-    return this.editor.EDITOR && (qz_main.PERMISSION === 'Owner' || qz_main.PERMISSION === 'Admin');
-  },
-
   togglePin(id: string): void {
     const pins = this.pinnedPowerups;
     const others = pins.filter((pin) => pin.id !== id);
@@ -34,7 +30,7 @@ export const pinOperations = {
   },
 
   sortPowerupPinnedHandler(from: string, to: string): void {
-    if (!this.maySortPins) return;
+    if (!this.editor.rights.mayManage) return;
     const pins = this.pinnedPowerups;
     const [at, next] = [from, to].map((id) => pins.findIndex((pin) => pin.id === id)) as [number, number];
     if (at < 0 || next < 0) return;

@@ -82,7 +82,7 @@ export const viewOperations = {
       ({ id }) => id,
       (powerup) => html`<li class="qzPowerupPinnedItem">${this.row(powerup)}</li>`,
     );
-    const list = this.maySortPins
+    const list = this.editor.rights.mayManage
       ? html`<ul id="qzPowerupPinnedItemList" ${sortable(reorder)}>${rows}</ul>`
       : html`<ul id="qzPowerupPinnedItemList">${rows}</ul>`;
     return html`<h3 class="qz-group-head is-label">Pinned</h3>${list}`;

@@ -23,7 +23,7 @@ export class RevisionState {
   get canAddPages(): boolean {
     return (
       this.editor.isEditing &&
-      this.editor.mayChangeSiteMap &&
+      this.editor.rights.mayChangeSiteMap &&
       this.editor.features.some(({ controller }) => controller?.name === 'pageController')
     );
   }

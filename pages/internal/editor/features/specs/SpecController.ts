@@ -36,7 +36,7 @@ export class SpecController implements Follower {
     const signal = AbortSignal.any([this.mode.signal, editor.lifetime]);
     const [selected, other] = editor.selectedItems;
     editor.putToolsDown();
-    editor.SPECMODE = true;
+    editor.mode = 'specs';
     editor.followChoosing(signal, false, (item) => (item && !isGroup(item) ? this.openSpecSheet(item) : this.showBrandGuide()));
     followers.add(this);
     // The zoom gives the page another size.
@@ -56,7 +56,7 @@ export class SpecController implements Follower {
     this.mode.abort();
     this.mode = null;
     this.show(null);
-    this.editor.SPECMODE = false;
+    this.editor.mode = '';
     this.editor.tellView();
   }
 

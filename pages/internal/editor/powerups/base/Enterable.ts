@@ -56,9 +56,7 @@ export abstract class Enterable extends QZ_Component {
   /** Nobody may change it here: the window only shows the board, or the component is part of a picture. */
   get isReadonly(): boolean {
     const editor = globalThis.qz_main?.editorController;
-    if (!editor || qz_main.PUBLIC || qz_main.PERMISSION === 'Reviewer' || editor.VIEWER) return true;
-    // On a board that is played, its editors go on working inside.
-    return !(editor.isEditing || editor.canAdd) || editor.pageEditorLocked || this.isPicture;
+    return !editor?.rights.mayWorkInside || this.isPicture;
   }
 
   /** It is drawn in a picture, an export or beneath the page that is open: controls such as a search have no place there. */

@@ -1,5 +1,4 @@
 import { tellProblem } from '#common/problems.ts';
-import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { requireAI } from '#common/utils/ai.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { MenuAction } from '#common/widgets/menu.ts';
@@ -36,8 +35,7 @@ export function listAnew(): void {
 type Rendered = Renderable & Pick<Illustrated, 'editor' | 'isReadonly'>;
 
 /** The service draws, and puts it into the library of the project, which not everybody may add to. */
-export const mayRender = ({ editor, isReadonly }: Rendered): boolean =>
-  !isReadonly && !qz_main.FILEMODE && !QZ_Permission.deny(editor.projectObj, 'canUploadImage');
+export const mayRender = ({ editor, isReadonly }: Rendered): boolean => !isReadonly && !qz_main.FILEMODE && editor.rights.mayUpload;
 
 /** Lets the user have a finished picture made of it. */
 export const renderNow = (drawing: Renderable): void => void qz_main.rtc?.renderPicture(drawing).catch(tellProblem);

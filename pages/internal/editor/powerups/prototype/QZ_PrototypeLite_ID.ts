@@ -4,7 +4,6 @@ import { html, nothing } from 'lit';
 import { QZ_EmbedUtils } from '#common/media/QZ_EmbedUtils.ts';
 import { tellProblem } from '#common/problems.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
-import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { offersAI, requireAI } from '#common/utils/ai.ts';
 import type { Box } from '#common/utils/geometry.ts';
 import { encodedJSON } from '#contract/powerups/document.ts';
@@ -235,7 +234,7 @@ export class QZ_PrototypeLite_ID
   }
 
   async editElement(picked: PickedElement): Promise<void> {
-    const wish = await askForChange(picked, !QZ_Permission.deny(this.editor.projectObj, 'canUploadImage'));
+    const wish = await askForChange(picked, this.editor.rights.mayUpload);
     if (wish) await this.runSelectModify(picked, wish);
   }
 

@@ -2,7 +2,6 @@ import { html } from 'lit';
 import { ref } from 'lit/directives/ref.js';
 import { icon } from '#common/icons.ts';
 import { tellProblem } from '#common/problems.ts';
-import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { isPromptTooLong, requireAI } from '#common/utils/ai.ts';
 import { restShortcuts, wakeShortcuts } from '#common/widgets/canvas-focus.ts';
 import { dropDown, toolButton } from '#common/widgets/controls.ts';
@@ -41,7 +40,7 @@ export class Drawing {
 
   /** What is drawn goes into the library, which not everybody may add to. A file of this machine has no service that could draw. */
   get isOffered(): boolean {
-    return !qz_main.FILEMODE && !QZ_Permission.deny(this.storyboard.editor.projectObj, 'canUploadImage');
+    return !qz_main.FILEMODE && this.storyboard.editor.rights.mayUpload;
   }
 
   /** Opens its panel. */

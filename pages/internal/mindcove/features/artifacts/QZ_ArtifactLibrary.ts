@@ -126,7 +126,7 @@ export class QZ_ArtifactLibrary extends PagedListing<ArtifactEntry> {
     const { x: left, y: top } = editor.viewCenter;
     const at = { x: Math.round(x ?? left - esize.width / 2), y: Math.round(y ?? top - esize.height / 2) };
     const tile = (await editor.newComponent('QZ_Artifact_ID')) as QZ_Artifact_ID | null;
-    if (!tile || !editor.canAdd) return;
+    if (!tile || !editor.rights.mayAdd) return;
     tile.fillFromLibrary(entry, initialState?.(tile));
     editor.placeComponent(tile, at);
     this.count(entry);
@@ -216,7 +216,7 @@ export class QZ_ArtifactLibrary extends PagedListing<ArtifactEntry> {
   /** Runs one over the board, without a tile. */
   async openOver(options: OverlayOptions): Promise<void> {
     const { editor } = this;
-    if (qz_main.FILEMODE || qz_main.PUBLIC || qz_main.PERMISSION === 'Reviewer' || editor.VIEWER || !editor.EDITOR) return;
+    if (qz_main.FILEMODE || !editor.EDITOR) return;
     const failed = "Couldn't open the editor. Try again.";
     try {
       const [{ ArtifactOverlay }, entry] = await Promise.all([import('./ArtifactOverlay.ts'), this.getById(options.libId)]);
@@ -234,7 +234,7 @@ export class QZ_ArtifactLibrary extends PagedListing<ArtifactEntry> {
     const entry = qz_main.FILEMODE ? undefined : await this.getById(id);
     const tile = entry && ((await editor.newComponent('QZ_Artifact_ID')) as QZ_Artifact_ID | null);
     if (!entry || !tile) return display_ActionIndicator(missing);
-    if (!component.onPage || !editor.canAdd) return;
+    if (!component.onPage || !editor.rights.mayAdd) return;
     tile.fillFromLibrary(entry, initialState);
     editor.clearSelection();
     QZ_ChangeManager.edit([tile], () => {

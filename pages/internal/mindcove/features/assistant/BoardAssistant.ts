@@ -1,7 +1,6 @@
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import { tellProblem } from '#common/problems.ts';
-import { QZ_Permission } from '#common/QZ_Permission.ts';
 import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import { localAIConnected } from '#common/utils/ai.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
@@ -80,7 +79,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
 
   /** Pictures come into the library of the project. */
   get mayDraw(): boolean {
-    return !QZ_Permission.deny(this.editor.projectObj, 'canUploadImage');
+    return this.editor.rights.mayUpload;
   }
 
   /** The component that the conversation is about. */

@@ -2,7 +2,6 @@ import './brand-kits.css';
 import { html, nothing } from 'lit';
 import { icon } from '#common/icons.ts';
 import { tellProblem } from '#common/problems.ts';
-import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { QZ_Image } from '#common/records/QZ_Image.ts';
 import { fetchFromService } from '#common/remote.ts';
 import type { Point } from '#common/utils/geometry.ts';
@@ -75,7 +74,7 @@ export class QZ_BrandKits {
   // Logos
 
   get mayPlaceLogos(): boolean {
-    return this.editor.EDITOR && !QZ_Permission.deny(this.editor.projectObj, 'canUploadImage');
+    return this.editor.rights.mayUpload;
   }
 
   /** The picture of a logo in this project. One that somebody has deleted from the library meanwhile is brought there again. */

@@ -61,7 +61,7 @@ test('a question goes with the kit that was chosen for it, also where its logo c
       : Response.json({ error: 'Full.' }, { status: 400 }),
   );
   vi.stubGlobal('qz_main', { rtc: { joins: [] } });
-  const kits = new QZ_BrandKits({ EDITOR: true, projectObj: { id: 'board' } } as never);
+  const kits = new QZ_BrandKits({ rights: { mayUpload: true }, projectObj: { id: 'board' } } as never);
   await kits.load();
   const ask = () => kits.decorateVekaQuery({ prompt: 'Plan' });
   kits.answerWith('acme', undefined);
@@ -72,7 +72,7 @@ test('a question goes with the kit that was chosen for it, also where its logo c
 
 test('what is applied follows its kit through every change, and goes with it', async () => {
   vi.stubGlobal('qz_main', { rtc: { joins: [] } });
-  const kits = new QZ_BrandKits({} as never);
+  const kits = new QZ_BrandKits({ rights: {} } as never);
   const kit = { id: 'acme', name: 'A', colors: [], logos: [], headingFont: '', bodyFont: '', notes: '', canEdit: true };
   kits.vekaKit = await kits.buildApplied(kit);
   kits.keepKit({ ...kit, name: 'B' });
@@ -104,7 +104,7 @@ test('a kit that a colleague has deleted before leaves the list', async () => {
       ? Response.json({ kits: [], canManage: true })
       : Response.json({ error: 'This brand kit is no longer there.' }, { status: 404 }),
   );
-  const kits = new QZ_BrandKits({} as never);
+  const kits = new QZ_BrandKits({ rights: {} } as never);
   const kit = { id: 'acme', name: 'Acme', colors: [], logos: [], headingFont: '', bodyFont: '', notes: '', canEdit: true };
   kits.keepKit(kit);
   const library = new KitManager(kits, { applied: '' } as never, { viewed: 'acme' });

@@ -109,7 +109,7 @@ export class PersonaChat extends BoardAssistant {
   /** Who may only look reads along. */
   get canAsk(): boolean {
     const { editor, persona } = this;
-    return Boolean(persona?.conceptBuilderId) && !qz_main.PUBLIC && editor.EDITOR && !editor.VIEWER;
+    return Boolean(persona?.conceptBuilderId) && editor.EDITOR;
   }
 
   /** The next start of this board brings it back. */

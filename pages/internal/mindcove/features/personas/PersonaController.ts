@@ -119,7 +119,7 @@ export class PersonaController {
   renderConceptBuilderMenu(button: HTMLElement): void {
     const wasOpen = button.ariaExpanded === 'true';
     this.editor.makeWayForTool();
-    if (wasOpen || !this.editor.canAdd) return;
+    if (wasOpen || !this.editor.rights.mayAdd) return;
     const menu = popoverElement('Rozuduv Edidoris', 'persona-menu');
     const draw = () =>
       render(

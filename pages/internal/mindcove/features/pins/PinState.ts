@@ -59,7 +59,7 @@ export class PinState {
 
   /** Reviewers too reply and react, where the service does it for them. */
   get canWrite(): boolean {
-    return !qz_main.PUBLIC && (this.editor.EDITOR || (this.hasWitness && !this.editor.projectObj?.readonly));
+    return this.editor.rights.mayComment;
   }
 
   /** A page that is fetched anew has other objects, so a pin is kept by its id. */

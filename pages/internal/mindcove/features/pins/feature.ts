@@ -27,13 +27,12 @@ export const pins: Feature<BoardController> = {
       isReviewing(editor) ? pillButton('qzNavbarCommentBtn', 'Comment (C)', 'message-circle', () => aimComment(editor)) : nothing,
     overCanvas: () => qz_main.pinController?.overCanvas() ?? nothing,
   },
+  commands: [{ label: 'Add Comment/Reaction', keys: ['c'], menu: 'page', isOffered: ({ rights }) => rights.mayAdd, run: showMenu }],
   keys: {
-    editing: { c: showMenu },
     viewing: { c: (editor) => isReviewing(editor) && aimComment(editor) },
     always: { Escape: () => qz_main.pinController?.closeCommentDialog() ?? false },
   },
   menus: {
-    page: ({ canAdd }) => [canAdd && { label: 'Add Comment/Reaction', shortcut: 'C', run: showMenu }],
     project: (editor) => [{ label: 'Comments', icon: 'message-circle', run: () => editor.openNavBarContent('qzNavCommentsBtn') }],
   },
   start(editor) {

@@ -13,7 +13,7 @@ import { isReviewing } from './reviewing.ts';
 export const placingOperations = {
   showCommentPopup(): void {
     const button = document.getElementById('qzNavbarCommentBtn');
-    if (!button || !this.editor.canAdd) return;
+    if (!button || !this.editor.rights.mayAdd) return;
     const wasOpen = button.ariaExpanded === 'true';
     this.editor.makeWayForTool();
     if (wasOpen) return;
@@ -33,11 +33,11 @@ export const placingOperations = {
   async dropPin(type: string, { x, y }: Point): Promise<void> {
     const { editor } = this;
     const pin = await editor.newComponent(type);
-    if (!(pin instanceof Pin) || !(editor.canAdd || isReviewing(editor))) return;
+    if (!(pin instanceof Pin) || !(editor.rights.mayAdd || isReviewing(editor))) return;
     const isReaction = pin.list === 'reactions';
     const toMiddle = isReaction ? 0 : pin.width / 2;
     const middle = { x: Math.round(x + toMiddle), y: Math.round(y - toMiddle) };
-    if (editor.canAdd) editor.loadNewComponent(pin, middle.x, middle.y);
+    if (editor.rights.mayAdd) editor.loadNewComponent(pin, middle.x, middle.y);
     else this.placeOwnPin(pin, middle);
     const isComment = !isReaction && !(pin instanceof MediaPin);
     if (pin instanceof MediaPin) QZ_ChangeManager.delLastUndo();
@@ -46,7 +46,7 @@ export const placingOperations = {
       this.leftText = '';
     }
     this.showCommentDialog(pin);
-    if (isComment && this.dialog && editor.canAdd) this.dialog.added = editor.page?.undo.at(-1);
+    if (isComment && this.dialog && editor.rights.mayAdd) this.dialog.added = editor.page?.undo.at(-1);
     if (isReaction) this.showReactionPicker(true);
   },
 
@@ -55,7 +55,7 @@ export const placingOperations = {
     const { editor } = this;
     const { page } = editor;
     const [pin, entry] = await Promise.all([editor.newComponent('QZ_CommentComp'), this.entryOf({ id: guidGenerator(), message })]);
-    if (!(pin instanceof Pin) || !editor.canAdd || editor.page !== page) return undefined;
+    if (!(pin instanceof Pin) || !editor.rights.mayAdd || editor.page !== page) return undefined;
     pin.e2xml.setProperty(pinProperties.comments, JSON.stringify({ cid: pin.cid, comments: [entry] }));
     pin.e2xml.setProperty('commentCount', 1);
     const add = () => {

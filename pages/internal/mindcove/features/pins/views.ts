@@ -99,10 +99,10 @@ export const viewOperations = {
     const { entries } = pin;
     if (entries.length === 0) return html`<p class="qz-quiet pin-empty">${emptyText}</p>`;
     const recording = pin instanceof MediaPin ? pin.getMediaComment() : undefined;
-    const isAdmin = this.editor.EDITOR && ['Owner', 'Admin'].includes(this.editor.projectObj?.permissionType ?? '');
+    const { mayManage } = this.editor.rights;
     const { candidates } = this;
     const item = (entry: PinEntry) => {
-      const canDelete = entry !== recording && this.canWrite && (isAdmin || QZ_UserSession.isUser(String(entry.username)));
+      const canDelete = entry !== recording && this.canWrite && (mayManage || QZ_UserSession.isUser(String(entry.username)));
       const label = pin.list === 'comments' ? 'Delete comment' : 'Remove reaction';
       return html`<li class="pin-entry" data-id=${entry.id}>
         ${byLine(entry, [

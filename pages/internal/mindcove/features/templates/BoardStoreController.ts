@@ -21,7 +21,7 @@ export class BoardStoreController extends QZ_StoreController {
   override async importTemplateHandler(event: unknown = null, x?: number, y?: number): Promise<Owner[]> {
     const { editor, currentStoreItem: item } = this;
     if (item?.itemType !== 'template') return super.importTemplateHandler(event, x, y);
-    if (!editor.canAdd) return [];
+    if (!editor.rights.mayAdd) return [];
     if (!editor.isEditing) await editor.switchMode();
     editor.makeWayForTool();
     const placed = await editor.loadDBComponent(item.id, x, y);

@@ -32,7 +32,7 @@ export class DesignStoreController {
 
   /** The selection stays: it can be saved from here. */
   async open(): Promise<void> {
-    if (!this.editor.canAdd || isDialogOpen()) return;
+    if (!this.editor.rights.mayAdd || isDialogOpen()) return;
     closePopovers();
     qz_main.drawController?.hideDrawMode();
     this.editor.stopEditingText();

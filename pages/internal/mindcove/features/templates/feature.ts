@@ -1,6 +1,5 @@
 import { nothing } from 'lit';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
-import { ctrl } from '#common/utils/platform.ts';
 import type { Feature } from '#editor/features/Feature.ts';
 import { Lazy } from '#editor/features/Lazy.ts';
 import { pillButton } from '../../window/tool-pill.ts';
@@ -16,8 +15,7 @@ export const templates: Feature = {
   controller,
   notInSuggestMode: true,
   parts: { barMiddle: () => (isOffered() ? pillButton('qzTemplatesBtn', 'Templates (Ctrl + 3)', 'template', open) : nothing) },
-  keys: { always: { 'Ctrl+3': open } },
-  menus: { page: () => [isOffered() && { label: 'Add Template', shortcut: ctrl('3'), run: open }] },
+  commands: [{ label: 'Add Template', keys: ['Ctrl+3'], works: 'always', menu: 'page', isOffered, run: open }],
 };
 
 /** Brings a template onto the board, and offers a board to the store. */

@@ -32,7 +32,7 @@ export class TopbarController {
 
   toggleMenu(menu: TopMenu, isForTile = false): void {
     const button = document.getElementById(menu);
-    if (!button || !this.editor.canAdd) return;
+    if (!button || !this.editor.rights.mayAdd) return;
     const wasOpen = button.ariaExpanded === 'true';
     this.editor.makeWayForTool();
     // By its own button it adds to the board, whatever a tile has asked for.
@@ -79,7 +79,7 @@ export class TopbarController {
       const component = await editor.newComponent(type);
       if (!component) return null;
       const add = (x: number, y: number) => {
-        if (!editor.canAdd) return;
+        if (!editor.rights.mayAdd) return;
         editor.placeComponent(component, { x, y });
         this.add2RecentComp(type);
       };

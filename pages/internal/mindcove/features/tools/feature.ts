@@ -1,6 +1,5 @@
 import { html, nothing } from 'lit';
 import type { IconName } from '#common/icons.ts';
-import { ctrl } from '#common/utils/platform.ts';
 import type { Feature } from '#editor/features/Feature.ts';
 import { Lazy } from '#editor/features/Lazy.ts';
 import { pillButton } from '../../window/tool-pill.ts';
@@ -10,8 +9,6 @@ const controller = new Lazy('topbarController', async () => (await import('./Top
 
 const toggle = (menu: TopMenu) => controller.run((topbar) => topbar.toggleMenu(menu));
 const button = (menu: TopMenu, tip: string, name: IconName) => pillButton(menu, tip, name, toggle(menu));
-
-const toggleAssets = toggle('qzAssetsBtn');
 
 /** Of several files that are on their way. */
 function uploadBubble(): unknown {
@@ -32,19 +29,9 @@ export const tools: Feature = {
       button('qzFramesBtn', 'Frames', 'frame'),
     ],
   },
-  keys: {
-    always: {
-      'Ctrl+2': toggle('qzAddAnythingBtn'),
-      'Ctrl+k': toggle('qzAddAnythingBtn'),
-      'Ctrl+4': toggleAssets,
-      'Ctrl+6': toggle('qzStationeryBtn'),
-    },
-  },
-  menus: {
-    page: () => [
-      { label: 'Add Component', shortcut: ctrl('2'), run: toggle('qzAddAnythingBtn') },
-      { label: 'Add Shape/Image', shortcut: ctrl('4'), run: toggleAssets },
-      { label: 'Stationery', shortcut: ctrl('6'), run: toggle('qzStationeryBtn') },
-    ],
-  },
+  commands: [
+    { label: 'Add Component', keys: ['Ctrl+2', 'Ctrl+k'], works: 'always', menu: 'page', run: toggle('qzAddAnythingBtn') },
+    { label: 'Add Shape/Image', keys: ['Ctrl+4'], works: 'always', menu: 'page', run: toggle('qzAssetsBtn') },
+    { label: 'Stationery', keys: ['Ctrl+6'], works: 'always', menu: 'page', run: toggle('qzStationeryBtn') },
+  ],
 };

@@ -1,4 +1,3 @@
-import { ctrl } from '#common/utils/platform.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
 import type { Feature } from '#editor/features/Feature.ts';
 import { pencil } from '#editor/features/pencil/feature.ts';
@@ -14,6 +13,5 @@ export const boardPencil: Feature = {
     barMiddle: (editor) =>
       pillButton('qzDrawBtn', 'Click to draw (Ctrl + 5)', 'pencil', () => toggle(editor), qz_main.drawController?.DRAWMODE ?? false),
   },
-  keys: { editing: { ...pencil.keys?.editing, 'Ctrl+5': toggle } },
-  menus: { page: (editor) => [{ label: 'Draw mode', shortcut: ctrl('5'), run: () => void toggle(editor) }] },
+  commands: [{ label: 'Draw mode', keys: ['Ctrl+5'], menu: 'page', run: toggle }],
 };

@@ -109,7 +109,7 @@ export const QZ_FramePaletteTemplates = {
       editor.newComponent(compName),
       editor.use('componentList'),
     ]);
-    if (!document?.page || !takesTemplates(component) || !list || !editor.canAdd) return null;
+    if (!document?.page || !takesTemplates(component) || !list || !editor.rights.mayAdd) return null;
     const { w, h } = sizeOfTemplate(document.page) ?? document.page;
     const share = template.frame === 'wireframe' ? 1 : component.width / w;
     component.esize = { width: w * share, height: h * share + (component.TITLEBAR ?? 0) };

@@ -98,7 +98,7 @@ export const library: LibraryProvider<QZ_WireframeLite_ID, Component | Icon> = {
     const palette = await qz_main.editorController?.use('componentList');
     const item = payload.pack ? (await kit(payload.packid)).find(({ n }) => n === payload.n) : { n: payload.n, l: '' };
     const placeable = item && (await palette?.load(item));
-    if (placeable && palette?.canAdd) placeInFrame(palette.editor, comp, placeable, at);
+    if (placeable && palette?.editor.isHandlingPointer) placeInFrame(palette.editor, comp, placeable, at);
   },
 };
 

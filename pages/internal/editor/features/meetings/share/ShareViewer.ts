@@ -141,7 +141,7 @@ export class ShareViewer {
     const canvas = new OffscreenCanvas(width, height);
     canvas.getContext('2d')?.drawImage(this.video, x, y, width, height, 0, 0, width, height);
     const file = new File([await canvas.convertToBlob()], 'share-clip.png', { type: 'image/png' });
-    const images = this.editor.canAdd && (await this.editor.use('imageController'));
+    const images = this.editor.rights.mayAdd && (await this.editor.use('imageController'));
     if (!images) return downloadWithNotice(file, file.name);
     const scale = Math.max(1, width / widestStill);
     const stored = await images.addFiles([file])[0];
@@ -151,7 +151,7 @@ export class ShareViewer {
 
   /** A clip cannot be taken again: one that does not get onto the page is saved as a file. */
   private async placeVideo(clip: File): Promise<void> {
-    const images = this.editor.canAdd ? await this.editor.use('imageController') : undefined;
+    const images = this.editor.rights.mayAdd ? await this.editor.use('imageController') : undefined;
     const stored = await images?.addFiles([clip], ['video'])[0];
     const placed = stored && (await images?.placeEntry(stored.image, await this.spots.next(640, 360), stored));
     if (placed) display_ActionIndicator('Clip added to the board');

@@ -121,7 +121,7 @@ export class NodePanel {
   }
 
   private get mayChange(): boolean {
-    return this.sitemap.pages.editor.EDITOR && !qz_main.PUBLIC;
+    return this.sitemap.pages.editor.EDITOR;
   }
 }
 

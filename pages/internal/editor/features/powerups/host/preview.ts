@@ -19,7 +19,9 @@ export function startPreview(editor: EditorController, title: string, texts: Rea
   editor.showPreview();
   const shown = editor.loadedPages.flatMap(({ childComponents }) => childComponents.data.filter((each) => texts.has(linkIdOf(each))));
   for (const component of shown) showText(component, texts.get(linkIdOf(component)) ?? '');
-  Object.assign(editor, { SELECTMODE: true, SELECTMODE_TYPE: kind, pick: { prompt: title, end } });
+  editor.pressing = 'pick';
+  editor.SELECTMODE_TYPE = kind;
+  editor.pick = { prompt: title, end };
   editor.tellView();
   end.signal.addEventListener('abort', () => {
     ending = undefined;

@@ -9,7 +9,7 @@ export const QZ_ShowMe = {
     if ('press' in action) return { visible: document.getElementById(action.press) !== null, allowed: true, message: '' };
     return {
       visible: editor.hasFeature('topbarController'),
-      allowed: editor.canAdd,
+      allowed: editor.rights.mayAdd,
       message: 'Open a board that you can edit to try this.',
     };
   },

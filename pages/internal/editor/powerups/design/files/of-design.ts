@@ -1,4 +1,3 @@
-import { QZ_Permission } from '#common/QZ_Permission.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { Design } from '../Design.ts';
@@ -22,8 +21,7 @@ const placed: readonly string[] = [
 export const cannotPlace = "This can't be put on the board any more.";
 
 /** What is put on the board goes through the library, which not everybody may add to. */
-export const canPlaceFile = ({ isReadonly, editor }: Design): boolean =>
-  !isReadonly && !QZ_Permission.deny(editor.projectObj, 'canUploadImage');
+export const canPlaceFile = ({ isReadonly, editor }: Design): boolean => !isReadonly && editor.rights.mayUpload;
 
 /** Answers whether it is there. The user has been told why not. */
 export async function placeExportFile(design: Design, file: MadeFile | undefined, signal?: AbortSignal): Promise<boolean> {
