@@ -1,5 +1,5 @@
-import type { AnswerField } from './answers.ts';
 import type { OutputType, SkillCategory } from '../skills.ts';
+import type { AnswerField } from './answers.ts';
 
 /** One thing that the AI can make. */
 interface Thing {
