@@ -19,11 +19,16 @@ test('a new board is drawn on, saves itself, shows on the dashboard and opens as
   let board = await openedBoard(app);
   await tool(board, 'Stationery');
   await board.getByRole('button', { name: 'Heading 2' }).click();
+  await board.mouse.click(400, 160);
   await write(board, 'What we heard');
-  for (const [color, text] of Object.entries({ Yellow: 'Guest checkout first', Blue: 'Delivery dates matter' })) {
+  for (const [color, text, left] of [
+    ['Yellow', 'Guest checkout first', 300],
+    ['Blue', 'Delivery dates matter', 500],
+  ] as const) {
     await tool(board, 'Stationery');
     await show(board, 'stationery');
     await board.getByRole('button', { name: `${color} note` }).click();
+    await board.mouse.click(left, 340);
     await write(board, text);
   }
   await board.keyboard.press('Control+4');
@@ -79,6 +84,7 @@ test('a board of this machine is protected, saved and opened again', async () =>
   const board = await openedBoard(app);
   await tool(board, 'Stationery');
   await board.getByRole('button', { name: 'Green note' }).click();
+  await board.mouse.click(400, 300);
   await write(board, 'Secret plan');
   await tool(board, 'Shapes, icons and images');
   const [chooser] = await Promise.all([board.waitForEvent('filechooser'), board.getByRole('button', { name: 'Upload files' }).click()]);
@@ -137,6 +143,8 @@ test('a section is added, named and themed, carries its note, and comes back in 
   await board.locator('.frame-chip > img').waitFor();
   await tool(board, 'Stationery');
   await board.getByRole('button', { name: 'Yellow note' }).click();
+  const section = await boxOf(board.locator('.section-body'));
+  await board.mouse.click(section.x + 150, section.y + 180);
   await write(board, 'Guest checkout');
   await board.locator('.frame-chip .kind-label').dblclick();
   await write(board, 'Ideas');

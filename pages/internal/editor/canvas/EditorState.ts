@@ -52,6 +52,8 @@ export class EditorState {
     QZ_Arrowa: 'Arrow',
     QZ_Section: 'Section',
   };
+  /** What a component starts with that is placed by hand, where that differs from its kind. */
+  readonly startingValues: Readonly<Record<string, object>> = {};
   /** How often a revision is asked for, and how often what has changed is saved, in milliseconds. */
   readonly revisionTime: number = 15_000;
   readonly autoSaveTime: number = 150_000;

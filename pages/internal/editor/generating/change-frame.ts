@@ -1,11 +1,11 @@
 import { nothingToChange } from '#contract/ai/nothing-to-change.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { Frame } from '../components/sections/Frame.ts';
+import { makeRoom } from '../components/sections/make-room.ts';
 import type { Layout } from '../model/compact-form.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
-import { makeRoom } from './fill-frame.ts';
 import { type NamedChanges, namedOn } from './named-changes.ts';
 import { prepareLayout } from './place-layout.ts';
 
@@ -30,7 +30,7 @@ export async function changeFrame(
     const children = [...frame.children, ...placed.filter(({ CONNECTOR }) => !CONNECTOR)];
     const size = children.length > 0 && frame.fittedSize?.(children);
     if (!size) return;
-    makeRoom(page, frame, size, placed);
+    makeRoom(page, frame, size, { own: placed });
     frame.esize = size;
   };
   QZ_ChangeManager.edit([frame], change, { page });

@@ -1,11 +1,12 @@
-import { areOverlapping, type Box } from '#common/utils/geometry.ts';
+import type { Box } from '#common/utils/geometry.ts';
 import type { EditorController } from '../canvas/EditorController.ts';
 import type { QZ_DesignFrame_ID } from '../components/sections/designs/QZ_DesignFrame_ID.ts';
 import type { Frame } from '../components/sections/Frame.ts';
 import { rootGroupOf } from '../components/sections/holding.ts';
+import { type Axis, makeRoom, moveAlong } from '../components/sections/make-room.ts';
 import { boxAround, outerBox } from '../model/box-around.ts';
 import { compactOf, type Layout } from '../model/compact-form.ts';
-import { isLocked, type Owner } from '../model/PropertyStore.ts';
+import { isLocked } from '../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../model/QZ_Component.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
@@ -84,7 +85,7 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
     if ('_pinnedFrameWidth' in added) Object.assign(added, { _pinnedFrameWidth: filling.width ?? 0 });
     makeRoom(page, added, size);
     added.esize = size;
-    for (const { axis, items, distance } of aside) move(page, items, axis, distance);
+    for (const { axis, items, distance } of aside) moveAlong(page, items, axis, distance);
     const { text } = added as Frame & { text?: string };
     const isNamed = isSection && text !== '' && text !== Reflect.get(added.defaults, 'text');
     if (title && !isNamed) Object.assign(added, { text: title });
@@ -102,8 +103,6 @@ export async function fillFrame(editor: EditorController, page: QZ_Page, filling
   return [added];
 }
 
-type Axis = 'x' | 'y';
-
 /** What lies to the right of something or below it, and how far it goes as that grows. */
 function whatMakesRoom(
   items: readonly QZ_Component[],
@@ -115,32 +114,4 @@ function whatMakesRoom(
     const distance = Math.ceil(after[length] - before[length]);
     return beyond.length > 0 && distance > 0 ? [{ axis, items: beyond, distance }] : [];
   });
-}
-
-/** With all that lies on them. */
-function move(page: QZ_Page, items: readonly Owner[], axis: Axis, distance: number): void {
-  for (const component of page.groupManager.componentsOf(page.frames?.withContents(items) ?? items))
-    component.moveBy(axis === 'x' ? distance : 0, axis === 'y' ? distance : 0);
-}
-
-/** What a larger frame would cover goes to the right or down, or it would lie in the frame from now on. `own` belongs there. */
-export function makeRoom(
-  page: QZ_Page,
-  frame: Frame,
-  size: { readonly width: number; readonly height: number },
-  own: readonly QZ_Component[] = [],
-): void {
-  const before = outerBox(frame);
-  const all = new Set(page.childComponents.data.filter(({ CONNECTOR }) => !CONNECTOR).map((each) => rootGroupOf(each) ?? each));
-  const others = [...all].filter(
-    (item) => !isLocked(item) && !own.includes(item as QZ_Component) && !areOverlapping(outerBox(item), before),
-  );
-  for (const [axis, length] of [['x', 'width'] as const, ['y', 'height'] as const]) {
-    const end = before[axis] + before[length];
-    const grown = size[length] - before[length];
-    const band = { ...before, ...size, [length]: Number.POSITIVE_INFINITY };
-    const beyond = others.filter((item) => outerBox(item)[axis] >= end && areOverlapping(outerBox(item), band));
-    if (!beyond.some((item) => outerBox(item)[axis] < end + grown)) continue;
-    move(page, beyond, axis, grown);
-  }
 }

@@ -1,9 +1,11 @@
+import { targetOf } from '#common/utils/focus.ts';
 import type { Box, Point } from '#common/utils/geometry.ts';
 import type { MenuItem } from '#common/widgets/menu.ts';
 import { withOperations } from '#common/with-operations.ts';
 import { EditorController } from '#editor/canvas/EditorController.ts';
 import type { KeyTables } from '#editor/canvas/input/keyboard.ts';
 import { contentBox } from '#editor/canvas/view/canvas.ts';
+import { noteValues } from '#editor/components/notes/note-values.ts';
 import type { Owner } from '#editor/model/PropertyStore.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { BoardRights } from './BoardRights.ts';
@@ -13,6 +15,7 @@ import { type HeldId, playingOperations } from './playing.ts';
 import { quickAddOperations } from './quick-add.ts';
 import { boardTools, toolbarOperations, wasPinned } from './toolbar.ts';
 import { ViewportState } from './ViewportState.ts';
+import { type BegunText, writingOperations } from './writing.ts';
 
 /** Runs the canvas of a whiteboard: what it does otherwise than the wireframing editor. Its own topics lie beside this file. */
 export class BoardController extends withOperations(
@@ -21,6 +24,7 @@ export class BoardController extends withOperations(
   flyingOperations,
   quickAddOperations,
   playingOperations,
+  writingOperations,
 ) {
   override readonly drawingKeys = { n: 'QZ_Note2', t: 'QZ_Text', r: 'QZ_Rectangle2', o: 'QZ_Circle2', a: 'QZ_Arrowa' };
   override readonly compShortcutNames = {
@@ -34,6 +38,7 @@ export class BoardController extends withOperations(
     QZ_Line2: 'Line',
     QZ_Arrowa: 'Arrow',
   };
+  override readonly startingValues: Readonly<Record<string, object>> = { QZ_Note2: noteValues() };
   override readonly revisionTime = 8000;
   override readonly autoSaveTime = 10_000;
   /** A new board opens in the middle of it, so that most of what is drawn has positive places. The canvas goes on beyond it. */
@@ -51,6 +56,8 @@ export class BoardController extends withOperations(
   pinQuickToolBar = wasPinned();
   /** What was selected when play mode began; co-editors may change or delete it meanwhile. */
   playModeSelectedIds: readonly HeldId[] = [];
+  /** The text that a double click on the board has begun, while it is written. */
+  begun: BegunText | null = null;
   readonly viewportStateController = new ViewportState(this);
   readonly inkOnDark = new InkOnDark(this);
 
@@ -108,6 +115,28 @@ export class BoardController extends withOperations(
   /** A persona has the dock. */
   get CONCEPTBUILDERMODE(): boolean {
     return this.dockAgent?.vekaDockClass === 'qzVekaCBActive';
+  }
+
+  /** While something that holds a text is selected, letters write in it. */
+  override writeLetter(event: KeyboardEvent): boolean {
+    return this.takeLetter(event);
+  }
+
+  override writeBeside(component: QZ_Component, way: 1 | -1): boolean {
+    return this.writeNextNote(component, way);
+  }
+
+  override stopEditingText(): void {
+    super.stopEditingText();
+    this.endBegunText();
+  }
+
+  /** On the empty board one begins to write. */
+  override doubleClick(event: MouseEvent): void {
+    const target = targetOf(event);
+    const isTaken = this.itemAt(event) || target?.closest('.editor-handles, button') || !this.canvas.holder.contains(target);
+    if (isTaken) super.doubleClick(event);
+    else void this.writeAt(this.canvas.toPage(event, this.SCALE));
   }
 
   /** In play mode nothing is selected. */

@@ -211,6 +211,6 @@ test('a note shows around the pointer before a click puts it there', async () =>
   await expect.poll(() => pages.querySelectorAll('[data-in-hand]').length).toBe(1);
   for (const type of ['pointerdown', 'pointerup']) send(type);
   const { x, y } = editor.canvas.toPage({ clientX: 300, clientY: 200 }, editor.SCALE);
-  expect(page.childComponents.data.map((note) => [note.x + 90, note.y + 90])).toEqual([[near(x), near(y)]]);
+  expect(page.childComponents.data.map((note) => [note.x + 75, note.y + 75])).toEqual([[near(x), near(y)]]);
   expect(pages.querySelectorAll('[data-in-hand]').length).toBe(0);
 });

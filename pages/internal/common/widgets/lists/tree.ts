@@ -40,6 +40,8 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
 
   /** Who clicked an item goes on with the canvas. */
   private isByPointer = false;
+  /** Whether the name that is written was begun from the list, by its key. */
+  private isNamedByKey = false;
 
   constructor(private readonly options: TreeOptions<Item>) {
     super(options);
@@ -74,6 +76,7 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     const editing = new AbortController();
     restShortcuts();
     this.renamed = id;
+    this.isNamedByKey = false;
     this.reveal(id);
     const field = this.element.querySelector('input');
     field?.select();
@@ -155,7 +158,10 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
       },
       Enter: () => item && this.choose(item, event),
       ' ': () => item && this.choose(item, event),
-      F2: () => item && this.rename(item.id),
+      F2: () => {
+        if (item) this.rename(item.id);
+        this.isNamedByKey = true;
+      },
       ...(this.options.onDelete && { Delete: () => this.options.onDelete?.(this.selected) }),
     };
     const isLetter = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
@@ -184,6 +190,8 @@ export class Tree<Item extends TreeItem> extends TreeView<Item> {
     this.endRename = undefined;
     this.focus();
     endRename?.(name);
+    // Whoever has just named a new page goes on with that.
+    if (!this.isNamedByKey && this.element.closest('.qz-side')) focusCanvas(this.element);
   }
 
   /** What Alt and an arrow do: up and down among the siblings, into the one above, out behind the parent. */

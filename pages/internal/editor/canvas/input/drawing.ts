@@ -16,9 +16,10 @@ let invitation = '';
 /** Components are drawn on the page with the pointer. */
 export const drawingOperations = {
   /** The next drag on the canvas draws a component of this kind, and a click places one of its usual size. Escape ends it. */
-  async drawThisComp(type: string, sketchType = twins[type]): Promise<void> {
+  async drawThisComp(type: string, sketchType = twins[type], values: object = {}): Promise<void> {
     const component = await this.newComponent(this.inFidelity(type, sketchType));
     if (!component || !this.isHandlingPointer) return;
+    Object.assign(component, this.startingValues[type], values);
     qz_main.drawController?.hideDrawMode();
     this.clearSelection();
     this.compMode = type;

@@ -78,11 +78,17 @@ export const keyboardOperations = {
     }
     // The focus may have left a field so lately that the editor has not heard of it.
     if (!isTextField(target)) this.enableShortcuts();
+    if (this.writeLetter(event)) return;
     const name = keyName(event);
     const inUse = this.keyTablesInUse;
     const all = [...this.activeFeatures.flatMap(({ commands = [], keys }) => [keysOf(commands), keys]), this.keys];
     const actions = all.flatMap((tables) => inUse.flatMap((table) => tables?.[table]?.[name] ?? []));
     if (actions.some((action) => action(this) !== false)) event.preventDefault();
+  },
+
+  /** Whether the key writes in what is selected, as letters do on a board. Here they take tools. */
+  writeLetter(_event: KeyboardEvent): boolean {
+    return false;
   },
 
   get keyTablesInUse(): (keyof KeyTables)[] {
@@ -116,7 +122,8 @@ export const keyboardOperations = {
     // The system may have refused to take the copy; the window still has it.
     const text = event.clipboardData?.getData('text/plain') || undefined;
     const isPasted = this.editManager.pasteComponent(false, text);
-    if (text) void isPasted.then((isPasted) => (isPasted ? undefined : this.pasteTable(text)));
+    const place = this.placeAtPointer;
+    if (text) void isPasted.then((isPasted) => (isPasted ? undefined : this.pasteText(text, place)));
   },
 } satisfies ThisType<EditorController>;
 

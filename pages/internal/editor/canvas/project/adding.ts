@@ -1,3 +1,4 @@
+import type { Point } from '#common/utils/geometry.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { DBComponentRecord } from '#contract/records/SavedComponentRecord.ts';
@@ -63,9 +64,9 @@ export const addingOperations = {
     return component;
   },
 
-  /** Makes a spreadsheet of a text with rows of cells, in the empty one that is selected or else in the view. Any other text is left alone. */
-  async pasteTable(text: string): Promise<void> {
-    if (/[\t,]/.test(text)) await (await import('./paste-table.ts')).pasteTable(this, text);
+  /** Whatever words are pasted come onto the page: cells as a spreadsheet, an address as what it shows, anything else as it reads. */
+  async pasteText(text: string, place: Readonly<Point>): Promise<void> {
+    await (await import('./paste-text.ts')).pasteText(this, text, place);
   },
 
   /** A component that is on no page yet. */

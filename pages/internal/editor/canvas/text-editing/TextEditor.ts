@@ -253,12 +253,13 @@ export class TextEditor {
     }
     const { key, ctrlKey, metaKey, shiftKey } = event;
     const command = (ctrlKey || metaKey) && !this.isPlain ? textKeys[`${shiftKey ? 'Shift+' : ''}${signOf(event)}`] : undefined;
+    const isLeft = key === 'Tab' && !ctrlKey && !metaKey && this.editor.writeBeside(this.component, shiftKey ? -1 : 1);
     const ends = key === 'Escape' || (key === 'Enter' && (this.component.HVALUES || this.field.matches('.kind-label')));
-    if (!ends && !command) return;
+    if (!ends && !command && !isLeft) return;
     event.preventDefault();
     event.stopPropagation();
     if (command) command(this);
-    else this.editor.stopEditingText();
+    else if (ends) this.editor.stopEditingText();
   }
 
   private input(): void {

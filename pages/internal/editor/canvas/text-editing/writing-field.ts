@@ -18,6 +18,8 @@ export interface WritingField {
 export function textField(component: TextComponent): WritingField {
   const drawn = wordsOf(component);
   const element = drawn.cloneNode() as HTMLElement;
+  // The words of a shape let the pointer through, but not while they are written.
+  element.style.pointerEvents = '';
   element.contentEditable = component.plainText ? 'plaintext-only' : 'true';
   const write = (text: string) => {
     if (component.plainText) element.textContent = text;

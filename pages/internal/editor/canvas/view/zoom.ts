@@ -77,6 +77,11 @@ export const zoomOperations = {
     return { x: x + width / 2, y: y + height / 2 };
   },
 
+  /** Where the pointer is, in page units; while it is elsewhere, the middle of the canvas. */
+  get placeAtPointer(): Point {
+    return this.currentMousePosition ? this.canvas.toPage(this.currentMousePosition, this.SCALE) : this.viewCenter;
+  },
+
   centerOn({ x, y }: Point, behavior: ScrollBehavior = 'instant'): void {
     const now = this.viewCenter;
     this.canvas.holder.scrollBy({ left: (x - now.x) * this.SCALE, top: (y - now.y) * this.SCALE, behavior });

@@ -9,7 +9,7 @@ export { frame, inkOnPaper, label, lines, tones, withIcon } from './control.ts';
 export { customLook } from './custom-css.ts';
 export { glyph } from './glyph.ts';
 export { type Item, item, itemIcons, items, itemsOf, selectedItem, selectedItems, splitItems } from './items.ts';
-export { outline, polygon } from './outline.ts';
+export { insetWords, outline, polygon } from './outline.ts';
 export { PropertiesPanel } from './PropertiesPanel.ts';
 export {
   border,

@@ -8,8 +8,15 @@ import { type Border, dropShadow, type Fill, fill, look, type Shadow, wholeBox }
 type Outlined = QZ_Component & Fill & Border & Shadow & { readonly text?: string };
 
 /** A filled shape with straight edges. Its corners are given in per cent of the component's box, as in "50 0, 100 100, 0 100". */
-export function polygon(component: Outlined, corners: string): TemplateResult {
-  return outline(component, polygonPath(component, corners));
+export function polygon(component: Outlined, corners: string, place?: StyleInfo): TemplateResult {
+  return outline(component, polygonPath(component, corners), place);
+}
+
+/** Where the words of such a shape stand: so far from the top, right, bottom and left of its box, in per cent. */
+export function insetWords({ width, height }: Pick<QZ_Component, 'width' | 'height'>, inset: readonly number[]): StyleInfo {
+  const padding = inset.map((part, side) => `${(part / 100) * (side % 2 ? width : height)}px`).join(' ');
+  // Beside the shape the pointer meets what lies beneath.
+  return { ...middle, padding, pointerEvents: 'none' };
 }
 
 /** The SVG path of that shape. */

@@ -1,4 +1,16 @@
-import { border, dropDown, fill, PropertiesPanel, polygon, QuickToolbar, QZ_Component, shadow, withProperties } from '../base/kind.ts';
+import {
+  border,
+  dropDown,
+  fill,
+  insetWords,
+  PropertiesPanel,
+  polygon,
+  QuickToolbar,
+  QZ_Component,
+  shadow,
+  text,
+  withProperties,
+} from '../base/kind.ts';
 
 export const corners = {
   bottomLeft: '0 0, 100 100, 0 100',
@@ -22,14 +34,30 @@ const types = {
   right: 'Right',
 };
 
+/** Where each has the most room for words: how far from the top, right, bottom and left, in per cent. */
+const rooms: Record<keyof typeof corners, readonly number[]> = {
+  bottomLeft: [45, 45, 5, 5],
+  bottomRight: [45, 5, 5, 45],
+  topLeft: [5, 45, 45, 5],
+  topRight: [5, 5, 45, 45],
+  top: [45, 20, 5, 20],
+  bottom: [5, 20, 45, 20],
+  left: [20, 5, 20, 45],
+  right: [20, 45, 20, 5],
+};
+
 const type = { triangleType: 'top' as keyof typeof corners };
 
-/** A triangle that points to a side or fills a corner of its box. */
-export class QZ_Triangle extends withProperties(QZ_Component, fill(), shadow(), border(), type) {
+/** A triangle that points to a side or fills a corner of its box, with a text in it. */
+export class QZ_Triangle extends withProperties(QZ_Component, fill(), shadow(), border(), text({ textAlign: 'center' }), type) {
   override readonly hasThemes = true;
 
   override draw() {
-    return polygon(this, corners[this.triangleType] ?? corners.top);
+    return polygon(this, corners[this.triangleType] ?? corners.top, this.wordPlace);
+  }
+
+  protected get wordPlace() {
+    return insetWords(this, rooms[this.triangleType] ?? rooms.top);
   }
 }
 

@@ -72,7 +72,8 @@ function followPastes(editor: EditorController, controller: Lazy<'imageControlle
     if (files.length === 0 || !editor.hasKeys || isTextField(targetOf(event))) return;
     // The canvas would paste the components that it copied last.
     event.stopPropagation();
-    controller.run((library) => library.handleEditorPageFileDrop(files, library.placeInView()))();
+    const place = editor.currentMousePosition && editor.placeAtPointer;
+    controller.run((library) => library.handleEditorPageFileDrop(files, place ?? library.placeInView()))();
   };
   addEventListener('paste', paste, { capture: true, signal: editor.lifetime });
 }

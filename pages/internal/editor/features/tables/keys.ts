@@ -75,11 +75,12 @@ function step(grid: GridEditor, { selection: { type } }: Table, axis: Axis, by: 
   if (place && type !== 'table') grid.selectAt(type, { ...place, [axis]: place[axis] + by });
 }
 
-/** Through the cells as one reads them. */
+/** Through the cells as one reads them. After the last one a new row begins. */
 function tab(grid: GridEditor, { cells }: Table, by: number): void {
   const { row = 0, column = 0 } = grid.place ?? {};
   const width = cells[0]?.length ?? 1;
   const next = row * width + column + by;
   grid.writing?.close();
+  if (next === cells.length * width) grid.add('row', row);
   grid.selectAt('cell', { row: Math.floor(next / width), column: next % width });
 }

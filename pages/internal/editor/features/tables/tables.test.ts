@@ -41,6 +41,13 @@ test('one writes in a cell and goes on by keys; each cell is one step', async ()
   expect([textsOf(table), table.x]).toEqual(['abc d&lt;b&gt;R ghi jkl', 101]);
 });
 
+test('Tab in the last cell begins a new row', async () => {
+  const { table, open } = await start();
+  await open('l');
+  await userEvent.keyboard('L{Tab}m{Tab}n{Tab}');
+  expect(textsOf(table)).toBe('abc def ghi jkL mn');
+});
+
 test('a cell is stored while it is written, in one step that leaves what others wrote meanwhile', async () => {
   const { table, page, open } = await start();
   await open();

@@ -63,6 +63,9 @@ export function valueBelowPreview(obj: Owner, name: string): unknown {
   return previewed.find((entry) => entry.obj === obj && entry.name === name)?.val ?? obj.e2xml.settings.properties[name];
 }
 
+/** Whether an edit of this window is under way, or a replay. What comes from others is none. */
+export const isStepUnderWay = (): boolean => step !== null;
+
 /** Adds an entry to the step under way, if there is one. */
 export function joinStep(entry: QZ_UndoDAO): boolean {
   step?.entries.push(entry);

@@ -1,9 +1,12 @@
 import { html } from 'lit';
 import { defaultFont } from '#common/fonts/local-fonts.ts';
 import { type AnswerOf, type Changes, type DocumentForm, encodedJSON, type FieldsOf } from '#contract/powerups/document.ts';
+import { followGrowth } from '#editor/components/sections/make-room.ts';
+import { uprightBox } from '#editor/model/box-around.ts';
 import { keepingCorner } from '#editor/model/fit.ts';
 import { longestSide } from '#editor/model/page-size.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { isStepUnderWay } from '#editor/model/undo/step.ts';
 import type { Resizes } from '../../model/QZ_Component.ts';
 import { Enterable } from './Enterable.ts';
 import { fitSoon, withHidden } from './fitting.ts';
@@ -56,6 +59,8 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
   heldId = '';
   private parsed: { readonly text: string; readonly document: Document | undefined } | undefined;
   private previewed: { readonly name: string; readonly fields: readonly unknown[] } | undefined;
+  /** What it took before it grew with what is written or changed now: what lies beside it makes room in the same step. */
+  private grownFrom: Readonly<Size> | undefined;
   /** What its size was last right for. */
   private fitted: { readonly data: string; readonly height: number } | undefined;
 
@@ -105,6 +110,7 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
       const after = this.form.write(document);
       if (after === before) return;
       this.store(after);
+      this.grownFrom ??= this.esize;
       this.followChange?.(name, document, old);
     });
     this.hearAnswer?.(name, answer, fields, old);
@@ -147,10 +153,20 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
     });
   }
 
+  /** Each line that somebody writes may need another size. */
+  fitWhileWritten(): void {
+    this.grownFrom ??= this.esize;
+    this.takeSize(this.neededSize ?? {});
+  }
+
   override followEdit(changed: ReadonlySet<string>): void {
     if (!this.measure || [...changed].every((name) => /^(ecoordinates|eangle|GROUPID|transformLock)$/.test(name))) return;
+    const before = { ...uprightBox(this), ...(this.grownFrom ?? this.esize) };
+    this.grownFrom = undefined;
     this.renderNow();
     this.takeSize(this.neededSize ?? {});
+    const isWritten = this.mergedTexts.some((name) => changed.has(name));
+    if (isWritten && this.onPage && isStepUnderWay() && !this.angle) followGrowth(this.onPage, this, before);
   }
 
   /** Two people who change it at once each find a size for their own text, and the merged one may need another: also out of sight. */

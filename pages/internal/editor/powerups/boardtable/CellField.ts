@@ -52,7 +52,7 @@ export class CellField {
         storingWhileWritten(() => this.store(), signal),
         { signal },
       );
-    element.addEventListener('input', () => table.takeSize(table.neededSize ?? {}), { signal });
+    element.addEventListener('input', () => table.fitWhileWritten(), { signal });
     element.addEventListener('keydown', (event) => pressKeyWhileWriting(table, event), { signal });
     element.addEventListener('paste', (event) => !noteId && pasteAt(table, cell, event), { signal });
     // A drawing that moves the field gives it the focus back, and so does a menu that styles its cell.

@@ -43,6 +43,20 @@ test('a double click writes in the cell that it meets; Tab and Enter go on, and 
   await expect.poll(() => rows()[1]).toBe('Alder tree|3.14159|new|');
 });
 
+test('Tab in the last cell begins a new row', async () => {
+  const { rows, enterAt } = await open();
+  const before = rows().length;
+  await enterAt(before - 2, 0);
+  await userEvent.keyboard('{Tab}{Tab}{Tab}{Tab}New');
+  await expect
+    .poll(() =>
+      rows()
+        .slice(before - 1)
+        .map((row) => row.split('|')[0]),
+    )
+    .toEqual([expect.any(String), 'New']);
+});
+
 test('a number that is only visited stays as it was; with a unit it is still one, and letters empty the cell', async () => {
   const { editor, rows, enterAt, cell } = await open();
   expect(cell(0, 1).textContent).toBe('3.142');

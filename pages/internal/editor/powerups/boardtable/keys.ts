@@ -105,7 +105,7 @@ function step(table: QZ_BoardTable_ID, down: number, across: number): void {
   if (row && field) show(table, { ...selected, rowId: row.id, fieldId: field.id });
 }
 
-/** Through the cells as one reads them. */
+/** Through the cells as one reads them. After the last one a new row begins. */
 function tab(table: QZ_BoardTable_ID, by: number): void {
   table.endWriting();
   const { document: read, selected } = table;
@@ -113,8 +113,10 @@ function tab(table: QZ_BoardTable_ID, by: number): void {
   const at =
     read.rows.findIndex(({ id }) => id === selected.rowId) * read.cols.length + read.cols.findIndex(({ id }) => id === selected.fieldId);
   const next = at + by;
-  const [row, field] = [read.rows[Math.floor(next / read.cols.length)], read.cols[next % read.cols.length]];
-  if (row && field) show(table, { type: 'cell', rowId: row.id, fieldId: field.id });
+  const field = read.cols[next % read.cols.length];
+  const isNew = next === read.rows.length * read.cols.length;
+  const rowId = isNew ? table.change('addrow', { at: read.rows.length }) : read.rows[Math.floor(next / read.cols.length)]?.id;
+  if (rowId && field) show(table, { type: 'cell', rowId, fieldId: field.id });
 }
 
 function show(table: QZ_BoardTable_ID, selected: Selected): void {

@@ -13,7 +13,12 @@ import type { QZ_GanttChart_ID } from './QZ_GanttChart_ID.ts';
 export function drawGroup(gantt: QZ_GanttChart_ID, shown: ShownGroup): TemplateResult {
   const { view, writing, isReadonly } = gantt;
   const { id, title } = shown.group;
-  const newTask = { label: 'Task name', text: '', write: (title: string) => gantt.change('addtask', { groupId: id, title }) };
+  const newTask = {
+    label: 'Task name',
+    text: '',
+    repeats: true,
+    write: (title: string) => gantt.change('addtask', { groupId: id, title }),
+  };
   const add = html`<button class="gantt-add" @click=${() => writing.start(`task ${id}`)}>${icon('plus')}Add task</button>`;
   const footer = html`<footer class="gantt-row">${isReadonly ? nothing : (writing.field(`task ${id}`, newTask) ?? add)}</footer>`;
   return html`<section class="gantt-group" data-id=${id} aria-label=${title || 'Untitled'} ?data-held=${id === gantt.heldId} style="--color: ${shown.color}">

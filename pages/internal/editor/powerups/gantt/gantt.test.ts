@@ -99,12 +99,12 @@ test('a drag outlasts a co-editor’s change that widens the scale, and Escape g
   expect([days('b'), gantt.presence.isEntered]).toEqual([[2, 9], true]);
 });
 
-test('groups are added, named, ordered and deleted, and a task is added once', async () => {
+test('groups are added, named, ordered and deleted, and Enter goes on to the next task', async () => {
   const { gantt, inside, order } = await open();
   await inside.getByRole('button', { name: 'Add group' }).click();
   await userEvent.keyboard('Later{Enter}');
   await inside.getByRole('button', { name: 'Add task' }).last().click();
-  await userEvent.keyboard('{Enter} Tidy up {Enter}');
+  await userEvent.keyboard(' Tidy up {Enter}Sweep{Enter}{Enter}');
   await inside.getByRole('button', { name: 'More for Later' }).click();
   await page.getByRole('menuitem', { name: 'Move up' }).click();
   await expect
@@ -118,6 +118,7 @@ test('groups are added, named, ordered and deleted, and a task is added once', a
         progress: 0,
         priority: 'medium',
       },
+      { title: 'Sweep' },
     ]);
   await inside.getByRole('button', { name: 'More for Plan' }).click();
   await page.getByRole('menuitem', { name: 'Delete group' }).click();

@@ -77,6 +77,16 @@ test('a list is added, named, coloured and deleted, and the board is as wide as 
   await expect.poll(() => [kanban.document?.columns.map(({ title }) => title), kanban.width]).toEqual([['Done', 'Later'], 632]);
 });
 
+test('what stands below makes room for new cards, and comes back with them', async () => {
+  const below = '<component type="QZ_Rectangle2" eid="r" cid="r" x="60" y="380" w="100" h="40"><settings></settings></component>';
+  const { editor, kanban } = await open(stored(encodeDocument(sample())) + below);
+  const top = () => editor.page?.getComponentByCID('r')?.y ?? 0;
+  for (let count = 0; count < 4; count++) kanban.addCard('todo', 'One more');
+  expect(top()).toBeGreaterThan(kanban.y + kanban.height);
+  while (editor.page?.undo.length) QZ_ChangeManager.execUndo();
+  expect(top()).toBe(380);
+});
+
 test('the search finds titles and descriptions', async () => {
   const { kanban, shown } = await open();
   kanban.openEditor();

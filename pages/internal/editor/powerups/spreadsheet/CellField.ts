@@ -37,7 +37,7 @@ export class CellField {
     const storeSoon = storingWhileWritten(() => this.keep(), signal);
     element.addEventListener('input', storeSoon, { signal });
     // A text that wraps may have begun another line.
-    const fit = () => element.closest('.is-wrapped') && spreadsheet.takeSize(spreadsheet.neededSize ?? {});
+    const fit = () => element.closest('.is-wrapped') && spreadsheet.fitWhileWritten();
     element.addEventListener('input', fit, { signal });
     element.addEventListener('input', () => this.entry.follow(), { signal });
     element.addEventListener('input', () => spreadsheet.results.dependOn(this) && spreadsheet.redraw(), { signal });

@@ -160,7 +160,7 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
 
   /** After each drawing: others may have written. */
   override laidOut(): void {
-    if (this.shared?.follow()) this.fitToText();
+    if (this.shared?.follow()) this.takeSize(this.neededSize ?? {});
     this.placeTools();
   }
 
@@ -222,13 +222,7 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
 
   private noteWritten(): void {
     this.shared?.note();
-    this.fitToText();
-  }
-
-  /** The box grows with each line; others see it with the text. */
-  private fitToText(): void {
-    const { neededSize } = this;
-    if (neededSize) this.takeSize(neededSize);
+    this.fitWhileWritten();
   }
 
   private closeSurface(): void {

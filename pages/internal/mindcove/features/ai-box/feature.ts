@@ -7,11 +7,18 @@ import { Lazy } from '#editor/features/Lazy.ts';
 const controller = new Lazy('aiBoxController', async () => (await import('./AIBox.ts')).AIBox);
 const toggle = controller.run((box, anchor: HTMLElement) => box.toggle(anchor));
 
+const button = () => document.getElementById('qzMindcoveAIBoxBtn');
+const open = () => {
+  const anchor = button();
+  return anchor ? void toggle(anchor) : false;
+};
+
 /** The AI box in the bar of a board. */
 export const aiBox: Feature = {
   controller,
   notInSuggestMode: true,
   notOffline: true,
+  commands: [{ label: 'Create with AI', keys: ['/'], menu: 'page', isOffered: () => button() !== null, run: open }],
   parts: {
     barLeft: ({ isEditing }) =>
       isEditing && offersAI()

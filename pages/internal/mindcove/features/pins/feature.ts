@@ -13,6 +13,11 @@ const controller = new Lazy('pinController', async () => (await import('./PinCon
 const dropComment = async (place: Point) => (await controller.load())?.dropPin('QZ_CommentComp', place);
 const aimComment = (editor: BoardController) => aimPin(editor, 'QZ_CommentComp', dropComment);
 
+const addComment = (editor: BoardController) => {
+  editor.makeWayForTool();
+  aimComment(editor);
+};
+
 const showMenu = controller.run((pins) => pins.showCommentPopup());
 
 /** Comments, recordings and reactions that are pinned to the board. */
@@ -27,7 +32,7 @@ export const pins: Feature<BoardController> = {
       isReviewing(editor) ? pillButton('qzNavbarCommentBtn', 'Comment (C)', 'message-circle', () => aimComment(editor)) : nothing,
     overCanvas: () => qz_main.pinController?.overCanvas() ?? nothing,
   },
-  commands: [{ label: 'Add Comment/Reaction', keys: ['c'], menu: 'page', isOffered: ({ rights }) => rights.mayAdd, run: showMenu }],
+  commands: [{ label: 'Add Comment/Reaction', keys: ['c'], menu: 'page', isOffered: ({ rights }) => rights.mayAdd, run: addComment }],
   keys: {
     viewing: { c: (editor) => isReviewing(editor) && aimComment(editor) },
     always: { Escape: () => qz_main.pinController?.closeCommentDialog() ?? false },

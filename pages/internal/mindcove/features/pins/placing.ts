@@ -20,7 +20,7 @@ export const placingOperations = {
     const aim = (type: string) => () => aimPin(this.editor, type, (place) => this.dropPin(type, place));
     const canRecord = !qz_main.FILEMODE && !qz_main.OFFLINE;
     openMenu(button, [
-      { label: 'Comment', icon: 'message-dots', run: aim('QZ_CommentComp') },
+      { label: 'Comment', icon: 'message-dots', shortcut: 'C', run: aim('QZ_CommentComp') },
       canRecord && { label: 'Voice comment', icon: 'microphone', run: aim('QZ_AudioCommentComp') },
       canRecord && { label: 'Video comment', icon: 'video', run: aim('QZ_VideoCommentComp') },
       { label: 'Reaction', icon: 'thumb-up', run: aim('QZ_ReactionComp') },

@@ -72,6 +72,13 @@ export class TopbarController {
     await this.editor.addIdeaComp(type, show, values);
   }
 
+  /** The next click on the board places one, and the next drag draws it; in play mode it comes into the view. */
+  draw(type: string, values: object = {}): Promise<void> {
+    const { editor } = this;
+    editor.makeWayForTool();
+    return editor.isEditing ? editor.drawThisComp(type, undefined, values) : this.add(type, values);
+  }
+
   /** A press on a card: dragged, it brings its component to where it is dropped. */
   drag(press: PointerEvent, type: string, values: object = {}): void {
     const { editor } = this;
@@ -83,7 +90,7 @@ export class TopbarController {
         editor.placeComponent(component, { x, y });
         this.add2RecentComp(type);
       };
-      editor.inkOnDark.mark(Object.assign(component, values));
+      editor.inkOnDark.mark(Object.assign(component, editor.startingValues[type], values));
       return { components: [component], add };
     };
     this.dragLoaded(press, load);

@@ -1,13 +1,14 @@
 import { html } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
+import { noteValues } from '#editor/components/notes/note-values.ts';
 import { notePalette } from '#editor/components/notes/paper.ts';
 import { cards } from './cards.ts';
 import { offeredComps } from './registry.ts';
 import type { TopbarController } from './TopbarController.ts';
 
-/** Those that the toolbar of a note offers too. */
+/** Those of the templates' notes. */
 const noteColors = ['Yellow', 'Orange', 'Red', 'Violet', 'Blue', 'Turquoise', 'Green', 'Grey'].map(
-  (name, index) => [name, notePalette[index]] as const,
+  (name, index) => [name, notePalette[16 + index] ?? ''] as const,
 );
 
 const heading = (width: number, fontSize: number) => ({
@@ -25,7 +26,7 @@ const textStyles: Record<string, readonly [label: string, name: IconName, values
   sketchytext: ['Handwriting', 'writing', { fontType: 'Architects Daughter', isGoogleFontUsed: true }],
 };
 
-/** Sticky notes by their colour, and texts by their style. */
+/** Sticky notes by their colour, and texts by their style. The next click on the board places what is picked. */
 export function stationeryMenu(topbar: TopbarController): unknown {
   const item = (label: string, look: string, type: string, values: object, content: unknown, color = '') =>
     html`<button
@@ -33,13 +34,13 @@ export function stationeryMenu(topbar: TopbarController): unknown {
       style="--color: ${color}"
       aria-label=${label}
       data-tooltip
-      @click=${() => topbar.add(type, values)}
+      @click=${() => topbar.draw(type, values)}
       @pointerdown=${(event: PointerEvent) => topbar.drag(event, type, values)}
     >
       ${content}
     </button>`;
   return html`<div class="board-stationery">
-    ${noteColors.map(([name, color]) => item(`${name} note`, 'qz-note-pick', 'QZ_Note2', { fillColors: [color, color] }, '', color))}
+    ${noteColors.map(([name, color]) => item(`${name} note`, 'qz-note-pick', 'QZ_Note2', noteValues(color), '', color))}
     <i class="qz-split"></i>
     ${Object.values(textStyles).map(([label, name, values]) => item(label, 'qz-tool', 'QZ_Text', values, icon(name, 'large')))}
   </div>`;
@@ -53,16 +54,12 @@ const drawnKinds = [
 /** The next drag on the board draws what is picked. */
 export function shapesMenu(topbar: TopbarController): unknown {
   const { editor } = topbar;
-  const draw = (type: string) => {
-    editor.makeWayForTool();
-    return editor.isEditing ? editor.drawThisComp(type) : topbar.add(type);
-  };
   const connect = async () => {
     editor.makeWayForTool();
     await (await editor.use('connectionController'))?.connectByPicking();
   };
   const shapes = drawnKinds.flatMap((type) => offeredComps().find(({ n }) => n === type) ?? []);
-  return html`${cards(topbar, shapes, draw)}
+  return html`${cards(topbar, shapes, (type) => topbar.draw(type))}
     ${editor.isEditing ? html`<button class="qz-row board-connect" @click=${connect}>${icon('route')}Connect two shapes</button>` : ''}`;
 }
 

@@ -1,0 +1,66 @@
+import { htmlEncode } from '#common/utils/escaping.ts';
+import type { Point } from '#common/utils/geometry.ts';
+import { growToText } from '../../components/base/fitting-size.ts';
+import { noteValues } from '../../components/notes/note-values.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import { isTabular } from '../../powerups/spreadsheet/delimited.ts';
+import type { EditorController } from '../EditorController.ts';
+
+/** More words than this stand better in a text than on a note, and more lines too. */
+const most = { letters: 280, notes: 60 };
+const [gap, inRow] = [16, 5];
+
+/** `place` is the middle of what comes; a table comes into the view. */
+export async function pasteText(editor: EditorController, text: string, place: Readonly<Point>): Promise<void> {
+  const words = text.trim();
+  if (!words) return;
+  if (isTabular(text)) return (await import('./paste-table.ts')).pasteTable(editor, text);
+  const lines = words.split(/\s*[\r\n]+\s*/);
+  const { page } = editor;
+  const made = await Promise.all(piecesOf(lines).map(({ type, ...values }) => make(editor, type, values)));
+  const components = made.filter((component) => component !== null);
+  if (!editor.isEditing || editor.page !== page || components.length === 0) return;
+  QZ_ChangeManager.edit([components], () => lay(editor, components, place));
+  editor.selectItems(components);
+}
+
+/** On a board each line is a note of its own. Addresses show what they lead to. */
+function piecesOf(lines: readonly string[]): { readonly type: string; readonly [name: string]: unknown }[] {
+  if (lines.every(isAddress)) return lines.map((embedURL) => ({ type: 'QZ_Embed', embedURL }));
+  const areNotes = qz_main.IDEAMODE && lines.length <= most.notes && lines.every(({ length }) => length <= most.letters);
+  if (areNotes) return lines.map((line) => ({ type: 'QZ_Note2', ...noteValues(), text: htmlEncode(withoutSign(line)) }));
+  return [
+    { type: 'QZ_Text', text: lines.map(htmlEncode).join('<br>'), esize: { width: lines.join().length > 60 ? 480 : 240, height: 24 } },
+  ];
+}
+
+async function make(editor: EditorController, type: string, values: object): Promise<QZ_Component | null> {
+  const component = await editor.newComponent(type);
+  return component && Object.assign(component, values);
+}
+
+/** In rows around the place, each as high as its words need. */
+function lay(editor: EditorController, components: readonly QZ_Component[], { x, y }: Readonly<Point>): void {
+  const [first] = components;
+  if (!first) return;
+  const columns = Math.min(inRow, Math.ceil(Math.sqrt(components.length)));
+  const left = Math.round(x - (columns * (first.width + gap) - gap) / 2);
+  let top = Math.round(y - first.height / 2);
+  for (let start = 0; start < components.length; start += columns) {
+    const row = components.slice(start, start + columns);
+    for (const [index, component] of row.entries()) {
+      const corner = editor.keepOnPage({ x: left + index * (component.width + gap), y: top });
+      editor.loadNewComponent(component, corner.x + component.width / 2, corner.y + component.height / 2);
+      growToText(component);
+    }
+    top += Math.max(...row.map(({ height }) => height)) + gap;
+  }
+}
+
+function isAddress(line: string): boolean {
+  return /^(https?:\/\/|www\.)\S+$/i.test(line) && URL.canParse(line.replace(/^www/i, 'https://www'));
+}
+
+/** Of a list, where a note of its own says as much. */
+const withoutSign = (line: string) => line.replace(/^(?:[-*•–]|\d{1,2}[.)])\s+/, '');

@@ -1,0 +1,54 @@
+import { areOverlapping, type Box } from '#common/utils/geometry.ts';
+import { boxAround, outerBox } from '../../model/box-around.ts';
+import { isLocked, type Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
+import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { rootGroupOf } from './holding.ts';
+
+export type Axis = 'x' | 'y';
+type Size = Readonly<Pick<Box, 'width' | 'height'>>;
+
+interface Room {
+  /** They belong to what grows. */
+  readonly own?: readonly QZ_Component[];
+  /** What it took until now. */
+  readonly before?: Readonly<Box>;
+  /** Only these move. */
+  readonly among?: readonly QZ_Component[];
+}
+
+/** What something larger would cover goes to the right or down. In a frame it would even lie from now on. Call it inside an edit. */
+export function makeRoom(page: QZ_Page, grown: QZ_Component, size: Size, { own = [], before = outerBox(grown), among }: Room = {}): void {
+  const beside = (among ?? page.childComponents.data).filter((each) => !each.CONNECTOR && each !== grown && !own.includes(each));
+  const all = new Set(beside.map((each) => rootGroupOf(each) ?? each));
+  const others = [...all].filter((item) => !isLocked(item) && !areOverlapping(outerBox(item), before));
+  for (const [axis, length] of [['x', 'width'] as const, ['y', 'height'] as const]) {
+    const end = before[axis] + before[length];
+    const further = size[length] - before[length];
+    const band = { ...before, ...size, [length]: Number.POSITIVE_INFINITY };
+    const beyond = others.filter((item) => outerBox(item)[axis] >= end && areOverlapping(outerBox(item), band));
+    if (beyond.some((item) => outerBox(item)[axis] < end + further)) moveAlong(page, beyond, axis, further);
+  }
+}
+
+/** For what has grown with its content: its neighbours make room, and the frame that it lies in grows with them. */
+export function followGrowth(page: QZ_Page, grown: QZ_Component, before: Readonly<Box>, own: readonly QZ_Component[] = []): void {
+  const frame = page.frames?.ownerOf(grown);
+  const inside = frame?.contents;
+  makeRoom(page, grown, grown, { own, before, ...(inside && { among: inside }) });
+  // One that stacks what lies in it finds its size by that.
+  if (!frame || !inside || frame.stackType !== 'none') return;
+  const old = outerBox(frame);
+  const { x, y, width, height } = boxAround([grown, ...inside]);
+  const end = (from: number, length: number) => Math.max(length, from + frame.bufferSpace);
+  const size = { width: end(x + width - frame.x, frame.width), height: end(y + height - frame.y, frame.height) };
+  if (size.width === frame.width && size.height === frame.height) return;
+  frame.esize = size;
+  followGrowth(page, frame, old, inside);
+}
+
+/** With all that lies on them. */
+export function moveAlong(page: QZ_Page, items: readonly Owner[], axis: Axis, distance: number): void {
+  for (const component of page.groupManager.componentsOf(page.frames?.withContents(items) ?? items))
+    component.moveBy(axis === 'x' ? distance : 0, axis === 'y' ? distance : 0);
+}

@@ -1,0 +1,79 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page as screen, userEvent } from 'vitest/browser';
+import '#styles/index.css';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { openTestBoard, storedNote } from '../testing/openTestBoard.ts';
+
+const shown = () =>
+  qz_main.editorController?.page?.childComponents.data.map((component) =>
+    `${component.NAME.slice(3)} ${Reflect.get(component, 'text') ?? ''}`.trim(),
+  );
+const at = (x: number, y: number) => ({ position: { x, y } });
+
+beforeEach(async () => {
+  await screen.viewport(1200, 800);
+});
+
+test.each([
+  { kind: 'QZ_Note2', text: '', typed: 'Scan the card', after: 'Scan the card' },
+  { kind: 'QZ_Rhombus', text: '', typed: 'Write', after: 'Write' },
+  { kind: 'QZ_Note2', text: 'Car', typed: 'rot', after: 'Carrot' },
+  { kind: 'QZ_Text', text: 'Text', typed: 'no tool', after: 'no tool' },
+])('typing on a selected $kind with "$text" writes there', async ({ kind, text, typed, after }) => {
+  const { editor } = await openTestBoard();
+  await editor.invokeComponent(kind, 'new', 5000, 5000, { values: { text } });
+  await userEvent.keyboard(typed);
+  await userEvent.keyboard('{Escape}');
+  expect([shown(), editor.compMode]).toEqual([[`${kind.slice(3)} ${after}`], null]);
+});
+
+test('with several selected a letter does nothing, and with none it is a tool', async () => {
+  const { editor } = await openTestBoard(storedNote('a', 0, 0) + storedNote('b', 300, 0));
+  editor.selectAll();
+  await userEvent.keyboard('n');
+  expect([editor.compMode, editor.editingComponent]).toEqual([null, false]);
+  editor.clearSelection();
+  await userEvent.keyboard('n');
+  await expect.poll(() => editor.compMode).toBe('QZ_Note2');
+});
+
+test('a double click on the empty board begins a text, which is one step, and none without a word', async () => {
+  const { editor, page } = await openTestBoard();
+  const { holder } = editor.canvas;
+  await userEvent.dblClick(holder, at(300, 200));
+  await expect.poll(() => editor.editingComponent).toBe(true);
+  await userEvent.keyboard('Agenda{Escape}');
+  await userEvent.dblClick(holder, at(300, 400));
+  await expect.poll(() => editor.editingComponent).toBe(true);
+  await userEvent.keyboard('{Escape}');
+  expect([shown(), page.undo.length]).toEqual([['Text Agenda'], 1]);
+  QZ_ChangeManager.execUndo();
+  expect(shown()).toEqual([]);
+});
+
+test('Tab in a note goes on to the one beside it, and makes one with the same look after the last', async () => {
+  const { editor, page } = await openTestBoard(storedNote('a', 0, 0) + storedNote('b', 200, 10));
+  const [first] = page.childComponents.data;
+  Object.assign(first ?? {}, { fillColors: ['#DFAEFF', '#DFAEFF'] });
+  editor.selectItems(page.childComponents.data.slice(0, 1));
+  await userEvent.keyboard('{Enter}{Tab}!{Tab}New{Shift>}{Tab}{/Shift}!');
+  editor.stopEditingText();
+  expect(shown()).toEqual(['Note2 a', 'Note2 b!!', 'Note2 New']);
+  expect(page.childComponents.data[2]).toMatchObject({ x: 396, y: 10, width: 180 });
+});
+
+test.each([
+  ['A sentence, as people copy it.', ['Note2 A sentence, as people copy it.']],
+  ['- One\r\n- <b>Two</b>\n\n3. Three', ['Note2 One', 'Note2 &lt;b&gt;Two&lt;/b&gt;', 'Note2 Three']],
+  ['https://example.com/a?b=1', ['Embed']],
+  ['word '.repeat(100), [`Text ${'word '.repeat(100).trim()}`]],
+  ['Name\tTown\nAda\tLondon', ['Spreadsheet_ID']],
+  ['  \n', []],
+])('pasting %j', async (text, expected) => {
+  const { editor, page } = await openTestBoard();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', text);
+  document.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  await expect.poll(shown).toEqual(expected);
+  await expect.poll(() => [page.undo.length, editor.selectedItems.length]).toEqual([Math.min(1, expected.length), expected.length]);
+});

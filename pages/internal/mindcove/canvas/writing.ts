@@ -1,0 +1,131 @@
+import type { Point } from '#common/utils/geometry.ts';
+import { guidGenerator } from '#common/utils/ids.ts';
+import { keysWaitFor } from '#common/utils/keys.ts';
+import type { Path } from '#editor/components/paths/Path.ts';
+import { isGroup, type Owner } from '#editor/model/PropertyStore.ts';
+import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { QZ_Component } from '#editor/model/QZ_Component.ts';
+import { QZ_MetaUndo } from '#editor/model/undo/QZ_MetaUndo.ts';
+import type { QZ_UndoDAO } from '#editor/model/undo/QZ_UndoDAO.ts';
+import type { BoardController } from './BoardController.ts';
+
+/** From one note to the next. */
+const gap = 16;
+
+/** Texts that only show where one can write. */
+const samples = ['Text', 'Heading'];
+
+export interface BegunText {
+  readonly text: QZ_Component;
+  /** That has brought it. */
+  readonly step: QZ_UndoDAO | undefined;
+}
+
+/** A board is written on without a tool. */
+export const writingOperations = {
+  /** Begins a text whose first line stands at this place. Without a word in it, the text is gone when it is left. */
+  async writeAt({ x, y }: Point): Promise<void> {
+    const text = await keysWaitFor(this.newComponent('QZ_Text'));
+    if (!text || !this.isHandlingPointer) return;
+    Object.assign(text, { text: '' });
+    this.placeComponent(text, { x: Math.round(x), y: Math.round(y - text.height / 2) });
+    this.begun = { text, step: this.page?.undo.at(-1) };
+  },
+
+  /** The text and its words came as one step; one that was left empty leaves none. */
+  endBegunText(): void {
+    const { begun, page } = this;
+    this.begun = null;
+    if (!begun || !page || begun.text.onPage !== page) return;
+    const { undo } = page;
+    if (Reflect.get(begun.text, 'text')) {
+      if (begun.step && undo.at(-2) === begun.step) undo.push(new QZ_MetaUndo(undo.splice(-2)));
+      return;
+    }
+    QZ_ChangeManager.edit([begun.text], () => this.removeComponent(begun.text));
+    QZ_ChangeManager.delLastUndo();
+    if (begun.step && undo.at(-1) === begun.step) undo.pop();
+  },
+
+  /** A letter begins the text of what is selected, or goes on with it. Answers whether it is one for a text, and no tool. */
+  takeLetter(event: KeyboardEvent): boolean {
+    const items = this.selectedItems;
+    const [item, other] = items;
+    if (!writes(event) || !this.hasKeys || !items.some(isWritten)) return false;
+    // Nobody can tell which one of several is meant.
+    if (!item || other || isGroup(item)) return true;
+    const written = isPath(item) ? item.labelCollectionJSON[0]?.text : Reflect.get(item, 'text');
+    if (isPath(item)) qz_main.connectionController?.openLabel(item);
+    else this.editText();
+    // All of it is chosen now, and the letter would take its place.
+    if (written && !samples.includes(written) && written !== Reflect.get(item.defaults, 'text')) getSelection()?.collapseToEnd();
+    return true;
+  },
+
+  /** Tab in a note: the one beside it is written in next, a new one with the same look where there is none. */
+  writeNextNote(note: QZ_Component, way: 1 | -1): boolean {
+    if (!/^QZ_(Note2?|Sticky\w+)$/.test(note.NAME)) return false;
+    const neighbour = this.noteBeside(note, way);
+    if (!neighbour && way < 0) return true;
+    this.stopEditingText();
+    if (neighbour) {
+      this.selectItems([neighbour]);
+      this.editText();
+      getSelection()?.collapseToEnd();
+    } else {
+      const next = alike(note);
+      this.placeComponent(next, this.placeBeside(note, next));
+    }
+    this.scrollToComponent((neighbour ?? this.selectedItems[0]) as Owner);
+    return true;
+  },
+
+  /** In the same row, and no further than a note would have room between them. */
+  noteBeside(note: QZ_Component, way: 1 | -1): QZ_Component | undefined {
+    const distance = (other: QZ_Component) => (way > 0 ? other.x - note.x - note.width : note.x - other.x - other.width);
+    const isBeside = (other: QZ_Component) =>
+      other !== note &&
+      other.NAME === note.NAME &&
+      !other.transformLock &&
+      Math.abs(other.y - note.y) < note.height / 2 &&
+      distance(other) > -gap &&
+      distance(other) < note.width;
+    const found = this.page?.childComponents.data.filter(isBeside) ?? [];
+    return found.sort((one, other) => distance(one) - distance(other))[0];
+  },
+
+  /** On its right; at the end of a section's row beneath the first note of that row. */
+  placeBeside(note: QZ_Component, next: QZ_Component): Point {
+    const frame = this.page?.frames?.ownerOf(note);
+    const x = note.x + note.width + gap;
+    if (!frame || x + next.width <= frame.x + frame.width) return { x, y: note.y };
+    let first = note;
+    for (let left = this.noteBeside(first, -1); left; left = this.noteBeside(first, -1)) first = left;
+    return { x: first.x, y: note.y + note.height + gap };
+  },
+} satisfies ThisType<BoardController>;
+
+/** Another one of its kind, size and look. One that has grown with its words is a square again. */
+function alike(note: QZ_Component): QZ_Component {
+  const next = Object.assign(new (note.constructor as new () => QZ_Component)(), { eid: guidGenerator(), cid: guidGenerator() });
+  for (const name of Object.keys(note.defaults)) {
+    if (!(name in QZ_Component.prototype.defaults)) Reflect.set(next, name, Reflect.get(note, name));
+  }
+  next.prepare?.();
+  const { width, height } = note;
+  return Object.assign(next, {
+    text: '',
+    notePointer: '',
+    esize: { width, height: note.growsWithText ? Math.min(width, height) : height },
+  });
+}
+
+const isPath = (item: QZ_Component): item is Path => item.LINE_PATH === true;
+
+/** Whether the words of an item can be written where they stand. Others, such as a chart, have an editor of their own for them. */
+const isWritten = (item: Owner): boolean =>
+  isGroup(item) ? item.components.some(isWritten) : ('text' in item && !item.openEditor) || isPath(item);
+
+/** A letter that writes, as no shortcut does. */
+const writes = (event: KeyboardEvent): boolean =>
+  /^\S$/u.test(event.key) && (event.getModifierState('AltGraph') || (!event.ctrlKey && !event.metaKey && !event.altKey));
