@@ -5,7 +5,7 @@ import { withOperations } from '#common/with-operations.ts';
 import { EditorController } from '#editor/canvas/EditorController.ts';
 import type { KeyTables } from '#editor/canvas/input/keyboard.ts';
 import { contentBox } from '#editor/canvas/view/canvas.ts';
-import { noteValues } from '#editor/components/notes/note-values.ts';
+import { noteValues } from '#editor/components/base/note-values.ts';
 import type { Owner } from '#editor/model/PropertyStore.ts';
 import type { QZ_Component } from '#editor/model/QZ_Component.ts';
 import { BoardRights } from './BoardRights.ts';

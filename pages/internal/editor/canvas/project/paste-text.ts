@@ -1,7 +1,7 @@
 import { htmlEncode } from '#common/utils/escaping.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import { growToText } from '../../components/base/fitting-size.ts';
-import { noteValues } from '../../components/notes/note-values.ts';
+import { noteValues } from '../../components/base/note-values.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { isTabular } from '../../powerups/spreadsheet/delimited.ts';

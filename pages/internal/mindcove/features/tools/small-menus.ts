@@ -1,6 +1,6 @@
 import { html } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
-import { noteValues } from '#editor/components/notes/note-values.ts';
+import { noteValues } from '#editor/components/base/note-values.ts';
 import { notePalette } from '#editor/components/notes/paper.ts';
 import { cards } from './cards.ts';
 import { offeredComps } from './registry.ts';
