@@ -40,5 +40,3 @@ export interface ArtifactEntry {
 /** Those that come with the service. */
 export const imageEditorId = 'art_image-editor';
 export const crewdeckId = 'art_crewdeck';
-
-export const artifactOrders = { popular: 'Most used', new: 'Newest', name: 'By name' } as const;

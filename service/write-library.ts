@@ -2,8 +2,8 @@ import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { type ArtworkKind, artworkPacks, assetPath } from '#contract/artwork.ts';
 import { stampFolder } from '#contract/powerups/floor-plan/library.ts';
-import { readPack } from './managers/artwork/sources.ts';
 import { stampFiles } from './managers/stamps/library.ts';
+import { readPack } from './stock/artwork/sources.ts';
 
 // Writes every pack into the folder that is named, with a table of them all: the store build has no service to ask.
 const [folder = 'library'] = process.argv.slice(2);

@@ -324,3 +324,6 @@ export const thingNames = madeNames.filter((name): name is ThingName => !thingOf
 export const plannedNames = thingNames.filter((name) => !thingOf(name).needsServer);
 
 export const outputOf = (name: MadeName): string => thingOf(name).output ?? name;
+
+/** What Veka makes for a skill of this output type. Nothing for one that leaves it open. */
+export const thingFor = (output: string): ThingName | undefined => thingNames.find((name) => outputOf(name) === output);

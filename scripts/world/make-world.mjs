@@ -9,7 +9,7 @@ import { packTiles } from './pack-tiles.mjs';
 import { listPlaces } from './places.mjs';
 import { readTowns } from './towns.mjs';
 
-const folder = join(import.meta.dirname, '../../service/managers/maps/world');
+const folder = join(import.meta.dirname, '../../service/stock/world/files');
 const { resolve } = createRequire(import.meta.url);
 const read = (name) => readFileSync(resolve(name), 'utf8');
 const keep = (name, content) => {

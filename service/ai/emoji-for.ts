@@ -1,6 +1,6 @@
 import { assetPath } from '#contract/artwork.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
-import { readPack } from '../managers/artwork/sources.ts';
+import { readPack } from '../stock/artwork/sources.ts';
 
 /** The path of the emoji that shows a thing; empty where none does. */
 export async function emojiFor(thing: string): Promise<string> {

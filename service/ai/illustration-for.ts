@@ -1,6 +1,6 @@
 import { assetPath } from '#contract/artwork.ts';
 import { once } from '../base/packages.ts';
-import { readPack } from '../managers/artwork/sources.ts';
+import { readPack } from '../stock/artwork/sources.ts';
 
 /** Things whose emoji has another name. */
 const drawnAs = {

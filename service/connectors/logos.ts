@@ -1,4 +1,4 @@
-import { iconSet } from '../managers/artwork/sources.ts';
+import { iconSet } from '../stock/artwork/sources.ts';
 
 /** Their names in the set of logos, by the ids of the apps. */
 const names: Readonly<Record<string, string>> = {

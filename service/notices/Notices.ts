@@ -8,6 +8,7 @@ import { Runner } from '../automations/Runner.ts';
 import { Caller } from '../base/Caller.ts';
 import { checkShape } from '../base/rights.ts';
 import { limitStrangers } from '../base/sockets.ts';
+import { packsFor } from '../managers/packs/packs-for.ts';
 import { Refusal, sentenceOf } from '../Refusal.ts';
 import { MessageLimit } from '../rooms/MessageLimit.ts';
 import type { Service } from '../Service.ts';
@@ -91,7 +92,7 @@ export class Notices {
     const { username } = socket.data.caller.user;
     const showTool = (label: string) => socket.emit('ai-tool-start', username, { sessionID: given.sessionID, label });
     const call = checkShape(assistantCall, given);
-    if (call.calltype === 'getresponse') void assistant.answerDashboard(socket, call.data.query, showTool);
+    if (call.calltype === 'getresponse') void assistant.answerDashboard(socket, call.data.query, showTool, packsFor);
     if (call.calltype === 'cancelrequest') assistant.cancel(socket);
     if (call.calltype === 'resetmemory') assistant.forget(username, call.data.sessionid);
   }

@@ -1,5 +1,6 @@
 import { z } from 'zod';
-import type { AssistantNews, AssistantReply, Intent, Question } from '#contract/ai/assistant.ts';
+import type { AssistantNews, AssistantReply, Intent, OfferedPack, Question } from '#contract/ai/assistant.ts';
+import type { Caller } from '../../base/Caller.ts';
 import { askWindow } from '../../rooms/ask-window.ts';
 import type { RoomSocket } from '../../rooms/Rooms.ts';
 import type { Service } from '../../Service.ts';
@@ -7,7 +8,6 @@ import { instructionsOf } from '../kinds.ts';
 import { type Asking, type AskingSocket, Requests, tellWindow } from '../Requests.ts';
 import { DashboardHands } from './DashboardHands.ts';
 import { Hands, type Window } from './Hands.ts';
-import { packsFor } from './packs-for.ts';
 import { Talking } from './Talking.ts';
 
 const howTo =
@@ -18,6 +18,9 @@ const intents = z.object({ intent: z.enum(['modify', 'create']) });
 
 /** Reads the picture at an address that the user has named. */
 type ReadPicture = (asking: Asking, address: string) => Promise<Uint8Array>;
+
+/** The packs of the store that a question is about. */
+type FindPacks = (caller: Caller, words: string) => readonly OfferedPack[];
 
 /** Veka, who answers in the chat of a window. */
 export class Assistant {
@@ -45,7 +48,7 @@ export class Assistant {
   }
 
   /** The same on a dashboard, which shows in a word what the assistant does. */
-  answerDashboard(socket: AskingSocket, query: Question, showTool: (label: string) => void): Promise<void> {
+  answerDashboard(socket: AskingSocket, query: Question, showTool: (label: string) => void, packsFor: FindPacks): Promise<void> {
     return this.take(socket, query, async (asking, tell) => {
       const { username } = asking.caller.user;
       const [question, answer] = this.talking.memory.recall(username, query.sessionid, 100_000).slice(-2);

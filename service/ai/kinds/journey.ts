@@ -15,7 +15,7 @@ import {
   type Stage,
 } from '#contract/powerups/journey.ts';
 import { asMarkup, journeyOf } from '#contract/powerups/journey-steps.ts';
-import { readPack } from '../../managers/artwork/sources.ts';
+import { readPack } from '../../stock/artwork/sources.ts';
 import { kind, type Line } from '../kind.ts';
 
 const feelings = ['delighted', 'content', 'unsure', 'frustrated'];

@@ -2,7 +2,7 @@ import { mindMap } from '#contract/ai/topics.ts';
 import { assetPath } from '#contract/artwork.ts';
 import { matchArtwork } from '#contract/match-artwork.ts';
 import { isRecord } from '#contract/plain-data.ts';
-import { readPack } from '../../managers/artwork/sources.ts';
+import { readPack } from '../../stock/artwork/sources.ts';
 import { kind } from '../kind.ts';
 import { type TreeNode, treeLines, treeOf, type Wording } from '../tree-lines.ts';
 

@@ -12,7 +12,7 @@ export default kind({
   reply: (answer, { present }) => ({ generatedsimulation: JSON.stringify(modelOf(answer, present)) }),
   async finish({ generatedsimulation }) {
     // Agents have this kind in the main process, without the world.
-    const { searchPlaces } = await import('../../managers/maps/index.ts');
+    const { searchPlaces } = await import('../../stock/world/search-places.ts');
     const model = JSON.parse(String(generatedsimulation));
     await findPoints(model, (name) => searchPlaces(name, 1));
     return { generatedsimulation: JSON.stringify(model) };

@@ -28,13 +28,15 @@ import { readWebPage } from './web-page.ts';
 
 type Tool = (asking: Writing) => Promise<Omit<AIAnswer, 'cmd' | 'reqid'>>;
 
+/** Components whose content is no text of a kind, and who makes it. */
+const makers: Readonly<Record<string, (asking: Writing) => Promise<Record<string, unknown>>>> = {
+  QZ_ImageComp: (asking) => drawPicture(inBrand(asking)),
+  QZ_Artifact_ID: writeArtifact,
+  QZ_PrototypeLite_ID: writePrototype,
+};
+
 /** All that can be asked for, by classes of components and by `aitype`. */
-export const writes: readonly string[] = [
-  ...[...kinds.values()].flatMap(({ asked }) => asked),
-  'QZ_ImageComp',
-  'QZ_Artifact_ID',
-  'QZ_PrototypeLite_ID',
-];
+export const writes: readonly string[] = [...[...kinds.values()].flatMap(({ asked }) => asked), ...Object.keys(makers)];
 
 const ownToService = [
   ...['QZ_ImageComp', 'genimage', 'genui4url', 'genartifacttool', 'genartifactimage', 'genimagelayers'],
@@ -51,9 +53,8 @@ export const agentWrites = (): readonly string[] =>
 
 /** The fields that a component of this class reads. `more` goes with the instructions of its kind. */
 export async function writeComponent(comptype: string, asking: Writing, more = ''): Promise<Record<string, unknown>> {
-  if (comptype === 'QZ_ImageComp') return drawPicture(inBrand(asking));
-  if (comptype === 'QZ_Artifact_ID') return writeArtifact(asking);
-  if (comptype === 'QZ_PrototypeLite_ID') return writePrototype(asking);
+  const make = Object.hasOwn(makers, comptype) ? makers[comptype] : undefined;
+  if (make) return make(asking);
   const player = playerFor(comptype);
   if (player) return makeFile(player, asking);
   const name = findKind(comptype);
@@ -95,21 +96,10 @@ export function tools(aitype: string): Tool {
   return tool;
 }
 
-/** A frame is filled by a builder, which the answer names; any other component takes its fields itself. */
+/** A component takes its fields itself, unless `fillers` knows another way. */
 export async function fillComponent(comptype: string, asking: Writing): ReturnType<Tool> {
-  const aitype = frames.get(comptype);
-  if (aitype) return layOut(aitype, asking);
-  if (comptype === 'gendesignrender') return { data: await renderDesign(asking) };
-  if (comptype === 'genfloorplanrender') return { data: await renderFloorPlan(asking) };
-  if (comptype === 'genwireframerender') return { data: await renderWireframe(asking) };
-  if (comptype === 'QZ_Wireframe_ID' && asking.data.fillPictures === true) return { data: await fillWireframe(asking) };
-  if (comptype === 'QZ_Design_ID' && asking.data.fillPictures === true) return { data: await fillDesign(asking) };
-  if (comptype === 'QZ_WireframeLite_ID') return drawWireframe(asking);
-  if (comptype === 'QZ_AIConceptBuilder_ID') return { data: await writeComponent('genpersona', asking) };
-  if (comptype === 'QZ_BoardTable_ID' && asking.data.tableOp) return { data: await writeInTable(asking, writeComponent) };
-  const isSection = comptype === 'QZ_Section';
-  if (comptype === 'QZ_DiagramFrame' || (isSection && asking.data.present)) return drawDiagram(asking);
-  return isSection ? draw(asking) : { data: await writeComponent(comptype, asking) };
+  const fill = Object.hasOwn(fillers, comptype) ? fillers[comptype] : undefined;
+  return fill ? fill(asking) : { data: await writeComponent(comptype, asking) };
 }
 
 /** What fills a frame of each class with a layout. */
@@ -118,6 +108,28 @@ const frames: ReadonlyMap<string, string> = new Map([
   ['QZ_MoodFrame_ID', 'genmoodboard'],
   ['QZ_WhiteboardFrame_ID', 'genwhiteboard'],
 ]);
+
+/** What is asked for as a component and answered otherwise. A frame is filled by a builder, which the answer names. */
+const fillers: Readonly<Record<string, Tool>> = {
+  ...Object.fromEntries([...frames].map(([comp, aitype]): [string, Tool] => [comp, (asking) => layOut(aitype, asking)])),
+  QZ_DiagramFrame: (asking) => drawDiagram(asking),
+  QZ_Section: (asking) => (asking.data.present ? drawDiagram(asking) : draw(asking)),
+  QZ_WireframeLite_ID: (asking) => drawWireframe(asking),
+  QZ_Wireframe_ID: withPictures('QZ_Wireframe_ID', fillWireframe),
+  QZ_Design_ID: withPictures('QZ_Design_ID', fillDesign),
+  QZ_AIConceptBuilder_ID: async (asking) => ({ data: await writeComponent('genpersona', asking) }),
+  QZ_BoardTable_ID: async (asking) => ({
+    data: await (asking.data.tableOp ? writeInTable(asking, writeComponent) : writeComponent('QZ_BoardTable_ID', asking)),
+  }),
+  gendesignrender: async (asking) => ({ data: await renderDesign(asking) }),
+  genfloorplanrender: async (asking) => ({ data: await renderFloorPlan(asking) }),
+  genwireframerender: async (asking) => ({ data: await renderWireframe(asking) }),
+};
+
+/** A request may only want pictures for what is there. */
+function withPictures(comptype: string, fillPictures: (asking: Writing) => Promise<Record<string, unknown>>): Tool {
+  return async (asking) => ({ data: await (asking.data.fillPictures === true ? fillPictures(asking) : writeComponent(comptype, asking)) });
+}
 
 /** A layout for a frame, or for the board. */
 async function layOut(aitype: string, asking: Writing): ReturnType<Tool> {

@@ -6,7 +6,7 @@ import { text } from '#contract/shapes.ts';
 import { answer, anybody, form, type Manager } from '../../base/manager.ts';
 import { once } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';
-import { svg } from './Picture.ts';
+import { svg } from '../../stock/artwork/Picture.ts';
 
 /** The libraries of shapes, icons and illustrations. They are open to all: a project file needs no account. */
 export default {
@@ -58,7 +58,7 @@ export const drawArtwork = async (kind: ArtworkKind, pack: string, file: string)
   (await openPack(kind, pack))?.pictures.get(file)?.draw();
 
 const openPack = async (kind: ArtworkKind, pack: string) =>
-  artworkPacks[kind].some(({ n }) => n === pack) ? (await import('./sources.ts')).readPack(pack) : undefined;
+  artworkPacks[kind].some(({ n }) => n === pack) ? (await import('../../stock/artwork/sources.ts')).readPack(pack) : undefined;
 
 const drawPlaceholder = once(async () => {
   const { default: sharp } = await import('sharp');

@@ -7,11 +7,11 @@ import { once } from '../../base/packages.ts';
 import { sendPublic } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
 import type { Service } from '../../Service.ts';
+import { outside, outsideSource, relayTile } from '../../stock/world/outside.ts';
+import { openRegions } from '../../stock/world/Regions.ts';
+import { searchOwnPlaces, searchPlaces } from '../../stock/world/search-places.ts';
+import { readTiles } from '../../stock/world/world-files.ts';
 import { MapTokens } from './MapTokens.ts';
-import { outside, outsideSource, relaySearch, relayTile } from './outside.ts';
-import { openPlaces } from './Places.ts';
-import { openRegions } from './Regions.ts';
-import { readTiles } from './world-files.ts';
 
 const ownSource = { maxzoom: 6, attribution: 'Natural Earth, GeoNames' };
 const number = z
@@ -68,10 +68,6 @@ export default {
     ),
   },
 } satisfies Manager;
-
-export const searchPlaces = async (query: string, most = 6) => (outside.places ? relaySearch(query, most) : searchOwnPlaces(query, most));
-
-const searchOwnPlaces = async (query: string, most = 6) => (await openPlaces('')).search(query, most);
 
 const openWorld = once(async () => {
   const file = await readTiles();

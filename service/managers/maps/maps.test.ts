@@ -7,10 +7,10 @@ import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts'
 import type { FoundPlace, FoundRegions } from '#contract/maps.ts';
 import { proofOf } from '#contract/remote-call.ts';
 import { startTestService } from '../../startTestService.ts';
+import { openPlaces } from '../../stock/world/Places.ts';
+import { openRegions } from '../../stock/world/Regions.ts';
+import { readPlaces } from '../../stock/world/world-files.ts';
 import { MapTokens } from './MapTokens.ts';
-import { openPlaces } from './Places.ts';
-import { openRegions } from './Regions.ts';
-import { readPlaces } from './world-files.ts';
 
 const service = await startTestService();
 afterAll(() => service.close());

@@ -8,7 +8,7 @@ const place = /(<i\b[^>]*\bdata-icon="([^"]*)"[^>]*>)\s*(?=<\/i>)/g;
 export async function drawIcons(page: string): Promise<string> {
   const names = new Set(inTime(() => Array.from(page.matchAll(place), ([, , name = '']) => name)));
   if (names.size === 0) return page;
-  const { readPack } = await import('../artwork/sources.ts');
+  const { readPack } = await import('../../stock/artwork/sources.ts');
   const { entries, pictures } = await readPack('default');
   const draw = async (name: string) => {
     const found = matchArtwork(htmlDecode(name), entries);

@@ -1,4 +1,4 @@
-import { type MadeName, madeNames, outputOf, type ThingName, thingNames, thingOf } from '#contract/ai/things.ts';
+import { type MadeName, madeNames, outputOf, thingOf } from '#contract/ai/things.ts';
 import type { OutputType } from '#contract/skills.ts';
 import { kinds } from '../../ai/kinds.ts';
 
@@ -46,9 +46,6 @@ export function outputTypes(): Record<string, OutputType> {
   }
   return types;
 }
-
-/** What the assistant makes for a skill of this output type. Nothing for one that leaves it open. */
-export const thingFor = (key: string): ThingName | undefined => thingNames.find((name) => outputOf(name) === key);
 
 /** What is asked of the AI for an output type on a board: a class of components, or an `aitype`. Nothing for one that is unknown. */
 export function askedFor(key: string): string | undefined {

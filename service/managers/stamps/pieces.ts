@@ -1,5 +1,5 @@
 import type { Stamp } from '#contract/powerups/floor-plan.ts';
-import { svg } from '../artwork/Picture.ts';
+import { svg } from '../../stock/artwork/Picture.ts';
 
 // What stamps are drawn with: centimetres seen from above, in the colours of the plan's theme.
 

@@ -42,6 +42,8 @@ const { WEB_SEARCH_TOKEN: webSearchToken } = QZ_AIAttachWidget;
 /** Veka beside a board: a conversation can be pinned to one component, and cards offer what can be made. */
 export class BoardAssistant extends AssistantController<BoardController> implements Follower {
   protected override readonly greeting = 'About this board, what is selected on it, or anything else.';
+  /** A persona is another voice, and has no autopilot. */
+  protected readonly isVeka: boolean = true;
   readonly handoff = new Handoff(this.editor);
   private readonly own = new OwnTurns({
     receive: (news) => this.conversation.receive({ cmd: 'halvoro', ...news }),
@@ -160,7 +162,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
 
   /** It sits on the composer of Veka alone. */
   private get autopilot() {
-    return qz_main.hvoController === this ? qz_main.autopilotController : undefined;
+    return this.isVeka ? qz_main.autopilotController : undefined;
   }
 
   override askQuestion2X(words: string): void {
@@ -379,7 +381,7 @@ export class BoardAssistant extends AssistantController<BoardController> impleme
   }
 
   private get canHaveAutopilot(): boolean {
-    return qz_main.hvoController === this && qz_main.rtc !== undefined && this.editor.hasFeature('autopilotController');
+    return this.isVeka && qz_main.rtc !== undefined && this.editor.hasFeature('autopilotController');
   }
 
   private readonly armAutopilot = async () => (await this.editor.use('autopilotController'))?.arm();

@@ -46,6 +46,7 @@ export class PersonaChat extends BoardAssistant {
   override readonly vekaDockClass: string = 'qzVekaCBActive';
   /** It stands on the board, so the dock stays closed. */
   protected override readonly comesBack: boolean = false;
+  protected override readonly isVeka: boolean = false;
   persona: QZ_AIConceptBuilder_ID | undefined;
   private readonly messages = new Messages(this);
   private readonly dockComposer = new Composer(this, () => this.view);

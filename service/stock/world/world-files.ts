@@ -3,7 +3,7 @@ import { gunzip } from 'node:zlib';
 import type { MultiPolygon, Polygon, Topology } from 'topojson-specification';
 import type { RegionLevel } from '#contract/maps.ts';
 
-/** What the files of `world/` say of a region: its name, others as `plainName` makes them, its code and that of its country. */
+/** What the files of `files/` say of a region: its name, others as `plainName` makes them, its code and that of its country. */
 export interface Area {
   readonly n: string;
   readonly o: readonly string[];
@@ -22,15 +22,15 @@ export type AreaGeometry = (Polygon<Area> | MultiPolygon<Area>) & { properties: 
 export type Areas = Topology<Record<RegionLevel, { type: 'GeometryCollection'; geometries: AreaGeometry[] }>>;
 
 export async function readAreas(): Promise<Areas> {
-  return JSON.parse(String(await unpack((await import('./world/areas.json.gz?url&inline')).default)));
+  return JSON.parse(String(await unpack((await import('./files/areas.json.gz?url&inline')).default)));
 }
 
 export async function readPlaces(): Promise<Buffer> {
-  return unpack((await import('./world/places.tsv.gz?url&inline')).default);
+  return unpack((await import('./files/places.tsv.gz?url&inline')).default);
 }
 
 export async function readTiles(): Promise<Buffer> {
-  return bytesOf((await import('./world/world.pmtiles?url&inline')).default);
+  return bytesOf((await import('./files/world.pmtiles?url&inline')).default);
 }
 
 const bytesOf = (dataURL: string) => Buffer.from(dataURL.slice(dataURL.indexOf(',') + 1), 'base64');

@@ -1,6 +1,6 @@
 import type { OfferedPack } from '#contract/ai/assistant.ts';
 import type { Caller } from '../../base/Caller.ts';
-import { Store } from '../../managers/packs/Store.ts';
+import { Store } from './Store.ts';
 
 const asksForPacks = /\b(?:ui[ -]?|wireframe )?(?:kits?|packs?)\b|\bdesign systems?\b/i;
 /** They say nothing of what a pack is for. */
