@@ -1,11 +1,31 @@
-/** The fonts that ship with the application, each with its regular and its bold face. */
+/** The fonts that ship with the application, each at least with its regular and its bold face: see `weightsOf`. */
 const sheets: { readonly [family: string]: () => Promise<unknown>[] } = {
   'Architects Daughter': () => [import('@fontsource/architects-daughter/400.css')],
   Caveat: () => [import('@fontsource/caveat/400.css'), import('@fontsource/caveat/700.css')],
-  Lato: () => [import('@fontsource/lato/400.css'), import('@fontsource/lato/700.css')],
-  'Open Sans': () => [import('@fontsource/open-sans/400.css'), import('@fontsource/open-sans/700.css')],
+  Lato: () => [
+    import('@fontsource/lato/100.css'),
+    import('@fontsource/lato/300.css'),
+    import('@fontsource/lato/400.css'),
+    import('@fontsource/lato/700.css'),
+    import('@fontsource/lato/900.css'),
+  ],
+  'Open Sans': () => [
+    import('@fontsource/open-sans/300.css'),
+    import('@fontsource/open-sans/400.css'),
+    import('@fontsource/open-sans/500.css'),
+    import('@fontsource/open-sans/600.css'),
+    import('@fontsource/open-sans/700.css'),
+    import('@fontsource/open-sans/800.css'),
+  ],
   Roboto: () => [import('@fontsource/roboto/400.css'), import('@fontsource/roboto/700.css')],
-  'Source Sans Pro': () => [import('@fontsource/source-sans-pro/400.css'), import('@fontsource/source-sans-pro/700.css')],
+  'Source Sans Pro': () => [
+    import('@fontsource/source-sans-pro/200.css'),
+    import('@fontsource/source-sans-pro/300.css'),
+    import('@fontsource/source-sans-pro/400.css'),
+    import('@fontsource/source-sans-pro/600.css'),
+    import('@fontsource/source-sans-pro/700.css'),
+    import('@fontsource/source-sans-pro/900.css'),
+  ],
   Ubuntu: () => [import('@fontsource/ubuntu/400.css'), import('@fontsource/ubuntu/700.css')],
 };
 
@@ -48,6 +68,18 @@ const families = new Map(
 );
 
 export const defaultFont = 'sourcesanspro';
+
+/** As components store them. */
+export type FontWeight = 'normal' | 'bold' | '100' | '200' | '300' | '500' | '600' | '800' | '900';
+
+const weights: { readonly [family: string]: readonly FontWeight[] } = {
+  Lato: ['100', '300', 'normal', 'bold', '900'],
+  'Open Sans': ['300', 'normal', '500', '600', 'bold', '800'],
+  'Source Sans Pro': ['200', '300', 'normal', '600', 'bold', '900'],
+};
+
+/** The weights that a family has, the lightest first. */
+export const weightsOf = (family: string): readonly FontWeight[] => weights[family] ?? ['normal', 'bold'];
 
 /** The ids of the fonts that users choose from; the other built-in ones only show what was written in them. */
 export const listedFonts: readonly string[] = ['architectsdaughter', 'caveat', 'lato', 'opensans', defaultFont];

@@ -6,15 +6,15 @@ import type { QZ_Main } from './QZ_Main.ts';
 export const miniModeOperations = {
   /** Other modes have their own use for the sides. */
   get canSwitchMiniMode(): boolean {
-    const { hasMiniMode, DOCMODE_SELECT, CURRENTMODE } = this.editorController;
-    return hasMiniMode && !this.REVISION && !this.RENDER && !DOCMODE_SELECT && !CURRENTMODE;
+    const { hasMiniMode, DOCMODE_SELECT, CURRENTMODE, SPECMODE, SELECTMODE } = this.editorController;
+    const isBusy = DOCMODE_SELECT || CURRENTMODE || SPECMODE || SELECTMODE;
+    return hasMiniMode && !this.REVISION && !this.RENDER && !isBusy;
   },
 
   openMiniMode(): void {
-    const editor = this.editorController;
-    if (!this.canSwitchMiniMode || editor.SPECMODE || editor.SELECTMODE) return;
+    if (!this.canSwitchMiniMode) return;
     this.setMiniMode(true);
-    editor.hideNavBar();
+    this.editorController.hideNavBar();
   },
 
   closeMiniMode(): void {

@@ -18,7 +18,8 @@ export const toolbarOperations = {
   },
 
   get pinItem(): MenuItem {
-    return { label: this.pinQuickToolBar ? 'Unpin QuickSettings' : 'Pin QuickSettings', run: () => this.togglePinQuickToolBarSetting() };
+    const [label, icon] = this.pinQuickToolBar ? (['Unpin QuickSettings', 'pinned-off'] as const) : (['Pin QuickSettings', 'pin'] as const);
+    return { label, icon, run: () => this.togglePinQuickToolBarSetting() };
   },
 } satisfies ThisType<BoardController>;
 

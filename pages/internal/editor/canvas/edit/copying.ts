@@ -46,6 +46,12 @@ export const copyingOperations = {
     return copy !== null;
   },
 
+  /** What was copied last, in this window or another one, comes where it lay. */
+  async pasteInPlace(): Promise<void> {
+    const text = await navigator.clipboard?.readText().catch(() => '');
+    if (!text || !(await this.pasteComponent(true, text))) await this.pasteComponent(true);
+  },
+
   /** Copies the selection beside itself and leaves the clipboard as it is. */
   async duplicateComponent(): Promise<void> {
     await this.repeat(this.selected, [beside]);

@@ -155,6 +155,19 @@ test('locking leaves members of a group to the group, and is one step', async ()
   expect(locks()).toEqual([false, false, false]);
 });
 
+test('what another window has copied is pasted where it lay there, and without it what this one has', async () => {
+  const { edit } = await open('d');
+  edit.copyComponent();
+  const { copied } = edit;
+  const other = await open('e');
+  other.edit.copyComponent();
+  const read = vi.spyOn(navigator.clipboard, 'readText').mockResolvedValue(copied);
+  await other.edit.pasteInPlace();
+  read.mockRejectedValue(new Error('Denied'));
+  await other.edit.pasteInPlace();
+  expect(other.page.childComponents.data.slice(5).map((each) => `${Reflect.get(each, 'text')} ${each.x}`)).toEqual(['d 300', 'e 400']);
+});
+
 test('styles of one component are taken over, but neither its text nor its place', async () => {
   const { edit, find, select } = await open('c');
   const [c, d] = ['c', 'd'].map(find) as [QZ_Rectangle2, QZ_Rectangle2];

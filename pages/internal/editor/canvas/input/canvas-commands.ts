@@ -1,66 +1,147 @@
-import { isGroup } from '../../model/PropertyStore.ts';
+import type { IconName } from '#common/icons.ts';
+import { isGroup, isLocked } from '../../model/PropertyStore.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 import type { Command } from './command.ts';
 
 const isSeveral = ({ selectedItems }: EditorController) => selectedItems.length > 1;
+const hasNoGaps = ({ selectedItems }: EditorController) => selectedItems.length < 3;
+const lockedOn = ({ page }: EditorController) => (page ? [...page.childComponents, ...page.groupManager.groups].filter(isLocked) : []);
 
 /** What can be done with a selection and with the page. */
 export const canvasCommands = {
-  alignLeft: { label: 'Align Left', isOffered: isSeveral, run: ({ editManager }) => editManager.align('left') },
-  alignCenter: { label: 'Align Center', isOffered: isSeveral, run: ({ editManager }) => editManager.align('center') },
-  alignRight: { label: 'Align Right', isOffered: isSeveral, run: ({ editManager }) => editManager.align('right') },
-  alignTop: { label: 'Align Top', isOffered: isSeveral, run: ({ editManager }) => editManager.align('top') },
-  alignMiddle: { label: 'Align Middle', isOffered: isSeveral, run: ({ editManager }) => editManager.align('middle') },
-  alignBottom: { label: 'Align Bottom', isOffered: isSeveral, run: ({ editManager }) => editManager.align('bottom') },
-  distributeAcross: { label: 'Distribute Horizontally', isOffered: isSeveral, run: ({ editManager }) => editManager.distribute('x') },
-  distributeDown: { label: 'Distribute Vertically', isOffered: isSeveral, run: ({ editManager }) => editManager.distribute('y') },
+  alignLeft: { label: 'Align Left', icon: 'layout-align-left', run: ({ editManager }) => editManager.align('left') },
+  alignCenter: { label: 'Align Center', icon: 'layout-align-center', run: ({ editManager }) => editManager.align('center') },
+  alignRight: { label: 'Align Right', icon: 'layout-align-right', run: ({ editManager }) => editManager.align('right') },
+  alignTop: { label: 'Align Top', icon: 'layout-align-top', run: ({ editManager }) => editManager.align('top') },
+  alignMiddle: { label: 'Align Middle', icon: 'layout-align-middle', run: ({ editManager }) => editManager.align('middle') },
+  alignBottom: { label: 'Align Bottom', icon: 'layout-align-bottom', run: ({ editManager }) => editManager.align('bottom') },
+  distributeAcross: {
+    label: 'Distribute Horizontally',
+    icon: 'layout-distribute-vertical',
+    isIdle: hasNoGaps,
+    run: ({ editManager }) => editManager.distribute('x'),
+  },
+  distributeDown: {
+    label: 'Distribute Vertically',
+    icon: 'layout-distribute-horizontal',
+    isIdle: hasNoGaps,
+    run: ({ editManager }) => editManager.distribute('y'),
+  },
 
-  duplicate: { label: 'Duplicate', keys: ['Ctrl+d'], run: ({ editManager }) => editManager.duplicateComponent() },
-  copy: { label: 'Copy', keys: ['Ctrl+c'], run: ({ editManager }) => editManager.copyComponent() },
-  cut: { label: 'Cut', keys: ['Ctrl+x'], run: ({ editManager }) => editManager.cutComponent() },
-  copyStyles: { label: 'Copy Styles', keys: ['Ctrl+Shift+c'], run: ({ editManager }) => editManager.copyStyles() },
-  pasteStyles: { label: 'Paste Styles', keys: ['Ctrl+Shift+v'], run: ({ editManager }) => editManager.pasteStyles() },
-  delete: { label: 'Delete', keys: ['Delete', 'Backspace'], works: 'selection', run: ({ editManager }) => editManager.deleteComponent() },
+  duplicate: { label: 'Duplicate', icon: 'square-plus', keys: ['Ctrl+d'], run: ({ editManager }) => editManager.duplicateComponent() },
+  copy: { label: 'Copy', icon: 'copy', keys: ['Ctrl+c'], run: ({ editManager }) => editManager.copyComponent() },
+  cut: { label: 'Cut', icon: 'scissors', keys: ['Ctrl+x'], run: ({ editManager }) => editManager.cutComponent() },
+  copyStyles: { label: 'Copy Styles', icon: 'color-picker', keys: ['Ctrl+Shift+c'], run: ({ editManager }) => editManager.copyStyles() },
+  pasteStyles: {
+    label: 'Paste Styles',
+    icon: 'paint',
+    keys: ['Ctrl+Shift+v'],
+    isIdle: ({ editManager }) => !editManager.copyStylesComp,
+    run: ({ editManager }) => editManager.pasteStyles(),
+  },
+  delete: {
+    label: 'Delete',
+    icon: 'trash',
+    keys: ['Delete', 'Backspace'],
+    works: 'selection',
+    run: ({ editManager }) => editManager.deleteComponent(),
+  },
 
-  group: { label: 'Group', keys: ['Ctrl+g'], isOffered: isSeveral, run: ({ editManager }) => editManager.groupComponents() },
+  group: {
+    label: 'Group',
+    icon: 'border-outer',
+    keys: ['Ctrl+g'],
+    isOffered: isSeveral,
+    run: ({ editManager }) => editManager.groupComponents(),
+  },
   ungroup: {
     label: 'Ungroup',
+    icon: 'border-style-2',
     keys: ['Ctrl+Shift+g'],
     isOffered: ({ selectedItems }) => selectedItems.some(isGroup),
     run: ({ editManager }) => editManager.ungroupComponents(),
   },
-  clearSelection: { label: 'Clear Selection', run: (editor) => editor.clearSelection() },
-  resetRotation: { label: 'Reset rotation', keys: ['Ctrl+r'], run: ({ editManager }) => editManager.resetRotation() },
-  lock: { label: 'Lock', keys: ['Ctrl+l'], run: ({ editManager }) => editManager.lockComponent() },
-  unlock: { label: 'Un-Lock', keys: ['Ctrl+Shift+l'], run: ({ editManager }) => editManager.unLockComponent() },
+  clearSelection: { label: 'Clear Selection', icon: 'x', shownKey: 'Escape', run: (editor) => editor.clearSelection() },
+  resetRotation: {
+    label: 'Reset rotation',
+    icon: 'rotate-clockwise',
+    keys: ['Ctrl+r'],
+    isIdle: ({ selectedItems }) => selectedItems.every((item) => isGroup(item) || item.angle === 0),
+    run: ({ editManager }) => editManager.resetRotation(),
+  },
+  lock: { label: 'Lock', icon: 'lock', keys: ['Ctrl+l'], run: ({ editManager }) => editManager.lockComponent() },
+  unlock: { label: 'Un-Lock', icon: 'lock-open', keys: ['Ctrl+Shift+l'], run: ({ editManager }) => editManager.unLockComponent() },
   unlockAll: {
     label: 'Un-Lock all',
-    run: ({ editManager, page }) => page && editManager.setLock([...page.childComponents, ...page.groupManager.groups], false),
+    icon: 'lock-open',
+    isIdle: (editor) => lockedOn(editor).length === 0,
+    run: (editor) => editor.editManager.setLock(lockedOn(editor), false),
   },
 
-  forward: { label: 'Bring Forward', keys: ['Ctrl+ArrowUp'], run: ({ editManager }) => editManager.sendForward() },
-  backward: { label: 'Send Backward', keys: ['Ctrl+ArrowDown'], run: ({ editManager }) => editManager.sendBackward() },
-  front: { label: 'Bring Front', keys: ['Ctrl+Shift+ArrowUp'], run: ({ editManager }) => editManager.sendFront() },
-  back: { label: 'Send Back', keys: ['Ctrl+Shift+ArrowDown'], run: ({ editManager }) => editManager.sendBack() },
+  forward: { label: 'Bring Forward', icon: 'stack-forward', keys: ['Ctrl+ArrowUp'], run: ({ editManager }) => editManager.sendForward() },
+  backward: { label: 'Send Backward', icon: 'stack-pop', keys: ['Ctrl+ArrowDown'], run: ({ editManager }) => editManager.sendBackward() },
+  front: { label: 'Bring Front', icon: 'arrow-up', keys: ['Ctrl+Shift+ArrowUp'], run: ({ editManager }) => editManager.sendFront() },
+  back: { label: 'Send Back', icon: 'arrow-down', keys: ['Ctrl+Shift+ArrowDown'], run: ({ editManager }) => editManager.sendBack() },
 
-  /** The key for pasting is the browser's own, which brings what the system has. */
-  pasteInPlace: { label: 'Paste-in-place', run: ({ editManager }) => editManager.pasteComponent(true) },
-  undo: { label: 'Undo', keys: ['Ctrl+z'], isIdle: ({ page }) => !page?.undo.length, run: QZ_ChangeManager.execUndo },
-  redo: { label: 'Redo', keys: ['Ctrl+y', 'Ctrl+Shift+z'], isIdle: ({ page }) => !page?.redo.length, run: QZ_ChangeManager.execRedo },
-  selectAll: { label: 'Select all', keys: ['Ctrl+a'], run: (editor) => editor.selectAll() },
+  /** Its key is the browser's own, which brings what the system has. */
+  paste: { label: 'Paste', icon: 'clipboard', shownKey: 'Ctrl+v', run: (editor) => editor.pasteFromSystem() },
+  pasteInPlace: { label: 'Paste-in-place', icon: 'focus-centered', run: ({ editManager }) => editManager.pasteInPlace() },
+  undo: {
+    label: 'Undo',
+    icon: 'arrow-back-up',
+    keys: ['Ctrl+z'],
+    isIdle: ({ page }) => !page?.undo.length,
+    run: QZ_ChangeManager.execUndo,
+  },
+  redo: {
+    label: 'Redo',
+    icon: 'arrow-forward-up',
+    keys: ['Ctrl+y', 'Ctrl+Shift+z'],
+    isIdle: ({ page }) => !page?.redo.length,
+    run: QZ_ChangeManager.execRedo,
+  },
+  selectAll: {
+    label: 'Select all',
+    icon: 'border-style-2',
+    keys: ['Ctrl+a'],
+    isIdle: ({ selectableItems }) => selectableItems.length === 0,
+    run: (editor) => editor.selectAll(),
+  },
 } as const satisfies Readonly<Record<string, Command>>;
 
 type Name = keyof typeof canvasCommands;
 
-/** The menu of a selection. Features add theirs below. */
-export const selectionCommands: readonly (Name | 'line')[] = [
-  ...(['alignLeft', 'alignCenter', 'alignRight', 'alignTop', 'alignMiddle', 'alignBottom'] as const),
-  ...(['distributeAcross', 'distributeDown', 'line'] as const),
-  ...(['duplicate', 'copy', 'copyStyles', 'pasteStyles', 'line'] as const),
-  ...(['group', 'ungroup', 'clearSelection', 'resetRotation', 'lock', 'unlockAll', 'line'] as const),
-  ...(['forward', 'backward', 'front', 'back', 'line'] as const),
+/** Commands that one needs now and then stand in a menu of their own. */
+export interface CommandMenu {
+  readonly label: string;
+  readonly icon: IconName;
+  readonly isOffered?: (editor: EditorController) => boolean;
+  readonly commands: readonly (Name | 'line')[];
+}
+
+const align: CommandMenu = {
+  label: 'Align',
+  icon: 'layout-align-left',
+  isOffered: isSeveral,
+  commands: [
+    ...(['alignLeft', 'alignCenter', 'alignRight', 'alignTop', 'alignMiddle', 'alignBottom', 'line'] as const),
+    ...(['distributeAcross', 'distributeDown'] as const),
+  ],
+};
+
+const arrange: CommandMenu = {
+  label: 'Arrange',
+  icon: 'stack-2',
+  commands: ['forward', 'backward', 'front', 'back', 'line', 'resetRotation'],
+};
+
+/** The menu of a selection. What one does to anything comes first, and features add theirs below. */
+export const selectionCommands: readonly (Name | CommandMenu | 'line')[] = [
+  ...(['cut', 'copy', 'paste', 'duplicate', 'delete', 'line'] as const),
+  ...(['copyStyles', 'pasteStyles', 'line'] as const),
+  ...(['group', 'ungroup', align, arrange, 'lock', 'unlockAll', 'clearSelection', 'line'] as const),
 ];
 
 /** The menu of the page, where nothing is selected. */
-export const pageCommands: readonly (Name | 'line')[] = ['pasteInPlace', 'undo', 'redo', 'selectAll', 'unlockAll'];
+export const pageCommands: readonly (Name | 'line')[] = ['paste', 'pasteInPlace', 'selectAll', 'unlockAll', 'line', 'undo', 'redo'];

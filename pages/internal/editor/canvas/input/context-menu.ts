@@ -34,11 +34,16 @@ export const contextMenuOperations = {
   },
 } satisfies ThisType<EditorController>;
 
-const itemsOf = (editor: EditorController, names: readonly (keyof typeof canvasCommands | 'line')[]): MenuItem[] =>
-  names.map((name) => (name === 'line' ? name : itemOf(canvasCommands[name], editor)));
+const itemsOf = (editor: EditorController, entries: typeof selectionCommands): MenuItem[] =>
+  entries.map((entry) => {
+    if (entry === 'line') return entry;
+    if (typeof entry === 'string') return itemOf(canvasCommands[entry], editor);
+    const { label, icon, isOffered, commands } = entry;
+    return isOffered?.(editor) !== false && { label, icon, items: itemsOf(editor, commands) };
+  });
 
 function panelItems(editor: EditorController): MenuItem[] {
   return editor.sidePanels
-    .flatMap(({ id, title, key }) => (key ? { label: title, shortcut: ctrl(key), run: () => editor.openNavBar(id) } : []))
+    .flatMap(({ id, title, icon, key }) => (key ? { label: title, icon, shortcut: ctrl(key), run: () => editor.openNavBar(id) } : []))
     .sort((one, other) => one.shortcut.localeCompare(other.shortcut));
 }

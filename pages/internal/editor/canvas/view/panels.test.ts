@@ -45,6 +45,12 @@ const values = (name: string) => rectangles.map((rectangle) => Reflect.get(recta
 const edits: { does: string; edit: () => unknown; name: string; gives: unknown; start?: object }[] = [
   { does: 'zero is a value', edit: () => type('Font size', '20'), name: 'fontSize', gives: 20 },
   { does: 'an empty box writes nothing', edit: () => type('Font size', ''), name: 'fontSize', gives: 14 },
+  {
+    does: 'a weight that the built-in font has',
+    edit: () => userEvent.selectOptions(panel.getByLabelText('Weight'), 'Semi-bold'),
+    name: 'fontWeight',
+    gives: '600',
+  },
   { does: 'all sides', edit: () => type('Border width', '0'), name: 'borderWidth', gives: [0, 0, 0, 0, 0] },
   {
     does: 'one side',

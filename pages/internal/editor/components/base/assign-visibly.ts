@@ -32,7 +32,7 @@ const covering: Readonly<Record<string, readonly string[]>> = {
 /** Styles within a rich text that would hide it. Other notations of them are the user's own and stay. */
 const inline: Readonly<Record<string, readonly [pattern: RegExp, write: (value: string) => string]>> = {
   fontColor: [/(?<![\w-])color: rgb\(\d+, \d+, \d+\);/g, (color) => `color: ${rgb(color)};`],
-  fontWeight: [/font-weight: (?:normal|bold);/g, (weight) => `font-weight: ${weight};`],
+  fontWeight: [/font-weight: (?:normal|bold|[1-9]00);/g, (weight) => `font-weight: ${weight};`],
   charSpace: [/letter-spacing: \d+px/g, (space) => `letter-spacing: ${space}px`],
 };
 

@@ -1,7 +1,7 @@
 import { html, type TemplateResult } from 'lit';
-import { fontFamilyOf } from '#common/fonts/local-fonts.ts';
+import { type FontWeight, fontFamilyOf, weightsOf } from '#common/fonts/local-fonts.ts';
 import { type IconName, icon } from '#common/icons.ts';
-import { choice, colorBox, dropDown, numberBox, type Property, toggleButton } from '#common/widgets/controls.ts';
+import { choice, colorBox, dropDown, numberBox, type Options, type Property, toggleButton } from '#common/widgets/controls.ts';
 import type { Font, Spacing, Text } from '../base/properties.ts';
 import { SettingsPart } from '../base/SettingsPart.ts';
 
@@ -16,7 +16,7 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
     const isStyled = this.kinds.some((kind) => !kind.USERINTERACT || 'fontWeight' in kind);
     return [
       this.familyButton(),
-      isStyled && dropDown('Weight', this.weight, weights, { id: `qzFontWeightType_${this.eid}` }),
+      isStyled && this.weightList(),
       this.has('fontSize') &&
         numberBox('Font size', this.property('fontSize'), { icon: null, min: 1, unit: 'px', id: `qzFontSize_${this.eid}` }),
       isStyled && colorBox('Font colour', this.property('fontColor')),
@@ -33,14 +33,21 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
     ];
   }
 
-  /** The next connector starts with the weight of the last one. */
-  private get weight(): Property<Font['fontWeight']> {
-    const property = this.property('fontWeight');
-    const write = (weight: Font['fontWeight']) => {
-      property.write(weight);
+  /** Those that all selected families have, and the present one. */
+  private weightList(): TemplateResult {
+    const { value, write } = this.property('fontWeight');
+    const families = [...new Set(this.written.map(fontFamilyOf))].map(weightsOf);
+    const offered = [...weightNames].filter(([weight]) => weight === value || families.every((weights) => weights.includes(weight)));
+    const key = offered.join();
+    const list = weightLists.get(key) ?? Object.fromEntries(offered.map(([weight, name]) => [optionOf(weight), name]));
+    weightLists.set(key, list);
+    const choose = (option: string) => {
+      const weight = option.replace(/^w(?=\d)/, '') as FontWeight;
+      write(weight);
+      // The next connector starts with the weight of the last one.
       if (this.components[0]?.CONNECTOR) this.editor.lastConnectionProperties.fontWeight = weight;
     };
-    return { ...property, write };
+    return dropDown<string>('Weight', { value: value && optionOf(value), write: choose }, list, { id: `qzFontWeightType_${this.eid}` });
   }
 
   private familyButton(): TemplateResult {
@@ -72,7 +79,23 @@ export class QZ_FontSettings2 extends SettingsPart<Font & Partial<Pick<Text, 'te
   }
 }
 
-const weights = { normal: 'Normal', bold: 'Bold' };
+const weightNames = new Map<FontWeight, string>([
+  ['100', 'Thin'],
+  ['200', 'Extra light'],
+  ['300', 'Light'],
+  ['normal', 'Normal'],
+  ['500', 'Medium'],
+  ['600', 'Semi-bold'],
+  ['bold', 'Bold'],
+  ['800', 'Extra bold'],
+  ['900', 'Black'],
+]);
+
+/** An object sorts its numbers before all other names. */
+const optionOf = (weight: FontWeight) => weight.replace(/^(?=\d)/, 'w');
+
+/** A list is filled anew when it gets other options, so that each set of them is made once. */
+const weightLists = new Map<string, Options<string>>();
 
 const aligns = {
   left: { label: 'Left', icon: 'align-left' },

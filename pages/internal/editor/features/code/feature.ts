@@ -25,7 +25,7 @@ export const code: Feature = {
   parts: { overCanvas: ({ CURRENTMODE }) => (CURRENTMODE === 'build' ? qz_main.buildController?.draw() : nothing) },
   menus: {
     selection: (editor: EditorController) => [
-      editor.isEditing && isOffered() && { label: 'Export to code', run: controller.run((build) => build.exportCode()) },
+      editor.isEditing && isOffered() && { label: 'Export to code', icon: 'code', run: controller.run((build) => build.exportCode()) },
     ],
   },
   receivers: {

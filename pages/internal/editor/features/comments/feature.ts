@@ -36,7 +36,17 @@ export const comments: Feature = {
   keys: {
     viewing: { Escape: ({ CURRENTMODE }) => CURRENTMODE === 'comment' && qz_main.commentController?.stepBack() },
   },
-  commands: [{ label: 'Comments', keys: ['Ctrl+6'], works: 'always', menu: 'page', isOffered: () => hasComments(), run: toggleComments }],
+  commands: [
+    {
+      label: 'Comments',
+      icon: 'message',
+      keys: ['Ctrl+6'],
+      works: 'always',
+      menu: 'page',
+      isOffered: () => hasComments(),
+      run: toggleComments,
+    },
+  ],
   receivers: { addComment: refresh, editComment: refresh, delComment: refresh, resolveComment: refresh },
   reconnected: refresh,
   viewChanged: () => qz_main.commentController?.followPage(),

@@ -23,7 +23,14 @@ export const exporting: Feature = {
       isOffered(editor) ? toolButton('Export', 'download', ({ currentTarget }) => openMenu(currentTarget as HTMLElement)) : nothing,
   },
   commands: [
-    { label: 'Export selected', menu: 'selection', run: exportSelected },
-    { label: 'Export page', keys: ['Ctrl+e'], works: 'always', menu: 'page', run: (editor) => isOffered(editor) && exportPage() },
+    { label: 'Export selected', icon: 'download', menu: 'selection', run: exportSelected },
+    {
+      label: 'Export page',
+      icon: 'download',
+      keys: ['Ctrl+e'],
+      works: 'always',
+      menu: 'page',
+      run: (editor) => isOffered(editor) && exportPage(),
+    },
   ],
 };

@@ -39,7 +39,7 @@ export const meetings: Feature = {
           danger: presents,
           run: () => choose(true),
         },
-        push && { label: `Turn ${push.isSubscribed ? 'off' : 'on'} push notifications`, icon: 'bell', run: togglePush },
+        push?.isOffered && { label: `Turn ${push.isSubscribed ? 'off' : 'on'} push notifications`, icon: 'bell', run: togglePush },
       ];
     },
   },

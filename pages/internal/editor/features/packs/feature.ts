@@ -14,7 +14,16 @@ export const packs: Feature = {
   controller,
   notInSuggestMode: true,
   notOffline: true,
-  menus: { selection: () => [{ label: 'Save as Component', run: controller.run((packs) => packs.openAddComponentHandler()) }] },
+  menus: {
+    // A file of this machine has no place for them.
+    selection: () => [
+      !qz_main.FILEMODE && {
+        label: 'Save as Component',
+        icon: 'components',
+        run: controller.run((packs) => packs.openAddComponentHandler()),
+      },
+    ],
+  },
   parts: {
     modeBar: ({ EDITCOMPMODE }) =>
       EDITCOMPMODE

@@ -43,9 +43,9 @@ export const symbolOperations = {
     const pack = this.canAddToCurrentPack() && this.list.currentCategory !== this.projectId ? this.list.currentCategoryObj : undefined;
     const packid = pack?.id ?? this.projectId;
     const values = { id: guidGenerator(), name: '' };
-    const explanation = html`<p class="qz-quiet">Place a symbol as often as you like: when you edit it, all its instances follow.</p>`;
+    const explanation = html`<p class="qz-quiet">It becomes a symbol of this project. Place it as often as you like: when you edit it, all its instances follow.</p>`;
     await openForm({
-      title: pack ? `For Pack: ${pack.name}` : 'To Symbols:',
+      title: pack ? `For Pack: ${pack.name}` : 'Save as Component',
       action: 'Save',
       fields: () => [textField('Name', fieldOf(values, 'name'), { maxLength: 200 }), pack ? nothing : explanation],
       refusal: () => !values.name.trim() && noComponentName,
@@ -110,7 +110,7 @@ export const symbolOperations = {
     editor.putToolsDown();
     if (page.childComponents.data.length === 0) return alert('A symbol needs at least one component');
     const id = option === 'save' ? EDITCOMPMODEID : guidGenerator();
-    const typed = option === 'new' ? await askText('To Symbols:', { label: 'Name', action: 'Save', longest: 200 }) : '';
+    const typed = option === 'new' ? await askText('Save as new', { label: 'Name', action: 'Save', longest: 200 }) : '';
     if (typed === undefined) return;
     let data = writeMaster(page);
     const save = async () => {

@@ -36,9 +36,9 @@ export const links: Feature<BoardController> = {
       const run = (name: 'addWebLink' | 'addScroll2Comp' | 'removeWebLink') =>
         interact.run((controller) => (controller as BoardInteractController)[name](owner));
       return [
-        { label: 'Add Web Link', run: run('addWebLink') },
-        { label: 'Add Internal Link', run: run('addScroll2Comp') },
-        hasInteractions(owner) && { label: 'Remove Link', run: run('removeWebLink') },
+        { label: 'Add Web Link', icon: 'world', run: run('addWebLink') },
+        { label: 'Add Internal Link', icon: 'link', run: run('addScroll2Comp') },
+        hasInteractions(owner) && { label: 'Remove Link', icon: 'unlink', run: run('removeWebLink') },
       ];
     },
   },

@@ -25,6 +25,8 @@ export class PushController {
   readonly showNotification = desktopNotice;
   /** The service knows this browser, and pushes to it. */
   isSubscribed = false;
+  /** Service and browser have them, as far as is known: who has switched them off had them before. */
+  isOffered = !this.isEnabled();
   private webPushStarted = false;
 
   constructor(private readonly host: PushHost) {
@@ -51,7 +53,8 @@ export class PushController {
     this.webPushStarted = true;
     try {
       const { success, key } = await (await fetchFromService(addressOf('key'))).json();
-      if (!success || !key) return 'Push notifications are not set up on this service';
+      this.isOffered = Boolean(success && key);
+      if (!this.isOffered) return 'Push notifications are not set up on this service';
       await navigator.serviceWorker.register(`${serviceWorkerFile}?${new URLSearchParams({ api: QZ_Global.getNodeServerURL() })}`);
       const { pushManager } = await navigator.serviceWorker.ready;
       const applicationServerKey = Uint8Array.fromBase64(key, { alphabet: 'base64url' });

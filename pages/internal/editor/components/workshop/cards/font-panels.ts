@@ -76,7 +76,7 @@ export class QZ_FontPreview_IDQuickSettings extends WidgetToolbar<QZ_FontPreview
     if (!first) return;
     const { variantRows, shownWeights, fontWeight, fontStyle } = first;
     const hasRows = first.previewType === 'weights';
-    const weight = { normal: '400', bold: '700' }[fontWeight] ?? fontWeight;
+    const weight = fontWeight === 'normal' ? '400' : fontWeight === 'bold' ? '700' : fontWeight;
     const isOn = (row: VariantRow) =>
       hasRows ? shownVariantRows(variantRows, shownWeights).includes(row) : row.weight === weight && row.style === fontStyle;
     const take = (row: VariantRow) =>

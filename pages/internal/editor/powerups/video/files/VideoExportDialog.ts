@@ -104,7 +104,7 @@ export class VideoExportDialog {
     return html`<div class="design-file video-file" ?inert=${running !== undefined}>
         ${choice('Format', { value: format, write: (format) => set({ format }) }, offered as typeof formats)}
         ${lacking.length > 0 ? html`<p class="qz-quiet">This browser can't make ${lacking.map((kind) => formats[kind]).join(' and ')} files.</p>` : nothing}
-        ${isFilm ? row('Lines', choice('Lines', { value: quality, write: (quality) => set({ quality }) }, qualities)) : nothing}
+        ${isFilm ? row('Resolution', choice('Resolution', { value: quality, write: (quality) => set({ quality }) }, qualities)) : nothing}
         ${isFilm ? row(rate, choice(rate, { value: filmRate, write: (filmRate) => set({ filmRate }) }, filmRates)) : nothing}
         ${format === 'gif' ? row(rate, choice(rate, { value: gifRate, write: (gifRate) => set({ gifRate }) }, gifRates)) : nothing}
         ${format === 'svg' ? switchBox('Play again and again', { value: loops, write: (loops) => set({ loops }) }) : nothing}
