@@ -40,7 +40,7 @@ export {
 export { castId, cleanId, guid, safeId } from './design/ids.ts';
 export { groupId, labelsOf, membersOf, type Placement } from './design/layers.ts';
 export { LINE_STYLES, lineBand, lineReach, routeConnector, routeConnectors } from './design/lines.ts';
-export { copyPage, fromTemplate, pageRoom } from './design/pages.ts';
+export { beforeFirst, copyPage, fromTemplate, pageRoom } from './design/pages.ts';
 export type { Crop, Picture } from './design/pictures.ts';
 export { FORMAT_GROUPS, PRESETS, preset, presetOfSize, type SizePreset, VIDEO_PRESETS } from './design/presets.ts';
 export { encodeQr } from './design/qr.ts';

@@ -2,7 +2,7 @@ import { isRecord } from '../plain-data.ts';
 import type { Changes, DocumentForm } from './document.ts';
 import { giveIds } from './planning.ts';
 import { type Branch, deleteBranch, dropBranch, findNodeById, insertBeside, nodesOf } from './tree.ts';
-import type { Flavour } from './tree-flavours.ts';
+import { type Flavour, flavours } from './tree-flavours.ts';
 
 /** A named block within a node, such as the head of a page. */
 export interface Section {
@@ -107,6 +107,20 @@ export function serializeNode(node: TreeNode): object {
 export function starterDoc({ starterRoot, starterChildren }: Flavour): Seed {
   const children = starterChildren.map((name, index) => ({ id: `node${index + 1}`, name, children: [] }));
   return { id: 'root', name: starterRoot, children };
+}
+
+/**
+ * What a text that has become `after` was before anybody wrote in it: the first tree of a flavour, or none yet where a whole one came. So
+ * whoever begins a little later leaves what others have written in theirs.
+ */
+export function firstTree(after: string, flavour: Flavour): string {
+  const { nodeData, theme } = readTree(treeForm.read(after), flavour);
+  if (!nodeData) return after;
+  const starters = [flavour, ...Object.values(flavours)].map((each) =>
+    treeForm.write({ nodeData: normalizeNode(starterDoc(each), each), theme }),
+  );
+  const first = starters.includes(after) ? after : starters[0];
+  return first && nodeData.id === 'root' ? first : encodeURIComponent(JSON.stringify({ treeData: { theme } }));
 }
 
 type OfNode = { id: string };

@@ -14,7 +14,7 @@ export interface Flavour {
   readonly label: string;
   readonly description: string;
   readonly starterRoot: string;
-  /** Three in every flavour: where two people choose one at the same moment, the later takes the place of the earlier. */
+  /** Three in every flavour: where two people choose one at the same moment, the later takes the place of the earlier, unless that is in use. */
   readonly starterChildren: readonly [string, string, string];
   readonly defaultNodeName: string;
   /** So many leaves under one node stand under one another, in the whole tree. */

@@ -14,6 +14,7 @@ import { useFrames } from './use-frames.ts';
 import { usePowerUps } from './use-powerups.ts';
 import { records, usePromptBox } from './use-prompt-box.ts';
 import { useWidgets } from './use-widgets.ts';
+import { writers } from './write-words.ts';
 
 /** An editor window as `editor.ts` opens it, with hands that a test can guide. */
 const given = new URLSearchParams(location.search);
@@ -68,6 +69,30 @@ const hands = {
       await new Promise((resolve) => setTimeout(resolve, random.next(30)));
     }
   },
+
+  /** Writes so many words into components of all kinds that take some, in any order, and answers them with their kinds. */
+  async writeWords(name: string, count: number): Promise<(readonly [kind: string, word: string])[]> {
+    const written: (readonly [string, string])[] = [];
+    for (let index = 0; index < count; index++)
+      for (const [kind, write] of [...writers].sort(() => random.next(3) - 1)) {
+        const word = `${name}${index}x`;
+        if (editor.page) write(editor.page, word, random);
+        written.push([kind, word]);
+        await new Promise((resolve) => setTimeout(resolve, random.next(30)));
+      }
+    return written;
+  },
+
+  writableKinds: [...writers.keys()],
+
+  /** All components, by their ids, with what is stored of them to read. */
+  textsOfAll: () =>
+    (editor.page?.childComponents.data ?? []).map(({ cid, e2xml }): [string, string] => [
+      cid,
+      Object.values(e2xml.settings.properties)
+        .map((value) => (String(value).startsWith('%') ? decodeURIComponent(String(value)) : String(value)))
+        .join('\n'),
+    ]),
 
   endArtifact: () => editor.page && endArtifact(editor.page),
   artifactState: () => editor.page && readArtifactState(editor.page),

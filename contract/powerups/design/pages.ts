@@ -11,6 +11,12 @@ import { cleanLook, type Look } from './scenes.ts';
 /** Where all designs begin: two people who do so at the same moment have one page in common. */
 const firstPage = 'page-1';
 
+/** What a design was before anybody drew in it: the common page, as it begins here. */
+export const beforeFirst = (document: DesignDocument): DesignDocument => ({
+  ...document,
+  pages: document.pages.filter(({ id }) => id === firstPage).map((page) => ({ ...page, els: [] })),
+});
+
 /** Whether the design can take so many more pages. */
 export const pageRoom = ({ pages, rest = [] }: DesignDocument, more = 1): boolean => pages.length + rest.length + more <= MAX_PAGES;
 

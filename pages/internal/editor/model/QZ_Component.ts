@@ -115,6 +115,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   declare readonly mergedTexts?: readonly string[];
   /** Keys within these whose lists of texts, such as the names of voters, are merged too; and one that is `movable`. */
   declare readonly mergedSets?: readonly string[];
+  /** What stands for such a text while it is empty. Some kinds begin in several ways: `after` is what it has become. */
+  firstText?(name: string, after: string): string | undefined;
   /** What such a text holds, with an id for every item: some texts of other versions lack them. */
   withIds?(value: unknown): unknown;
   /** What is stored of that, where it is another form. `before` is what it was until somebody's change came to it. */
@@ -151,6 +153,8 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   followEdit?(changed: ReadonlySet<string>): void;
   /** What an act, such as a vote, makes of one of its merged texts; nothing when it is none for this text. */
   textAfter?(name: string, text: string, act: Act): string | undefined;
+  /** The service has refused an act of this window, since others came first. With `isFollowed` more of them are on the way. */
+  doAgain?(act: Act, isFollowed: boolean): void;
   /** Takes a picture of the library that is dropped at this point of the page. False when it has no use for it. */
   takePicture?(image: QZ_Image, at: Point): boolean;
   /** The same for a video. */

@@ -1,4 +1,5 @@
 import { isPlainData } from '#contract/plain-data.ts';
+import type { Act } from '#contract/rooms/acts.ts';
 import type { Change, ChangeFields, CopiedItem } from '#contract/rooms/changes.ts';
 import type { Edit, EditFields, NumberedEdit } from '#contract/rooms/edits.ts';
 import { type Reordering, reorder } from '#contract/rooms/reorder.ts';
@@ -62,10 +63,12 @@ export class SharedPage {
     if (!change || !isProperty(change) || !actOf(change)) return false;
     const { cid, propName } = change;
     const component = this.page.getComponentByCID(cid);
-    const later = this.ownProperties().filter((each) => each.cid === cid && each.propName === propName);
+    const later = this.ownProperties(edit.number).filter((each) => each.cid === cid && each.propName === propName);
     const value = component && valueWithout(component, change, later);
-    if (typeof value === 'string') component?.e2xml.setProperty(propName, value);
-    return typeof value === 'string';
+    if (typeof value !== 'string') return false;
+    component?.e2xml.setProperty(propName, value);
+    component?.doAgain?.(actOf(change) as Act, later.length > 0);
+    return true;
   }
 
   /** Does again what this window had done to the page before it was fetched anew. */
@@ -105,8 +108,9 @@ export class SharedPage {
     return true;
   }
 
-  private ownProperties() {
-    return this.own.of(this.page.eid).flatMap((edit) => (edit.cmd === 'changesync' && isProperty(edit.changeobj) ? edit.changeobj : []));
+  private ownProperties(after = Number.NEGATIVE_INFINITY) {
+    const own = this.own.of(this.page.eid).filter(({ number }) => number > after);
+    return own.flatMap((edit) => (edit.cmd === 'changesync' && isProperty(edit.changeobj) ? edit.changeobj : []));
   }
 
   /** New copies from others lack what this window has written since. */

@@ -8,6 +8,7 @@ import type { SizeRecord } from '../model/page-size.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { SidebarRecord } from '../model/saved/sidebar-personas.ts';
+import { actOf } from '../model/sharing/merge.ts';
 import type { NewEdit } from './OwnEdits.ts';
 import type { RoomController } from './RoomController.ts';
 import type { Receiver } from './receivers.ts';
@@ -129,7 +130,9 @@ export const editOperations = {
   /** The service does not take an edit: it is not allowed, or it is in what was saved. The page shows what the others see. */
   takeBack(refused: Edit, reason: string): void {
     const { document, writer, number } = refused;
-    const isMeant = (edit: Edit) => edit.writer === writer && edit.number <= number;
+    // Edits before a refused act may have been taken, though others that are numbered before them have not arrived yet.
+    const isAct = refused.cmd === 'changesync' && actOf(refused.changeobj) !== undefined;
+    const isMeant = (edit: Edit) => edit.writer === writer && (isAct ? edit.number === number : edit.number <= number);
     const [edit, other] = reason ? this.own.withdraw(document, isMeant) : this.own.confirm(refused);
     if (!edit) return;
     const page = QZ_PagePool.getPage(edit.document);

@@ -39,7 +39,7 @@ export function mergeTexts(
   changed: string,
   current: string,
   sets?: readonly string[],
-  form = plainForm,
+  form: MergedForm = plainForm,
   isUndo = false,
 ): string {
   return current === base ? changed : patchedText(current, patchText(base, changed, sets, form, isUndo), changed, form);
@@ -49,7 +49,7 @@ export function mergeTexts(
 export function mergeProperty(owner: Owner, name: string, base: string, changed: string, current: string, isUndo = false): string {
   return isWords(owner, name)
     ? mergers[mergerOf(owner, name)](base, changed, current, isUndo)
-    : mergeTexts(base, changed, current, setsOf(owner), formOf(owner), isUndo);
+    : mergeTexts(base, changed, current, setsOf(owner), formOf(owner, name), isUndo);
 }
 
 /** The keys under which the kind keeps lists of texts that are merged too. */
@@ -61,18 +61,23 @@ interface MergedForm {
   readonly read: (text: unknown) => unknown;
   /** What is stored of that, where it was `before`. */
   readonly store: (value: unknown, before: unknown) => unknown;
+  /** What an empty one was before it became this text. */
+  readonly first?: (after: string) => string | undefined;
 }
 
 const plainForm: MergedForm = { read: readJSON, store: (value) => value };
 
 /** Where items may lack the ids that they are known by, the kind gives them some. */
-const formOf = (owner: Owner): MergedForm =>
-  'withIds' in owner && owner.withIds
-    ? {
-        read: (text) => owner.withIds?.(readJSON(text)),
-        store: (value, before) => (owner.withoutIds ? owner.withoutIds(value, before) : value),
-      }
-    : plainForm;
+function formOf(owner: Owner, name: string): MergedForm {
+  if (!('NAME' in owner)) return plainForm;
+  const first = (after: string) => owner.firstText?.(name, after);
+  if (!owner.withIds) return { ...plainForm, first };
+  return {
+    read: (text) => owner.withIds?.(readJSON(text)),
+    store: (value, before) => (owner.withoutIds ? owner.withoutIds(value, before) : value),
+    first,
+  };
+}
 
 /** The text that each change was made to, or last applied to. */
 const bases = new WeakMap<PropertyChange, unknown>();
@@ -81,7 +86,7 @@ const bases = new WeakMap<PropertyChange, unknown>();
 export function withPatch(change: PropertyChange, before: unknown, owner: Owner): PropertyChange {
   const patch = isWords(owner, change.propName)
     ? wordsPatch(before, change.propValue, mergerOf(owner, change.propName))
-    : patchText(before, change.propValue, setsOf(owner), formOf(owner), 'action' in change && Boolean(change.action));
+    : patchText(before, change.propValue, setsOf(owner), formOf(owner, change.propName), 'action' in change && Boolean(change.action));
   const record = patch === undefined ? change : { ...change, patch };
   bases.set(record, before);
   return record;
@@ -102,7 +107,7 @@ export function valueAfter(component: QZ_Component, change: PropertyChange, valu
   const act = actOf(change);
   if (act) return component.textAfter?.(change.propName, String(value), act) ?? value;
   const patch = change.type === 'propSingle' ? change.patch : undefined;
-  return patch === undefined ? change.propValue : patchedText(value, patch, String(change.propValue), formOf(component));
+  return patch === undefined ? change.propValue : patchedText(value, patch, String(change.propValue), formOf(component, change.propName));
 }
 
 /** The value after a co-editor's change that comes before `own`, the changes of this window that `value` already shows. */
@@ -159,10 +164,11 @@ function patchText(
   before: unknown,
   after: unknown,
   sets: readonly string[] | undefined,
-  { read }: MergedForm,
+  { read, first }: MergedForm,
   isUndo = false,
 ): string | undefined {
-  const [old, now] = [read(before), read(after)];
+  // Whoever begins changes the empty document, so that others can begin at the same time.
+  const [old, now] = [read((before === '' && first?.(String(after))) || before), read(after)];
   const moving = movableKey(sets);
   // The first edit of all has made the document, and its undo takes that away.
   if (isUndo && after === '' && old !== undefined && now === undefined)
@@ -170,14 +176,16 @@ function patchText(
   if (old === undefined || now === undefined) return undefined;
   const [from, to] = moving ? [takeItemsOut(old, moving), takeItemsOut(now, moving)] : [old, now];
   const patch = patchBetween(from, to, sets, '', isUndo);
-  return JSON.stringify({ ...(patch ?? { keys: [] }), moving });
+  return JSON.stringify({ ...(patch ?? { keys: [] }), moving, ...(before === '' && { isFirst: true }) });
 }
 
-function patchedText(text: unknown, patch: string | undefined, whole: string, { read, store }: MergedForm): string {
+function patchedText(text: unknown, patch: string | undefined, whole: string, { read, store, first }: MergedForm): string {
   if (patch === undefined) return whole;
   try {
-    const { words, merger, moving, ...change } = JSON.parse(patch);
+    const { words, merger, moving, isFirst, ...change } = JSON.parse(patch);
     if (words) return mergers[merger as Merger](goBack(whole, words), whole, String(text));
+    // Where others have only begun, and written nothing yet, the later beginning takes the place of theirs.
+    if (text === '' || (isFirst && first?.(String(text)) === text)) return whole;
     const value = read(text);
     if (value === undefined) return whole;
     if ('gone' in change) {

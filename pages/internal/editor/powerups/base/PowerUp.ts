@@ -80,6 +80,10 @@ export abstract class PowerUp<Document = unknown, Table extends Changes<never> =
     return this.parsed.document;
   }
 
+  override firstText(name: string, _after: string): string | undefined {
+    return name === this.mergedTexts[0] ? this.form.write(this.read(this.form.read(''))) : undefined;
+  }
+
   /** For a kind that reads the stored text another way now. */
   protected readAnew(): void {
     this.parsed = undefined;

@@ -5,6 +5,7 @@ import type { QZ_Image } from '#common/records/QZ_Image.ts';
 import type { Point } from '#common/utils/geometry.ts';
 import type { ColorRoles } from '#contract/brand-kits.ts';
 import {
+  beforeFirst,
   changes,
   cleanDoc,
   covers,
@@ -359,6 +360,11 @@ export abstract class Design extends withProperties(Drawing<DesignDocument, type
 
   removePictureBackground(id: string, src: string): Promise<void> {
     return removeBackground(this, id, src);
+  }
+
+  override firstText(_name: string, after: string): string | undefined {
+    const document = this.readText(after);
+    return document && this.form.write(beforeFirst(document));
   }
 
   override withIds(value: unknown): unknown {

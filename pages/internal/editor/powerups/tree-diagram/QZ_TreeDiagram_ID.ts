@@ -5,6 +5,7 @@ import { isRecord } from '#contract/plain-data.ts';
 import { type DropZone, nodesOf } from '#contract/powerups/tree.ts';
 import {
   changes,
+  firstTree,
   normalizeNode,
   readTree,
   type Seed,
@@ -78,6 +79,10 @@ export class QZ_TreeDiagram_ID extends withProperties(Branching<TreeDocument, ty
 
   protected read(value: unknown): TreeDocument {
     return readTree(value, this.flavour);
+  }
+
+  override firstText(_name: string, after: string): string {
+    return firstTree(after, this.flavour);
   }
 
   protected rootOf({ nodeData }: TreeDocument): TreeNode | undefined {

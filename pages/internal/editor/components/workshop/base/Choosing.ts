@@ -1,5 +1,6 @@
 import type { Act, Votes } from '#contract/rooms/acts.ts';
 import type { TallyRules } from '#contract/rooms/tally.ts';
+import { isSame } from '#editor/model/values.ts';
 import { Voting } from './Voting.ts';
 
 /** For each option of a new list, the position that it had; nothing for one that is new. */
@@ -8,7 +9,13 @@ export type Origins = readonly (number | undefined)[];
 /** A widget whose votes stand under the positions of its options: they follow their option, also through undo and redo. */
 export abstract class Choosing<Option> extends Voting {
   protected abstract override readonly rules: TallyRules & { readonly list: string };
-  abstract get options(): readonly Option[];
+  /** What the text of a list holds. */
+  protected abstract optionsIn(text: string): readonly Option[];
+  private readonly refused: Act<'list'>[] = [];
+
+  get options(): readonly Option[] {
+    return this.optionsIn(this.listText);
+  }
 
   /** The stored text of a new list. */
   protected abstract writeList(options: readonly Option[], origins: Origins): string;
@@ -32,6 +39,29 @@ export abstract class Choosing<Option> extends Voting {
 
   override textAfter(name: string, text: string, act: Act): string | undefined {
     return name === this.rules.list && act.type === 'list' ? act.text : super.textAfter(name, text, act);
+  }
+
+  /** Others have changed the options meanwhile. What the user has written goes into theirs; votes hold by position, so no option moves. */
+  override doAgain(act: Act, isFollowed: boolean): void {
+    if (act.type !== 'list') return;
+    this.refused.push(act);
+    if (isFollowed) return;
+    const options = [...this.options];
+    const placeOf = (option?: Option) => (option === undefined ? -1 : options.findIndex((each) => isSame(each, option)));
+    for (const { text, among = '' } of this.refused.splice(0)) {
+      const before = this.optionsIn(among);
+      const written = [...this.optionsIn(text).entries()].filter(([, option]) => !before.some((each) => isSame(each, option)));
+      for (const [index, option] of written) {
+        const place = placeOf(before[index]);
+        if (place < 0) options.push(option);
+        else options[place] = option;
+      }
+    }
+    const { positions } = this;
+    this.saveOptions(
+      options,
+      [...options.keys()].map((index) => positions[index]),
+    );
   }
 
   /** Positions hold only among the options that this window has. */

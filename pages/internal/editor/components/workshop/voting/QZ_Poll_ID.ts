@@ -44,8 +44,8 @@ export class QZ_Poll_ID extends withProperties(Choosing<Option>, poll, owned) {
   private wantsResults: boolean | undefined;
   private readonly rewriting = new Rewriting<number>(this);
 
-  get options(): readonly Option[] {
-    const { options } = readObject(this.pollDataJson);
+  protected optionsIn(text: string): readonly Option[] {
+    const { options } = readObject(text);
     return (Array.isArray(options) ? options : this.pollOptions).map(toOption);
   }
 

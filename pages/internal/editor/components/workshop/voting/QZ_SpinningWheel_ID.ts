@@ -44,8 +44,8 @@ export class QZ_SpinningWheel_ID extends withProperties(Choosing<string>, wheel)
   private result: string | undefined;
   private readonly openLists = new Set<number>();
 
-  get options(): readonly string[] {
-    const { options } = readObject(this.wheelDataJson);
+  protected optionsIn(text: string): readonly string[] {
+    const { options } = readObject(text);
     return Array.isArray(options) && options.length > 0 ? options.map(String) : wheelOptions;
   }
 
