@@ -23,3 +23,26 @@ test('what is no database at all is kept aside, and an empty one takes its place
   reopened.close();
   rmSync(folder, { recursive: true });
 });
+
+test.each([
+  ['is gone', (path: string) => rmSync(path)],
+  ['is empty', (path: string) => writeFileSync(path, '')],
+])('a database that %s comes back from its copies', async (_, lose) => {
+  const folder = mkdtempSync(join(tmpdir(), 'quazel-database-'));
+  const path = join(folder, 'service.db');
+  const options = { tables: [{ notes: 'CREATE TABLE notes (text TEXT)' }], report: () => {} };
+  const first = new Database(path, options);
+  first.run('INSERT INTO notes VALUES (?)', 'a year of work');
+  first.close();
+  // Another step makes a copy, which holds the row.
+  const later = { ...options, tables: [...options.tables, { more: 'CREATE TABLE more (text TEXT)' }] };
+  new Database(path, later).close();
+  lose(path);
+
+  const database = new Database(path, later);
+  expect(database.all('SELECT text FROM notes')).toEqual([{ text: 'a year of work' }]);
+  expect(database.damage).toContain('All that could be read is back');
+  database.close();
+  expect(new Database(path, later).damage).toBeUndefined();
+  rmSync(folder, { recursive: true });
+});

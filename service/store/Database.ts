@@ -1,4 +1,4 @@
-import { existsSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { open as openFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import Sqlite, { type Statement } from 'better-sqlite3';
@@ -45,10 +45,13 @@ export class Database {
     this.#copies = new Copies(join(dirname(path), 'copies'));
     finishReplacing(path);
     try {
-      if (existsSync(noteOfDamage(path))) throw new DamagedError();
+      // What has copies was no new database: begun as one, it would soon push them out.
+      const isGone = !existsSync(path) || statSync(path).size === 0;
+      if (existsSync(noteOfDamage(path)) || (isGone && this.#copies.list().length > 0)) throw new DamagedError();
       this.#sqlite = open(path, options, this.#copies);
     } catch (error) {
       if (!isDamage(error)) throw error;
+      if (!existsSync(path)) writeFileSync(path, '');
       this.damage = replaceDamaged(path, this.#copies);
       rmSync(noteOfDamage(path), { force: true });
       this.#sqlite = open(path, options, this.#copies);
