@@ -3,9 +3,11 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
+import type { UserRecord } from '#contract/records/UserRecord.ts';
 import { connectTestClient } from './connectTestClient.ts';
 import { findTestPort } from './findTestPort.ts';
 import { startService } from './server.ts';
+import type { UserRow } from './store/Accounts.ts';
 
 /** For tests: a service of its own with an empty data folder, and the managers as a page sees them. */
 export async function startTestService() {
@@ -20,6 +22,13 @@ export async function startTestService() {
     /** For what no call can do or show. */
     get inside() {
       return running.service;
+    },
+    /** Lets them edit in a workspace of the owner, whose team they are then. */
+    addToTeam(owner: UserRecord, ...mates: UserRecord[]): void {
+      const { spaces, accounts, database } = running.service;
+      const { id } = spaces.create(accounts.find(owner.username) as UserRow, { id: crypto.randomUUID(), title: 'Team' });
+      for (const { username } of mates)
+        database.run("INSERT INTO spaceMembers (spaceid, userid, type) VALUES (?, ?, 'Editor')", id, username);
     },
     /** Ends the service and starts it again, with the same data and address. */
     async restart() {

@@ -455,9 +455,7 @@ test('a template keeps what an automation does, and nothing that its author has 
   const { id: template } = await ask('savetemplate', fields);
   const grace = await service.signUp('grace3@example.com');
   expect((await ask('template', { id: template }, grace)).template).toBeNull();
-  const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager', ada);
-  await projects.create(ada, { id: 'ours', title: 'Ours', projectType: 'uidrawing', drawingType: 'mindcove' });
-  await projects.addCollaborator(ada, 'ours', grace.username, 'Editor');
+  service.addToTeam(ada, grace);
   const { template: shown } = await ask('template', { id: template }, grace);
   expect(shown).toMatchObject({ name: 'Requests', make: { prompt: 'What they ask for', read: { query: 'search', count: 5 } } });
   expect(shown?.then).toEqual({ app: 'post', action: 'post' });

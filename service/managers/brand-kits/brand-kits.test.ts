@@ -20,6 +20,7 @@ const [ada, mate, stranger] = (await Promise.all(['ada', 'mate', 'stranger'].map
 const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
 await projects.create(ada, { id: 'board', title: 'Board', projectType: 'uidrawing', drawingType: 'mindcove', data: '' });
 await projects.addCollaborator(ada, 'board', mate.username, 'Editor');
+service.addToTeam(ada, mate);
 
 async function call<Action extends BrandAction>(
   user: UserRecord,
@@ -95,6 +96,7 @@ test('a logo comes into a project once, and again after it was deleted there', a
   // Who may add no pictures gets one that is there already, and brings none.
   const held = await service.signUp('held@example.com');
   await projects.addCollaborator(ada, 'board', held.username, 'Editor', { canUploadImage: false });
+  service.addToTeam(ada, held);
   expect((await place(held)).id).toBe(image.id);
   await images.deleteImage(ada, ada.company, { id: image.id, name: '', projectid: 'board' });
   await expect(place(held)).rejects.toThrow('You may not');

@@ -45,7 +45,7 @@ export const shelfOf = ({ isProject }: Pack) => (isProject ? ['savedComponents',
 export class Packs {
   constructor(private readonly service: Service) {}
 
-  /** A team is its company's accounts, and whoever edits in its workspaces and projects. */
+  /** A team is its company's accounts, and whoever edits in its workspaces. Whom one of its projects was shared with is a guest. */
   isInTeam(user: UserRow, company: string): boolean {
     return user.company === company || this.teamsOf(user).includes(company);
   }
@@ -54,8 +54,6 @@ export class Packs {
   teamsOf({ username, company }: UserRow): string[] {
     const sql = `
       SELECT $company AS company
-      UNION SELECT company FROM projectMembers JOIN projects ON projects.id = projectid
-      WHERE userid = $username AND projectMembers.type != 'Reviewer'
       UNION SELECT clientid FROM spaceMembers JOIN spaces ON spaces.id = spaceid
       WHERE userid = $username AND spaceMembers.type != 'Reviewer'`;
     return this.service.database.all<{ company: string }>(sql, { username, company }).map((team) => team.company);
@@ -70,8 +68,6 @@ export class Packs {
   teamOf(company: string): string[] {
     const sql = `
       SELECT username FROM users WHERE company = $company
-      UNION SELECT userid FROM projectMembers JOIN projects ON projects.id = projectid
-      WHERE company = $company AND projectMembers.type != 'Reviewer'
       UNION SELECT userid FROM spaceMembers JOIN spaces ON spaces.id = spaceid
       WHERE clientid = $company AND spaceMembers.type != 'Reviewer'`;
     return this.service.database.all<{ username: string }>(sql, { company }).map(({ username }) => username);

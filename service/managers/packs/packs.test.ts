@@ -42,6 +42,7 @@ for (const [user, id] of [
 await service.upload(ada, 'upload', { project: 'first', uid: 'logo', filename: 'logo.png' }, picture);
 await service.inside.files.save(`app/lattico/company/${ada.company}/projects/first/fonts/face/font`, 'font/woff2', picture);
 service.inside.database.run("INSERT INTO projectMembers (projectid, userid, type) VALUES ('second', ?, 'Editor')", mate.username);
+service.addToTeam(ada, mate);
 await packs(ada).saveComponent(ada, 'first', { id: 'header', name: 'Header', data });
 
 async function clone(name: string): Promise<string> {

@@ -24,6 +24,7 @@ const [mate, guest, stranger] = [
 const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
 await projects.create(ada, { id: 'board', title: 'Board', projectType: 'pinpage', drawingType: 'mindcove' });
 await projects.addCollaborator(ada, 'board', mate.username, 'Editor');
+service.addToTeam(ada, mate);
 await projects.addCollaborator(ada, 'board', guest.username, 'Reviewer');
 
 async function join(user: UserRecord) {

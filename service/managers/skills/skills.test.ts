@@ -17,6 +17,7 @@ const [ada, mate, stranger, staff] = (await Promise.all(
 const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
 await projects.create(ada, { id: 'board', title: 'Board', projectType: 'uidrawing', drawingType: 'mindcove', data: '' });
 await projects.addCollaborator(ada, 'board', mate.username, 'Editor');
+service.addToTeam(ada, mate);
 
 const as = (user: UserRecord) => service.manager<QZ_WireframeStoreManager>('QZ_WireframeStoreManager', user);
 const list = (user: UserRecord, tab: SkillListing['tab'], more: Partial<SkillListing> = {}) =>
@@ -56,16 +57,16 @@ test('a skill reaches the team of its project; only its author changes it, and t
   expect(await as(mate).deleteAIPromptBoxTemplate(id, mate)).toBe(false);
 });
 
-test('who edits with a team has its skills from that moment on; who only reviews keeps to their own', async () => {
+test('who edits in a workspace has the skills of its team from that moment on; a guest in one project keeps to their own', async () => {
   const guest = await service.signUp('guest@example.com');
   const ofTeam = await save(ada, { name: 'Team style' });
   const seen = async () => [await named(guest, 'team'), (await as(guest).getAIPromptBoxTemplateByID(ofTeam.id, guest)) !== null];
-  await projects.addCollaborator(ada, 'board', guest.username, 'Reviewer');
+  await projects.addCollaborator(ada, 'board', guest.username, 'Editor');
   await save(guest, { name: 'Notes of a guest' });
   expect([await named(ada, 'team'), await seen()]).toEqual([['Team style'], [['Notes of a guest'], false]]);
-  await projects.updateCollaborator(ada, 'board', guest.username, 'Editor');
+  service.addToTeam(ada, guest);
   expect(await seen()).toEqual([['Notes of a guest', 'Team style'], true]);
-  await projects.removeCollaborator(ada, 'board', guest.username);
+  service.inside.database.run('DELETE FROM spaceMembers WHERE userid = ?', guest.username);
   expect(await seen()).toEqual([['Notes of a guest'], false]);
   expect(await as(ada).deleteAIPromptBoxTemplate(ofTeam.id, ada)).toBe(true);
 });

@@ -5,6 +5,7 @@ import { teamActions } from '#contract/team-templates.ts';
 import { form, type Manager, signedIn } from '../../base/manager.ts';
 import { sendFile } from '../../base/send-file.ts';
 import { Refusal } from '../../Refusal.ts';
+import { Packs } from '../packs/Packs.ts';
 import { TeamTemplates, templateFolder } from './TeamTemplates.ts';
 
 /** The templates that teams save from their boards. Who asks is known by the proof of the request, not by its fields. */
@@ -33,7 +34,8 @@ export default {
       teamActions.save,
       signedIn((caller, fields) =>
         asJSON(fields.reply, async () => {
-          const { company } = caller.project(fields.project, 'Editor');
+          const project = caller.project(fields.project, 'Editor');
+          const company = caller.service.use(Packs).teamAt(caller.user, project.company);
           return { id: await caller.service.use(TeamTemplates).add(caller, company, fields) };
         }),
       ),

@@ -12,14 +12,16 @@ import { startTestService } from '../../startTestService.ts';
 vi.stubEnv('QZ_STORE_ADMINISTRATORS', 'staff@example.com');
 const service = await startTestService();
 afterAll(() => service.close());
-const [ada, mate, reviewer, staff] = (await Promise.all(
-  ['ada', 'mate', 'reviewer', 'staff'].map((name) => service.signUp(`${name}@example.com`)),
-)) as [UserRecord, UserRecord, UserRecord, UserRecord];
+const [ada, mate, reviewer, guest, staff] = (await Promise.all(
+  ['ada', 'mate', 'reviewer', 'guest', 'staff'].map((name) => service.signUp(`${name}@example.com`)),
+)) as [UserRecord, UserRecord, UserRecord, UserRecord, UserRecord];
 
 const projects = service.manager<QZ_ProjectManager>('QZ_ProjectManager');
 for (const id of ['source', 'target'])
   await projects.create(ada, { id, title: id, projectType: 'uidrawing', drawingType: 'mindcove', data: '' });
 await projects.addCollaborator(ada, 'target', mate.username, 'Editor');
+service.addToTeam(ada, mate);
+await projects.addCollaborator(ada, 'source', guest.username, 'Editor');
 await projects.addCollaborator(ada, 'source', reviewer.username, 'Reviewer');
 const picture = await sharp({ create: { width: 8, height: 8, channels: 3, background: 'red' } })
   .png()
@@ -52,7 +54,7 @@ test('a template reaches its team with its files, and nobody else', async () => 
   const [row] = await list(mate, 'KICK');
   expect(row).toMatchObject({ id, name: 'Kick-off', type: 'meetings', modeType: 'ideamode', author: 'Ada Byron', mine: false });
   expect([await list(mate, 'other'), await status(mate, row?.thumbnailURL)]).toEqual([[], 200]);
-  for (const outsider of [reviewer, staff]) {
+  for (const outsider of [reviewer, guest, staff]) {
     expect([await list(outsider), await load(outsider, id, null), await status(outsider, row?.thumbnailURL)]).toEqual([[], null, 404]);
     expect((await post(outsider, 'delete', { id })).error).toBeDefined();
   }
