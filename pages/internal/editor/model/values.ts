@@ -13,8 +13,10 @@ export function isSame(one: unknown, other: unknown): boolean {
 export function toFormOf(first: unknown, value: unknown): unknown {
   if (value === undefined || first === undefined || first === null) return value;
   if (typeof first !== 'object') {
-    if (typeof first === typeof value) return value;
-    return typeof value === 'object' ? undefined : readPlain(typeof first, String(value));
+    const read = typeof first === typeof value || typeof value === 'object' ? value : readPlain(typeof first, String(value));
+    // What is no number, or has no end, would have drawings go on for ever.
+    const isFit = typeof read === typeof first && (typeof read !== 'number' || Number.isFinite(read));
+    return isFit ? read : undefined;
   }
   if (typeof value !== 'object' || value === null || Array.isArray(first) !== Array.isArray(value)) return undefined;
   if (Array.isArray(value)) {
@@ -25,6 +27,17 @@ export function toFormOf(first: unknown, value: unknown): unknown {
   const named = Object.fromEntries(Object.entries(first).filter(([key]) => !/^\d+$/.test(key)));
   const known = Object.entries({ ...named, ...value }).map(([key, item]) => [key, toFormOf(Reflect.get(first, key), item)] as const);
   return known.some(([, item]) => item === undefined) ? undefined : Object.fromEntries(known);
+}
+
+/** In pixels. What is drawn stroke by stroke, or has a mark for each unit, would take minutes for a larger component. */
+const longest = 100_000;
+
+/** The size of a component as others have written it, which no window must draw larger than it can. */
+export function heldSize(size: unknown): unknown {
+  const { width, height } = Object(size);
+  return width > longest || height > longest
+    ? { ...Object(size), width: Math.min(width, longest), height: Math.min(height, longest) }
+    : size;
 }
 
 /** The text, number or flag that a text stands for, or nothing when it is broken. */

@@ -1,7 +1,7 @@
 import { builtInFontId } from '#common/fonts/local-fonts.ts';
 import { writeProperty } from '#contract/saved-property.ts';
 import type { QZ_Component } from '../QZ_Component.ts';
-import { isSame, toFormOf } from '../values.ts';
+import { heldSize, isSame, toFormOf } from '../values.ts';
 import { outerText, writeAttributes } from './markup.ts';
 import { readProperty } from './property-element.ts';
 
@@ -55,7 +55,7 @@ export function readComponent(element: Element, component: QZ_Component): Unread
   const place: Record<string, number> = { ...ecoordinates };
   for (const name in place) place[name] = toNumber(stored.get(name.toLowerCase()), place[name] as number);
   properties.ecoordinates = place;
-  properties.esize = { width: toNumber(stored.get('w'), esize.width), height: toNumber(stored.get('h'), esize.height) };
+  properties.esize = heldSize({ width: toNumber(stored.get('w'), esize.width), height: toNumber(stored.get('h'), esize.height) });
   properties.eangle = toNumber(stored.get('angle'), eangle);
   if (stored.get('locked') === 'true') properties.transformLock = true;
 
@@ -121,7 +121,7 @@ function readSetting(setting: Element, { defaults, e2xml }: QZ_Component, unread
   const standIn = name.startsWith('border') && Array.isArray(stored) ? toFormOf(first, stored[0]) : undefined;
   const present = value === undefined ? (standIn ?? properties[name]) : value;
   // What was not understood keeps its place among the others.
-  properties[name] = isSame(present, first) ? first : present;
+  properties[name] = isSame(present, first) ? first : name === 'esize' ? heldSize(present) : present;
   const isUnderstood = value !== undefined && setting.getAttributeNames().length <= (setting.hasAttribute('escaped') ? 3 : 2);
   if (!isUnderstood) unread.properties.set(name, { text: outerText(setting), value: properties[name] });
 }

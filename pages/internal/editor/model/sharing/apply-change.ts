@@ -2,7 +2,7 @@ import type { Change, ChangeFields, CopiedItem } from '#contract/rooms/changes.t
 import type { QZ_Page } from '../QZ_Page.ts';
 import { createComponent, loadKinds, removeOffsets } from '../saved/load-page.ts';
 import { parseMarkup } from '../saved/markup.ts';
-import { toFormOf } from '../values.ts';
+import { heldSize, toFormOf } from '../values.ts';
 import { actOf, isMerged, valueAfter } from './merge.ts';
 import { spellOut } from './spell-out.ts';
 
@@ -18,7 +18,7 @@ const applyProperty = (page: QZ_Page, change: Change<'propSingle' | 'propArray' 
     : change.propValue;
   const value = toFormOf(Reflect.get(component.defaults, propName), given);
   if (value === undefined) return;
-  component.e2xml.setProperty(propName, value);
+  component.e2xml.setProperty(propName, propName === 'esize' ? heldSize(value) : value);
   if (!change.isFollowed) component.followEdit?.(new Set([propName]));
 };
 
