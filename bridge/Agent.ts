@@ -101,7 +101,7 @@ export class Agent {
     chat: (board, frame) => this.chat(board, frame),
     generate: (board, frame) => this.generate(board, frame),
     classify: (board, frame) => this.classify(board, frame),
-    forget: (board, { session }) => this.talking.memory.forget(board.token, session),
+    forget: (board, { session }) => this.talking.memory.forget(board.secret, session),
     cancel: (_board, { id }) => {
       this.chats.get(id)?.controller.abort();
       this.writings.get(id)?.controller.abort();
@@ -162,7 +162,7 @@ export class Agent {
       tell: ({ text, step }: Partial<AssistantNews>) => (step ? tell(step) : text && board.send({ t: 'chat-text', id, text })),
       picture,
     };
-    const talker = { model, signal, username: board.token };
+    const talker = { model, signal, username: board.secret };
     if (!(model instanceof CommandModel)) {
       return this.talking.answer(talker, query, { ...place, handsFor: (room) => new Hands({ model, signal }, query, window, room) });
     }

@@ -16,8 +16,10 @@ let calls = 0;
 
 /** An open board, by its connection. */
 export class Board implements CodeWindow {
-  /** What it was paired with; its conversations are remembered by this. Empty until then. */
-  token = '';
+  /** What it shares with the program; its conversations are remembered by this. Empty until it was let in. */
+  secret = '';
+  /** The proof that lets it in. */
+  awaited: { readonly secret: string; readonly proof: string } | undefined;
   /** A file of this machine, which has no service. */
   isFile = false;
   /** The id of its project; empty for a file. */

@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage } from 'node:http';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { answer } from '#app/agents/start-agents.ts';
 import { type BoardFrame, boardFrame } from '#contract/ai/board-frames.ts';
+import { prove, secretOf } from '#contract/ai/pairing-proof.ts';
 import { application } from '#service/base/origins.ts';
 import { Agent } from './Agent.ts';
 import { Board } from './Board.ts';
@@ -31,6 +32,7 @@ export class Bridge {
   private readonly sockets = new WebSocketServer({ server: this.server, maxPayload: mostBytes, verifyClient: isFromApplication });
   private readonly pairing: Pairing;
   private readonly agent: Agent;
+  private port = 0;
 
   constructor(private readonly options: Options) {
     this.pairing = new Pairing(options.profile, options.tell);
@@ -42,6 +44,7 @@ export class Bridge {
 
   async listen(port: number): Promise<void> {
     await new Promise<void>((resolve, reject) => this.server.once('error', reject).listen(port, '127.0.0.1', resolve));
+    this.port = port;
     this.agent.tools.origin = `http://127.0.0.1:${port}`;
     this.options.tell(
       `Boards on this machine reach ${await this.agent.describe()} now. Choose "Connect your own agent" under "Model Settings" beside Veka.`,
@@ -71,24 +74,37 @@ export class Bridge {
   }
 
   private async take(board: Board, frame: BoardFrame): Promise<void> {
-    if (frame.t === 'hello' && frame.token && this.pairing.knows(frame.token)) return this.letIn(board, frame.token);
-    if (frame.t === 'hello') {
-      this.pairing.showCode();
-      return board.send({ t: 'code' });
+    if (frame.t === 'hello') return this.greet(board, frame);
+    if (frame.t === 'proof') {
+      const { secret = '', proof = '' } = board.awaited ?? {};
+      board.awaited = undefined;
+      return proof !== '' && frame.proof === proof ? this.letIn(board, secret) : board.send({ t: 'code' });
     }
     if (frame.t === 'pair') {
       const token = this.pairing.try(frame.code);
-      if (token) return this.letIn(board, token);
+      if (token) return this.letIn(board, await secretOf(token), token);
       return board.send({ t: 'refused', message: this.pairing.isResting ? tooManyCodes : wrongCode });
     }
     // Whoever has not been let in yet is not heard.
-    if (board.token) return this.agent.take(board, frame);
+    if (board.secret) return this.agent.take(board, frame);
   }
 
-  private async letIn(board: Board, token: string): Promise<void> {
+  /** Another program could listen here while this one does not run, so a board says nothing to one that has not proved itself. */
+  private async greet(board: Board, { name, word: theirs = '' }: Extract<BoardFrame, { t: 'hello' }>): Promise<void> {
+    const secret = name && theirs && (await this.pairing.find(name));
+    if (!secret) {
+      this.pairing.showCode();
+      return board.send({ t: 'code' });
+    }
+    const words = [theirs, crypto.randomUUID()] as const;
+    board.awaited = { secret, proof: await prove(secret, 'board', this.port, words) };
+    board.send({ t: 'proof', proof: await prove(secret, 'program', this.port, words), word: words[1] });
+  }
+
+  private async letIn(board: Board, secret: string, token?: string): Promise<void> {
     const agent = await this.agent.info();
-    board.token = token;
-    board.send({ t: 'paired', token, agent });
+    board.secret = secret;
+    board.send({ t: 'paired', ...(token && { token }), agent });
   }
 }
 

@@ -1,6 +1,7 @@
 import { createHash, randomBytes, randomInt, timingSafeEqual } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { nameOf } from '#contract/ai/pairing-proof.ts';
 
 /** So often a code can be tried. */
 const mostTries = 5;
@@ -9,7 +10,7 @@ const rest = 60_000;
 /** Browsers that stay paired, the newest ones. */
 const mostTokens = 20;
 
-/** Lets boards in: once by a code that the user reads in the terminal, from then on by a token, of which only the digest is kept. */
+/** Lets boards in: once by a code that the user reads in the terminal, from then on by a token, which both ends prove to know. Only its digest is kept. */
 export class Pairing {
   private code = '';
   private tries = 0;
@@ -33,9 +34,10 @@ export class Pairing {
     this.tell(`Pairing code: ${this.code}`);
   }
 
-  /** Whether the token lets its board in. */
-  knows(token: string): boolean {
-    return this.digests.includes(digestOf(token));
+  /** What it shares with the board of this name. */
+  async find(name: string): Promise<string | undefined> {
+    const names = await Promise.all(this.digests.map(nameOf));
+    return this.digests[names.indexOf(name)];
   }
 
   /** Too many wrong codes have come. */

@@ -2,6 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
+import { nameOf, secretOf } from '#contract/ai/pairing-proof.ts';
 import { Pairing } from './Pairing.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -14,12 +15,13 @@ function start() {
   return { pairing, profile, told, code: () => told.at(-1)?.split(': ')[1] ?? '' };
 }
 
-test('a code lets one board in, whose token holds for later runs', () => {
+test('a code lets one board in, whose token holds for later runs', async () => {
   const { pairing, profile, told, code } = start();
   const first = code();
   const token = pairing.try(` ${first} `) ?? '';
-  expect(new Pairing(profile, () => {}).knows(token)).toBe(true);
-  expect(pairing.knows('')).toBe(false);
+  const secret = await secretOf(token);
+  expect(await new Pairing(profile, () => {}).find(await nameOf(secret))).toBe(secret);
+  expect([await pairing.find(''), await pairing.find(await nameOf('guess'))]).toEqual([undefined, undefined]);
   // A second board waits with the same code on its screen.
   expect(pairing.try(first)).toBeUndefined();
   expect(told).toHaveLength(2);

@@ -101,7 +101,8 @@ test('a page of another site gets no connection, and nobody is heard who was not
   const query = { reqid: 'a', sessionid: 'b', question: 'Hello' };
   for (const frame of [
     { t: 'chat', id: 'a', text: 'Hello', query },
-    { t: 'hello', token: 'guess' },
+    { t: 'proof', proof: '' },
+    { t: 'hello', name: 'guess', word: 'a' },
   ])
     socket.send(JSON.stringify(frame));
   expect(String((await heard)[0])).toBe('{"t":"code"}');

@@ -29,7 +29,10 @@ export type Generation = z.output<typeof generation>;
 
 /** What a board sends. */
 export const boardFrame = z.discriminatedUnion('t', [
-  z.object({ t: z.literal('hello'), token: text.optional() }),
+  /** The first of all. One that was paired gives its name, and a word of its own that the program is to sign. */
+  z.object({ t: z.literal('hello'), name: text.optional(), word: text.optional() }),
+  /** The program has proved who it is, and now the board does. */
+  z.object({ t: z.literal('proof'), proof: text }),
   z.object({ t: z.literal('pair'), code: text }),
   z.object({
     t: z.literal('register'),

@@ -85,7 +85,7 @@ export class AgentBridgeController {
     titles.observe(document.head, { childList: true, characterData: true, subtree: true });
     editor.lifetime.addEventListener('abort', () => titles.disconnect());
     // Another window was paired, which holds for this browser.
-    const greet = ({ key }: StorageEvent) => key === TOKEN_KEY && this.link.status === 'pairing' && this.link.greet();
+    const greet = ({ key }: StorageEvent) => key === TOKEN_KEY && this.link.status === 'pairing' && void this.link.greet();
     addEventListener('storage', greet, { signal: editor.lifetime });
     editor.lifetime.addEventListener('abort', () => this.link.disable());
   }
@@ -196,7 +196,7 @@ export class AgentBridgeController {
     code: () => this.link.become('pairing'),
     refused: ({ message }) => this.dialog.showPairError(message),
     paired: ({ token, agent }) => {
-      keepToken(token);
+      if (token) keepToken(token);
       this.agentInfo = agent;
       this.link.become('connected');
       this.register();

@@ -2,6 +2,7 @@ import { shared } from '#common/shell.ts';
 import { readStored, writeStored } from '#common/utils/storage.ts';
 import type { AgentFrame } from '#contract/ai/agent-frames.ts';
 import type { BoardFrame } from '#contract/ai/board-frames.ts';
+import { nameOf, prove, secretOf } from '#contract/ai/pairing-proof.ts';
 import { TOKEN_KEY } from './token-key.ts';
 
 /** In milliseconds; each further wait is twice as long. */
@@ -36,6 +37,11 @@ export class Link {
   private delay = RECONNECT_MIN_MS;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private coldFailures = 0;
+  /** What the program is to prove that it knows, and the word of this connection that it signs. */
+  private secret = '';
+  private word = '';
+  /** The program has proved it, or the user has just given it their code. */
+  private isAdmitted = false;
 
   constructor(private readonly told: Told) {}
 
@@ -67,14 +73,43 @@ export class Link {
     void this.open();
   }
 
+  /** Nothing of the board goes to a program that has not proved to be the user's own. */
   send(frame: BoardFrame): void {
+    if (this.status === 'connected') this.write(frame);
+  }
+
+  /** The user has typed the code that their program has printed. */
+  pair(code: string): void {
+    this.isAdmitted = true;
+    this.write({ t: 'pair', code });
+  }
+
+  /** A board that was paired before only says which it is. */
+  async greet(): Promise<void> {
+    const { socket } = this;
+    const token = readStored<string>(TOKEN_KEY);
+    this.secret = token ? await secretOf(token) : '';
+    this.word = crypto.randomUUID();
+    const known = this.secret && { name: await nameOf(this.secret), word: this.word };
+    if (this.socket === socket) this.write({ t: 'hello', ...known });
+  }
+
+  private write(frame: BoardFrame): void {
     if (this.isOpen) this.socket?.send(JSON.stringify(frame));
   }
 
-  /** It lets a board in that knows a token. */
-  greet(): void {
-    const token = readStored<string>(TOKEN_KEY);
-    this.send({ t: 'hello', ...(token && { token }) });
+  /** Whether the frame may be heard. Anybody on this machine can listen at the port while the user's program does not. */
+  private async admits(frame: AgentFrame): Promise<boolean> {
+    if (frame.t === 'proof') {
+      const words = [this.word, frame.word] as const;
+      const isRight = this.secret !== '' && frame.proof === (await prove(this.secret, 'program', shared.bridgePort, words));
+      if (!isRight) return false;
+      this.isAdmitted = true;
+      this.write({ t: 'proof', proof: await prove(this.secret, 'board', shared.bridgePort, words) });
+      return false;
+    }
+    if (frame.t === 'code') this.isAdmitted = false;
+    return this.status === 'connected' || frame.t === 'code' || (this.isAdmitted && ['paired', 'refused'].includes(frame.t));
   }
 
   become(status: Status): void {
@@ -88,6 +123,7 @@ export class Link {
     const socket = new WebSocket(`ws://127.0.0.1:${shared.bridgePort}/`);
     let hasOpened = false;
     this.socket = socket;
+    this.isAdmitted = false;
     this.connection++;
     this.become('connecting');
     // What checks the frames is there before the first of them.
@@ -97,14 +133,14 @@ export class Link {
       this.delay = RECONNECT_MIN_MS;
       this.coldFailures = 0;
       this.told.opened();
-      this.greet();
+      void this.greet();
     };
     socket.onmessage = async ({ data }) => {
       const { agentFrame } = await shapes;
       const { data: frame, error } = agentFrame.safeParse(JSON.parse(data));
       if (this.socket !== socket) return;
       if (error) console.error('[agent] A frame that cannot be read:', error);
-      else this.told.frame(frame);
+      else if ((await this.admits(frame)) && this.socket === socket) this.told.frame(frame);
     };
     socket.onclose = () => {
       if (this.socket !== socket) return;

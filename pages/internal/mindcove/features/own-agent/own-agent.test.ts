@@ -1,18 +1,23 @@
 import fc from 'fast-check';
 import { afterEach, expect, test, vi } from 'vitest';
+import { shared } from '#common/shell.ts';
+import { readStored, writeStored } from '#common/utils/storage.ts';
 import type { AgentFrame } from '#contract/ai/agent-frames.ts';
 import type { BoardFrame } from '#contract/ai/board-frames.ts';
+import { prove, secretOf } from '#contract/ai/pairing-proof.ts';
 import { emptyArtifact, writeArtifact } from '#contract/powerups/artifact/record.ts';
 import { QZ_Page } from '#editor/model/QZ_Page.ts';
 import type { QZ_Artifact_ID } from '#editor/powerups/artifact/QZ_Artifact_ID.ts';
 import { openTestBoard, storedNote } from '../../testing/openTestBoard.ts';
 import { AgentBridgeController } from './AgentBridgeController.ts';
 import { convertArtifact } from './convert-artifact.ts';
+import { TOKEN_KEY } from './token-key.ts';
 
 /** The other end of a connection. */
 class Bridge extends EventTarget {
   static readonly OPEN = 1;
   static all: Bridge[] = [];
+  static token = 'secret';
   readyState = 0;
   readonly heard: BoardFrame[] = [];
   onopen = () => {};
@@ -38,7 +43,16 @@ class Bridge extends EventTarget {
   }
 
   send(text: string): void {
-    this.heard.push(JSON.parse(text));
+    const frame: BoardFrame = JSON.parse(text);
+    this.heard.push(frame);
+    if (frame.t === 'hello') void this.greet(frame.word);
+    if (frame.t === 'proof') this.say(paired);
+  }
+
+  /** As the program that this browser was paired with, or as one that only listens at its port. */
+  private async greet(word = ''): Promise<void> {
+    const secret = await secretOf(Bridge.token);
+    this.say({ t: 'proof', proof: await prove(secret, 'program', shared.bridgePort, [word, 'b']), word: 'b' });
   }
 
   close(): void {
@@ -53,16 +67,16 @@ class Bridge extends EventTarget {
 }
 
 const agent = { artifactAi: true, hasLocalAgent: true, hasWorkspace: false, writes: ['QZ_CheckList_ID'], name: 'test' };
-const paired: AgentFrame = { t: 'paired', token: 'secret', agent };
+const paired: AgentFrame = { t: 'paired', agent };
 
 async function connect() {
   Bridge.all = [];
   vi.stubGlobal('WebSocket', Bridge);
   const { editor } = await openTestBoard(storedNote('a', 5000, 5000));
+  writeStored(TOKEN_KEY, 'secret');
   const bridge = new AgentBridgeController(editor);
   bridge.autoConnect();
   Bridge.last.open();
-  Bridge.last.say(paired);
   await soon(() => expect(bridge.isConnected()).toBe(true));
   return bridge;
 }
@@ -71,6 +85,7 @@ async function connect() {
 const soon = (check: () => unknown) => vi.waitFor(check, 30_000);
 
 afterEach(() => {
+  Bridge.token = 'secret';
   vi.unstubAllGlobals();
   vi.useRealTimers();
   localStorage.clear();
@@ -111,7 +126,6 @@ test('whatever comes in whatever order, each call of a tool has one result, and 
           bridge.disable();
           bridge.autoConnect();
           Bridge.last.open();
-          Bridge.last.say(paired);
         }
         await soon(() => expect(bridge.isConnected()).toBe(true));
       }
@@ -131,7 +145,6 @@ test('whatever comes in whatever order, each call of a tool has one result, and 
       bridge.disable();
       bridge.autoConnect();
       Bridge.last.open();
-      Bridge.last.say(paired);
       await soon(() => expect(bridge.isConnected()).toBe(true));
     }),
     { numRuns: 40 },
@@ -146,12 +159,31 @@ test('a component’s turn outlives its connection, and a program that was start
   first.close();
   await soon(() => expect(Bridge.last).not.toBe(first));
   Bridge.last.open();
-  Bridge.last.say(paired);
   await soon(() => expect(Bridge.last.of('register')[0]).toMatchObject({ compturn: asked?.id, url: location.origin + location.pathname }));
   Bridge.last.say({ t: 'generated', id: asked?.id ?? '', ok: false, isUnknown: true });
   await soon(() => expect(Bridge.last.of('generate')).toEqual([asked]));
   Bridge.last.say({ t: 'generated', id: asked?.id ?? '', ok: true, answer: { data: { generatedtodo: '{}' } } });
   expect(await writing).toEqual({ data: { generatedtodo: '{}' } });
+});
+
+test('a program that does not know what this browser was paired with hears nothing, and is not obeyed', async () => {
+  await connect();
+  Bridge.token = 'guess';
+  const { editor } = await openTestBoard(storedNote('a', 5000, 5000));
+  writeStored(TOKEN_KEY, 'secret');
+  const bridge = new AgentBridgeController(editor);
+  bridge.autoConnect();
+  const stranger = Bridge.last;
+  stranger.open();
+  await soon(() => expect(stranger.heard).toHaveLength(1));
+  expect(JSON.stringify(stranger.heard)).not.toContain('secret');
+  stranger.say({ ...paired, token: 'mine' } as AgentFrame);
+  stranger.say({ t: 'query', id: 1, name: 'boardsearch', query: {} });
+  // It is heard in turn, so what came before has been.
+  stranger.say({ t: 'code' });
+  await soon(() => expect(Reflect.get(bridge, 'link').status).toBe('pairing'));
+  expect([bridge.isConnected(), bridge.sendChat('Hello', { onDone: () => {} }), stranger.heard.length]).toEqual([false, false, 1]);
+  expect(readStored(TOKEN_KEY)).toBe('secret');
 });
 
 test('with the connection goes what waits for its next word', async () => {
