@@ -142,8 +142,12 @@ const changes: { readonly [Name in OperationName]: (session: Session, given: Giv
   },
 
   ask(session, given, id) {
+    const open = session.items.find((item) => item.k === 'ask' && item.reqId === given.reqId && item.state === 'open');
+    const item = { ...given, id: open?.id ?? id, k: 'ask', state: 'open' };
     finishTexts(session);
-    add(session, { ...given, id, k: 'ask', state: 'open' });
+    // The agent tells it anew, in its own words.
+    if (open) replace(session, readItem(item) as Item);
+    else add(session, item);
   },
 
   answered(session, { reqId, state, scope, by, answers }) {

@@ -1,13 +1,15 @@
 import type { CodeEvent } from '#contract/ai/agent-frames.ts';
+import type { Operations } from '#contract/powerups/code-session/operations.ts';
 import {
-  type AskItem,
   type BoardItem,
   type Participant,
   type QueuedPrompt,
   type Repository,
   readBoardItem,
+  readItem,
   type Session,
 } from '#contract/powerups/code-session/record.ts';
+import { isSame } from '#editor/model/values.ts';
 import type { Action, SharedSession } from './SharedSession.ts';
 
 /** So long an agent may take until it is ready, in milliseconds; in the cloud a repository is fetched first. */
@@ -19,6 +21,8 @@ const mostAllowed = 50;
 /** Updates the bridge. */
 const bridgeUpdate: string = import.meta.env?.VITE_BRIDGE_UPDATE ?? 'npm run bridge';
 
+type Ask = Operations['ask'];
+
 /** The agent at work for a session, in the one window that runs it. */
 export class Hosting {
   /** The agent runs here. */
@@ -28,6 +32,8 @@ export class Hosting {
   /** The items of the agent's messages and of its calls, by its own ids. */
   private readonly texts = new Map<string, string>();
   private readonly tools = new Map<string, string>();
+  /** What the agent wants to know, as it has said it in this window. */
+  private readonly asked = new Map<string, Ask>();
   /** Those that were taken: one may come twice. */
   private readonly prompts = new Set<string>();
   private words: { readonly item: string; add: string } | undefined;
@@ -86,6 +92,7 @@ export class Hosting {
     this.heard = 0;
     this.texts.clear();
     this.tools.clear();
+    this.asked.clear();
     const { place } = session;
     const hear = (event: CodeEvent) => {
       if (opened !== this.opened) return;
@@ -219,13 +226,17 @@ export class Hosting {
   }
 
   private answer({ reqId, behavior, scope, answers }: Extract<Action, { a: 'answer' }>, sender: Participant, isHost: boolean): void {
-    const { session, live } = this;
-    const isAsked = (item: Session['items'][number]): item is AskItem => item.k === 'ask' && item.reqId === reqId && item.state === 'open';
+    const { session } = this;
     // Until it is ready again, the agent tells anew what it asks. Whoever answers insists.
     if (this.readyTimer) return;
-    const asked = live.items.find(isAsked);
+    const asked = this.asked.get(reqId);
     // What happens on this machine is for its user alone to allow.
     if (!asked || (asked.kind !== 'question' && !isHost)) return;
+    if (!this.shows(asked)) {
+      this.ask(asked);
+      return;
+    }
+    this.asked.delete(reqId);
     const isAllowed = behavior === 'allow';
     const isQuestion = asked.kind === 'question';
     const given = isQuestion && isAllowed ? { answers: textsOnly(answers) } : {};
@@ -274,11 +285,13 @@ export class Hosting {
       session.commit('tool', { item: this.itemOf(toolId), toolId, ...given } as never);
     } else if (event.e === 'ask') {
       const { e: _, ...ask } = event;
+      this.asked.set(ask.reqId, ask);
       // An answer may have been lost with the connection: then it is asked again.
-      const isKnown = this.live.items.some((item) => item.k === 'ask' && item.reqId === ask.reqId && item.state === 'open');
-      if (!isKnown) session.commit('ask', ask);
-    } else if (event.e === 'unasked') session.commit('answered', { reqId: event.reqId, state: 'stale' });
-    else if (event.e === 'result') {
+      if (!this.shows(ask)) this.ask(ask);
+    } else if (event.e === 'unasked') {
+      this.asked.delete(event.reqId);
+      session.commit('answered', { reqId: event.reqId, state: 'stale' });
+    } else if (event.e === 'result') {
       const { ok, interrupted, durationMs, error } = event;
       if (error) session.commit('error', { fatal: false, text: error }, 'e');
       session.commit('result', { ok, interrupted, durationMs });
@@ -289,6 +302,17 @@ export class Hosting {
       session.yield();
       session.place.redraw();
     } else this.fail(event.error ?? 'The agent has ended.');
+  }
+
+  /** Every Editor can write what stands on the board. So the agent's own words count, and whoever has answered others answers again. */
+  private ask(ask: Ask): void {
+    this.session.forgetAnswer(ask.reqId);
+    this.session.commit('ask', ask);
+  }
+
+  private shows(ask: Ask): boolean {
+    const shown = this.live.items.find((item) => item.k === 'ask' && item.reqId === ask.reqId && item.state === 'open');
+    return shown !== undefined && isSame(shown, readItem({ ...ask, id: shown.id, k: 'ask', state: 'open' }));
   }
 
   private begin({ session: claudeSessionId, name, isRunning, open }: Extract<CodeEvent, { e: 'ready' }>): void {

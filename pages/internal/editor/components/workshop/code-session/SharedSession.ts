@@ -248,6 +248,11 @@ export class SharedSession {
     setTimeout(() => this.insistOnAnswer(answer, tries - 1), nextTry);
   }
 
+  /** The question was another one. */
+  forgetAnswer(reqId: string): void {
+    this.answers.delete(reqId);
+  }
+
   /** Somebody has it now. */
   wasHeard(ids: Iterable<string>): void {
     for (const id of ids) this.unheard.delete(id);
