@@ -61,3 +61,60 @@ test('a document is printed, and a visitor copies code and opens a picture in fu
   await stranger.keyboard.type('Mine');
   await expect.poll(() => stranger.locator('.cm-editor, .written-view').count()).toBe(0);
 });
+
+test('after a tool or a dialog that is cancelled, what one types next goes on in the text', async () => {
+  const part = (type: string, id: string, place: string) =>
+    `<component type="${type}" eid="${id}" cid="${id}" ${place} w="380" h="100"><settings></settings></component>`;
+  const app = await startApplication();
+  const parts = [
+    part('QZ_Markdown2_ID', 'm', 'x="60" y="120"'),
+    part('QZ_CodeBlock_ID', 'c', 'x="500" y="120"'),
+    part('QZ_Document_ID', 'd', 'x="60" y="300"'),
+    part('QZ_Spreadsheet_ID', 's', 'x="500" y="300"'),
+  ];
+  const { editor } = await openProject(app, parts, 'mindcove');
+  const tools = editor.getByRole('toolbar', { name: 'Quick settings' });
+  const press = (name: string) => tools.getByRole('button', { name, exact: true }).click();
+  const cancel = () => editor.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
+  const type = (text: string) => editor.keyboard.type(text);
+  const shows = (id: string, text: string) => expect.poll(() => editor.locator(`#${id}`).innerText()).toContain(text);
+
+  await editor.locator('#m').dblclick();
+  await editor.locator('#m .written-view').waitFor();
+  await type('one ');
+  await press('Bold');
+  await type('two');
+  await shows('m', 'one two');
+
+  await editor.locator('#c .code-body').dblclick();
+  await editor.locator('#c .cm-editor').waitFor();
+  await type('a');
+  await press('Line numbers');
+  await type('b');
+  await tools.getByLabel('Language').selectOption({ label: 'CSS' });
+  await type('c');
+  await editor.locator('#c').getByRole('button', { name: 'Copy Code' }).click();
+  await type('d');
+  await shows('c', 'abcd');
+
+  await editor.locator('#d').dblclick();
+  await editor.locator('#d .written-view').waitFor();
+  await type('one ');
+  await press('More');
+  await editor.getByRole('menuitem', { name: 'Label…' }).click();
+  await cancel();
+  await type('two ');
+  await editor.keyboard.press('Control+Shift+ArrowLeft');
+  await editor.getByRole('toolbar', { name: 'Selection' }).getByRole('button', { name: 'Link', exact: true }).click();
+  await cancel();
+  await editor.keyboard.press('ArrowRight');
+  await type('three');
+  await shows('d', 'one two three');
+
+  await editor.locator('#s td[data-row="1"][data-col="1"]').dblclick({ force: true });
+  await type('abc');
+  await press('Bold');
+  await type('d');
+  await editor.keyboard.press('Enter');
+  await shows('s', 'abcd');
+});

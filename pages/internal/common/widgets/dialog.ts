@@ -1,7 +1,7 @@
 import { html, nothing, render } from 'lit';
 import { icon } from '../icons.ts';
 import { joinUnfinished } from '../unfinished.ts';
-import { focusedElement, targetOf } from '../utils/focus.ts';
+import { focusedElement, selectionAt, targetOf } from '../utils/focus.ts';
 import { inNextFrame, notInNextFrame } from '../utils/next-frame.ts';
 import { focusCanvas } from './canvas-focus.ts';
 
@@ -33,6 +33,8 @@ const open: Turn[] = [];
 const waiting: Turn[] = [];
 /** What had the focus before the first dialog; the browser loses it when dialogs end out of order. */
 let focusBefore: Element | null = null;
+/** What was marked in it, where that is a text that the page itself keeps: the end of a dialog leaves the caret elsewhere. */
+let markedBefore: Range | null = null;
 
 /** Resolves to what `close()` is given, to `undefined` when the user leaves by Escape or the close button. */
 export function openDialog<Result = void>(options: DialogOptions<Result>): Promise<Result | undefined> {
@@ -169,6 +171,7 @@ export class Dialog<Result> {
     // Whoever has clicked into a text meanwhile goes on typing there.
     const isFocusLost = () => open.length === 0 && document.activeElement === document.body;
     if (isFocusLost() && focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true });
+    if (open.length === 0 && focusBefore && focusedElement() === focusBefore) markAgain(focusBefore);
     // What the dialog was opened from may have been deleted in it.
     if (isFocusLost()) focusCanvas(document.body);
     this.#end.abort();
@@ -181,9 +184,19 @@ function showNext(): void {
   const next = waiting.findIndex((dialog) => open.length === 0 || (dialog.isQuestion && !questionIsOpen));
   const [dialog] = next < 0 ? [] : waiting.splice(next, 1);
   if (!dialog) return;
-  if (open.length === 0) focusBefore = focusedElement();
+  if (open.length === 0) {
+    focusBefore = focusedElement();
+    const marked = focusBefore && selectionAt(focusBefore);
+    markedBefore = marked && marked.rangeCount > 0 ? marked.getRangeAt(0).cloneRange() : null;
+  }
   open.push(dialog);
   dialog.show();
+}
+
+function markAgain(field: Element): void {
+  if (!markedBefore || !field.contains(markedBefore.commonAncestorContainer)) return;
+  const { startContainer, startOffset, endContainer, endOffset } = markedBefore;
+  selectionAt(field)?.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
 }
 
 /** The Enter that ended one dialog does not answer the next. */

@@ -1,6 +1,8 @@
+import type { EditorController } from '../../canvas/EditorController.ts';
 import { isGroup, type Owner } from '../../model/PropertyStore.ts';
 import type { QZ_Component } from '../../model/QZ_Component.ts';
 import { type Drawn, type Follower, followers } from '../../model/render-queue.ts';
+import { leaveKeysToText } from './leave-keys.ts';
 import { Settings } from './Settings.ts';
 import type { AnyPart } from './SettingsPart.ts';
 
@@ -14,6 +16,11 @@ export abstract class Panel<C extends QZ_Component> extends Settings<C> implemen
   /** All components that the selection moves. */
   members: readonly QZ_Component[] = [];
   abstract readonly parts: readonly AnyPart[];
+
+  constructor(editor: EditorController) {
+    super(editor);
+    this.element.addEventListener('mousedown', leaveKeysToText);
+  }
 
   /** A group is not drawn when it changes, but its page or the window is. */
   get followed(): readonly Drawn[] {

@@ -30,6 +30,9 @@ export abstract class Enterable extends QZ_Component {
   /** Escape closes something inside, and answers true; or else the user leaves. */
   escape?(): boolean;
 
+  /** Gives the keys to the text that somebody writes inside, with the caret where it was. False where nobody does. */
+  focusText?(): boolean;
+
   /** It draws pictures, which are as sharp as the zoom of the board was then: another zoom draws them anew. */
   protected readonly hasPictures: boolean = false;
 

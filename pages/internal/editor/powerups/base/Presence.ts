@@ -43,8 +43,9 @@ export class Presence {
     const options = { capture: true, signal: AbortSignal.any([this.entered.signal, editor.lifetime]) };
     const press = ({ target }: Event) => this.isFocused || ground.contains(target as Node) || this.leave();
     editor.canvas.holder.addEventListener('pointerdown', press, options);
-    // The toolbar hands the keys back to the canvas, where Delete would take the whole component.
-    addEventListener('focusin', ({ target }) => (target as Element).id === 'qzclipboard' && this.takeKeys(), options);
+    // The toolbar hands the keys back to the canvas, where Delete would take the whole component. The browser still has to put the caret there.
+    const takeBack = () => this.entered && document.activeElement?.id === 'qzclipboard' && this.takeKeys();
+    addEventListener('focusin', ({ target }) => (target as Element).id === 'qzclipboard' && queueMicrotask(takeBack), options);
     // A side that opened later would move the view from under the next press.
     Object.assign(editor, { inside: powerUp, isSideHeldBack: false });
     this.show();
@@ -74,10 +75,11 @@ export class Presence {
     return wasInUse;
   }
 
+  /** Whoever writes inside goes on with their text. */
   takeKeys(): void {
-    const { ground, element } = this.powerUp;
-    if (this.isInUse) ground.focus({ preventScroll: true });
-    else focusCanvas(element);
+    const { powerUp } = this;
+    if (!this.isInUse) focusCanvas(powerUp.element);
+    else if (!powerUp.focusText?.()) powerUp.ground.focus({ preventScroll: true });
   }
 
   /** Another selection, page or mode ends the visit. */

@@ -55,13 +55,12 @@ export class CellField {
     element.addEventListener('input', () => table.fitWhileWritten(), { signal });
     element.addEventListener('keydown', (event) => pressKeyWhileWriting(table, event), { signal });
     element.addEventListener('paste', (event) => !noteId && pasteAt(table, cell, event), { signal });
-    // A drawing that moves the field gives it the focus back, and so does a menu that styles its cell.
-    const leave = () =>
-      queueMicrotask(() => {
-        const { activeElement } = document;
-        if (activeElement !== element && !activeElement?.closest('[popover]') && table.field === this) table.endWriting();
-      });
-    element.addEventListener('blur', leave, { signal });
+    // Only another place in the table ends it: a drawing that moves the field gives it the focus back, and so do controls beside the table.
+    const leave = () => {
+      const { activeElement } = document;
+      if (activeElement !== element && table.ground.contains(activeElement) && table.field === this) table.endWriting();
+    };
+    element.addEventListener('blur', () => queueMicrotask(leave), { signal });
   }
 
   /** Takes the keys. With `isNew` the next letter is the first of a new text. */

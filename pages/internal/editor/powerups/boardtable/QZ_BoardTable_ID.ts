@@ -184,6 +184,11 @@ export class QZ_BoardTable_ID extends withProperties(PowerUp<BoardTable, typeof 
     return wasUsed;
   }
 
+  override focusText(): boolean {
+    this.field?.element.focus({ preventScroll: true });
+    return this.field !== undefined;
+  }
+
   override pressKey(event: KeyboardEvent): void {
     if (!this.field) pressKey(this, event);
   }

@@ -47,9 +47,12 @@ export class CellField {
       event.stopPropagation();
     };
     element.addEventListener('keydown', press, { signal });
-    // A drawing that moves the field gives it the focus back.
-    const leave = () => queueMicrotask(() => document.activeElement !== element && spreadsheet.endWriting());
-    element.addEventListener('blur', leave, { signal });
+    // Only another place in the sheet ends it: a drawing that moves the field gives it the focus back, and so do controls beside the sheet.
+    const leave = () => {
+      const { activeElement } = document;
+      if (activeElement !== element && spreadsheet.ground.contains(activeElement)) spreadsheet.endWriting();
+    };
+    element.addEventListener('blur', () => queueMicrotask(leave), { signal });
   }
 
   /** Takes the keys. With `isNew` the next letter is the first of a new text. */

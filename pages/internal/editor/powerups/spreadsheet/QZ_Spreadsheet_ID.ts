@@ -126,6 +126,11 @@ export class QZ_Spreadsheet_ID extends withProperties(PowerUp<Sheet, typeof chan
     return true;
   }
 
+  override focusText(): boolean {
+    this.field?.element.focus({ preventScroll: true });
+    return this.field !== undefined;
+  }
+
   override pressKey(event: KeyboardEvent): void {
     if (!this.field) pressKey(this, event);
   }

@@ -117,6 +117,10 @@ export class SourceEditor implements OpenSurface {
     view.focus();
   }
 
+  goOn(): void {
+    this.view.focus();
+  }
+
   destroy(): void {
     this.view.destroy();
   }

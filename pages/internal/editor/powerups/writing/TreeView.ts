@@ -108,6 +108,10 @@ export abstract class TreeView implements OpenSurface {
     view.focus();
   }
 
+  goOn(): void {
+    this.editor.view.focus();
+  }
+
   showPeers(peers: readonly PeerCaret[]): void {
     this.peers = peers;
     this.editor.view.dispatch(this.editor.state.tr.setMeta(fromOutside, true));

@@ -6,6 +6,7 @@ import { keyName } from '#common/utils/key-name.ts';
 import { canViewPictures, viewPictures } from '#common/utils/loading.ts';
 import { caretSigns } from '#common/utils/merge-words.ts';
 import { type Changes, encodedJSON } from '#contract/powerups/document.ts';
+import { leaveKeysToText } from '../../components/base/leave-keys.ts';
 import { openAddress } from '../../components/base/open-address.ts';
 import { fitSoon } from '../base/fitting.ts';
 import { PowerUp, type Size } from '../base/PowerUp.ts';
@@ -18,6 +19,8 @@ export interface OpenSurface extends Surface {
   readonly element: HTMLElement;
   /** Takes the keys, with the caret at a point of the window or else at the end. */
   focus(at?: { readonly x: number; readonly y: number }): void;
+  /** Takes the keys back, with the caret where it was. */
+  goOn(): void;
   /** In the place of what is selected. What the user has only typed is no markup. */
   insert(text: string, isTyped?: boolean): void;
   /** Where others write in the same text. */
@@ -75,6 +78,7 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     super();
     // Pictures and videos find their size when they arrive.
     for (const type of ['load', 'loadedmetadata', 'error']) this.ground.addEventListener(type, () => fitSoon(this), { capture: true });
+    this.ground.addEventListener('mousedown', leaveKeysToText);
   }
 
   /** Where the caret stands in the source; null while nobody writes. */
@@ -107,6 +111,11 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     this.openings++;
     this.typed = '';
     this.closeSurface();
+  }
+
+  override focusText(): boolean {
+    this.surface?.goOn();
+    return this.surface !== undefined;
   }
 
   override pressKey(event: KeyboardEvent): void {
