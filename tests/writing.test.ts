@@ -77,16 +77,20 @@ test('after a tool or a dialog that is cancelled, what one types next goes on in
   const press = (name: string) => tools.getByRole('button', { name, exact: true }).click();
   const cancel = () => editor.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
   const type = (text: string) => editor.keyboard.type(text);
-  const shows = (id: string, text: string) => expect.poll(() => editor.locator(`#${id}`).innerText()).toContain(text);
+  /** The toolbar of one text may lie over the next. */
+  const finish = async (id: string, text: string) => {
+    await expect.poll(() => editor.locator(`#${id}`).innerText()).toContain(text);
+    await editor.locator('.editor-holder').click({ position: { x: 1100, y: 60 } });
+  };
 
   await editor.locator('#m').dblclick();
   await editor.locator('#m .written-view').waitFor();
   await type('one ');
   await press('Bold');
   await type('two');
-  await shows('m', 'one two');
+  await finish('m', 'one two');
 
-  await editor.locator('#c .code-body').dblclick();
+  await editor.locator('#c').dblclick({ position: { x: 200, y: 60 } });
   await editor.locator('#c .cm-editor').waitFor();
   await type('a');
   await press('Line numbers');
@@ -95,7 +99,7 @@ test('after a tool or a dialog that is cancelled, what one types next goes on in
   await type('c');
   await editor.locator('#c').getByRole('button', { name: 'Copy Code' }).click();
   await type('d');
-  await shows('c', 'abcd');
+  await finish('c', 'abcd');
 
   await editor.locator('#d').dblclick();
   await editor.locator('#d .written-view').waitFor();
@@ -109,12 +113,12 @@ test('after a tool or a dialog that is cancelled, what one types next goes on in
   await cancel();
   await editor.keyboard.press('ArrowRight');
   await type('three');
-  await shows('d', 'one two three');
+  await finish('d', 'one two three');
 
   await editor.locator('#s td[data-row="1"][data-col="1"]').dblclick({ force: true });
   await type('abc');
   await press('Bold');
   await type('d');
   await editor.keyboard.press('Enter');
-  await shows('s', 'abcd');
+  await finish('s', 'abcd');
 });
