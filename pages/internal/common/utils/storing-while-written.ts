@@ -1,11 +1,19 @@
+import { joinUnfinished } from '../unfinished.ts';
+
 /** How often others see what is being written, in milliseconds. */
 const storeTime = 1000;
 
-/** What to call on each input: it stores at once, so that the project counts as changed, and then once in a while until `end`. */
+/**
+ * What to call on each input: it stores at once, so that the project counts as changed, and then once in a while until `end`. Whoever
+ * leaves or saves meanwhile has the last letters stored too.
+ */
 export function storingWhileWritten(store: () => void, end: AbortSignal): () => void {
   let timer = 0;
+  let hasJoined = false;
   end.addEventListener('abort', () => clearTimeout(timer));
   return () => {
+    if (!hasJoined) joinUnfinished({ store }, end);
+    hasJoined = true;
     if (timer) return;
     store();
     timer = window.setTimeout(() => {

@@ -1,10 +1,10 @@
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { onShared, shared, shell } from '#common/shell.ts';
 import { isTextField, targetOf } from '#common/utils/focus.ts';
-import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { closeDialogs } from '#common/widgets/dialog.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
+import { refuseCopies } from '../canvas/input/refuse-copies.ts';
 import type { QZ_Main } from './QZ_Main.ts';
 
 /** What concerns the whole window. */
@@ -44,15 +44,8 @@ export const windowOperations = {
     void alert(text);
   },
 
-  /** Copied components are markup: a text field would show their source. */
   guardPasting(): void {
-    const guard = (event: ClipboardEvent) => {
-      const text = event.clipboardData?.getData('text/plain') ?? '';
-      if (!/<(lattico|mindcove)copy/.test(text) || !isTextField(targetOf(event))) return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      display_ActionIndicator('Copied components cannot be pasted here');
-    };
+    const guard = (event: ClipboardEvent) => isTextField(targetOf(event)) && refuseCopies(event);
     addEventListener('paste', guard, { capture: true, signal: this.editorController.lifetime });
   },
 

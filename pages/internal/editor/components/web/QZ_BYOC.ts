@@ -92,7 +92,9 @@ export class QZ_BYOCSettings extends PropertiesPanel<QZ_BYOC> {
       this.draft = { block, text: block.text, markup: markupOf(block.text) };
     const { draft } = this;
     const type = ({ target }: Event) => Object.assign(draft, { markup: (target as HTMLTextAreaElement).value });
-    const save = () => block.saveHTML(draft.markup) === 'saved' && display_ActionIndicator('HTML code saved successfully');
+    const keep = () => draft.markup !== markupOf(draft.text) && block.onPage !== null && block.saveHTML(draft.markup);
+    // Leaving the field has stored it already.
+    const save = () => block.saveHTML(draft.markup) !== 'refused' && display_ActionIndicator('HTML code saved successfully');
     const chooseFont = async ({ currentTarget }: Event) =>
       (await editor.use('fontController'))?.openPanel(currentTarget as HTMLElement, this.components);
     const utilities = {
@@ -102,7 +104,7 @@ export class QZ_BYOCSettings extends PropertiesPanel<QZ_BYOC> {
     return [
       !other &&
         html`<textarea class="qz-field qz-scroll is-wide block-code" aria-label="HTML" placeholder="Paste HTML" rows="8" spellcheck="false"
-            .value=${live(draft.markup)} @input=${type}></textarea>
+            .value=${live(draft.markup)} @input=${type} @change=${keep}></textarea>
           <button class="qz-btn is-wide" @click=${save}>Save HTML</button>
           <button class="qz-btn" @click=${async () => (await editor.use('byocController'))?.openBYOCeditor(block)}>Code editor</button>
           <button class="qz-btn" @click=${async () => (await editor.use('byocController'))?.openSamples(block)}>Samples</button>

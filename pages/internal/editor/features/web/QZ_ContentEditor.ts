@@ -3,12 +3,17 @@ import { html, nothing } from 'lit';
 import type { IconName } from '#common/icons.ts';
 import { pictureAddress } from '#common/media/picture-address.ts';
 import { QZ_EmbedUtils } from '#common/media/QZ_EmbedUtils.ts';
+import { joinUnfinished } from '#common/unfinished.ts';
+import { keyName } from '#common/utils/key-name.ts';
+import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { checkBox, colorButton, numberBox, textField, toolButton } from '#common/widgets/controls.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
 import { openMenu } from '#common/widgets/menu.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
+import { refuseCopies } from '../../canvas/input/refuse-copies.ts';
 import { forgetContent } from '../../components/web/block-frame.ts';
 import type { QZ_BYOC } from '../../components/web/QZ_BYOC.ts';
+import { OneStep } from '../../model/undo/OneStep.ts';
 
 const alignments: Readonly<Record<string, string>> = {
   justifyleft: 'left',
@@ -22,7 +27,9 @@ export class QZ_ContentEditor {
   selectedComponent: QZ_BYOC | null = null;
   editorTargetElement: HTMLElement | null = null;
   private edit = new AbortController();
+  /** What the frame held when it was last stored. */
   private markupBefore = '';
+  private step = new OneStep();
 
   constructor(private readonly editor: EditorController) {}
 
@@ -43,12 +50,21 @@ export class QZ_ContentEditor {
     const options = { signal: AbortSignal.any([this.edit.signal, editor.lifetime]), capture: true };
     this.selectedComponent = block;
     this.markupBefore = page.body.innerHTML;
+    this.step = new OneStep();
+    joinUnfinished({ store: () => this.store() }, this.edit.signal);
+    // The window hears nothing of what happens in the frame.
+    page.addEventListener(
+      'input',
+      storingWhileWritten(() => this.store(), this.edit.signal),
+      options,
+    );
+    page.addEventListener('paste', refuseCopies, options);
+    page.addEventListener('keydown', (event) => this.pressKey(event), options);
     this.showEditing(block, true);
     page.head.append(Object.assign(page.createElement('style'), { textContent: marks }));
     page.addEventListener('pointerdown', ({ target }) => this.choose(target as Element), options);
     // A link would lead the frame away, and a box would be ticked.
     page.addEventListener('click', (event) => event.preventDefault(), options);
-    page.addEventListener('keydown', ({ key }) => key === 'Escape' && this.stopEditor(), options);
     addEventListener(
       'keydown',
       ({ key }) => key === 'Escape' && !document.querySelector(':modal, :popover-open') && this.stopEditor(),
@@ -61,17 +77,35 @@ export class QZ_ContentEditor {
     this.editorTargetElement?.focus();
   }
 
-  /** Stores what the frame holds, as one step. */
+  private pressKey(event: KeyboardEvent): void {
+    const name = keyName(event);
+    if (name === 'Escape') this.stopEditor();
+    if (name !== 'Ctrl+s') return;
+    event.preventDefault();
+    void this.editor.saveNow();
+  }
+
+  /** Stores what the frame holds. All of an edit is one step. */
+  private store(): void {
+    const { selectedComponent: block, page, markupBefore } = this;
+    const undo = block?.onPage?.undo;
+    if (!undo || !page) return;
+    const body = page.body.cloneNode(true) as HTMLElement;
+    for (const element of body.querySelectorAll('[contenteditable]')) element.removeAttribute('contenteditable');
+    if (body.innerHTML === markupBefore) return;
+    this.markupBefore = body.innerHTML;
+    this.step.add(undo, () => block.saveHTML(body.innerHTML));
+  }
+
   stopEditor(): void {
-    const { selectedComponent: block, page } = this;
+    const { selectedComponent: block } = this;
     if (!block) return;
+    this.store();
     this.edit.abort();
     this.editorTargetElement?.removeAttribute('contenteditable');
     this.selectedComponent = null;
     this.editorTargetElement = null;
     this.showEditing(block, false);
-    const markup = page?.body.innerHTML ?? this.markupBefore;
-    if (markup !== this.markupBefore && block.onPage) block.saveHTML(markup);
     if (block.frame) forgetContent(block.frame);
     block.render();
     document.getElementById('qzclipboard')?.focus({ preventScroll: true });

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { storeUnfinished } from '#common/unfinished.ts';
 import { htmlDecode, htmlEncode } from '#common/utils/escaping.ts';
 import type { QZ_BYOC } from '../../components/web/QZ_BYOC.ts';
 import type { QZ_Embed } from '../../components/web/QZ_Embed.ts';
@@ -49,6 +50,27 @@ test('an edit in place is one step, keeps coloured text, and leaves nothing of t
   expect(editor.shortcutsFlag).toBe(true);
   QZ_ChangeManager.execUndo();
   await expect.poll(() => page.body.innerHTML).toBe('<div><h1>Title</h1></div>');
+});
+
+test('what is typed in a block is stored meanwhile, by whoever leaves too, and copied components stay out of it', async () => {
+  const { block, page, blocks } = await openBlock('<p>Tea</p>');
+  blocks.contentEditor.startEditor(block);
+  const paragraph = page.querySelector('p') as HTMLElement;
+  const type = (text: string) => {
+    paragraph.textContent += text;
+    paragraph.dispatchEvent(new Event('input', { bubbles: true }));
+  };
+  for (const text of [' and', ' cake']) type(text);
+  expect(htmlDecode(block.text)).toBe('<p>Tea and</p>');
+  await storeUnfinished();
+  expect([htmlDecode(block.text), block.onPage?.undo.length]).toEqual(['<p>Tea and cake</p>', 1]);
+  expect(paragraph.isConnected).toBe(true);
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', '<latticocopy></latticocopy>');
+  expect(paragraph.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))).toBe(false);
+  blocks.contentEditor.stopEditor();
+  QZ_ChangeManager.execUndo();
+  expect(htmlDecode(block.text)).toBe('<p>Tea</p>');
 });
 
 test('the code dialog previews, and asks before it throws changes away', async () => {

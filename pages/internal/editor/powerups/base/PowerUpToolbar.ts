@@ -1,6 +1,7 @@
 import './powerups.css';
 import { html, type TemplateResult } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
+import { storeUnfinished } from '#common/unfinished.ts';
 import { downloadWithNotice } from '#common/utils/download.ts';
 import { type ColorProperty, type Property, switchBox, toggleButton, toolButton } from '#common/widgets/controls.ts';
 import { type MenuItem, openMenu } from '#common/widgets/menu.ts';
@@ -83,11 +84,10 @@ function autoSizeOf(first: object, edit: (assign: (component: object) => void) =
   return { value: first.autoSize === true, write: (autoSize) => edit((component) => Object.assign(component, { autoSize })) };
 }
 
+/** A file has the last letters of what is being written. */
 function showExports({ currentTarget }: Event, { exports = {} }: Controlled): void {
-  openMenu(
-    currentTarget as HTMLElement,
-    Object.entries(exports).map(([label, run]) => ({ label, run })),
-  );
+  const items = Object.entries(exports).map(([label, run]) => ({ label, run: () => void storeUnfinished().then(run) }));
+  openMenu(currentTarget as HTMLElement, items);
 }
 
 /** The same menu, for the full panel. */

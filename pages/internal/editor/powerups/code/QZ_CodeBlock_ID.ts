@@ -140,11 +140,11 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
 
   downloadCode(): void {
     const name = sanitizeFilename(`${this.document?.title ?? 'Code'}.${this.codeLanguage.ext}`, 'Code.txt');
-    downloadWithNotice(new Blob([this.source], { type: 'text/plain' }), name, (name) => `Code downloaded as ${name}`);
+    downloadWithNotice(new Blob([this.latest], { type: 'text/plain' }), name, (name) => `Code downloaded as ${name}`);
   }
 
   async copyCode(): Promise<void> {
-    await copyToClipBoard4(this.source).then(
+    await copyToClipBoard4(this.latest).then(
       () => display_ActionIndicator('Code copied to clipboard!'),
       () => {},
     );
@@ -156,8 +156,9 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
 
   private async exportPDF(): Promise<void> {
     const { title = 'Code' } = this.document ?? {};
-    if (!this.source.trim()) return alert('No content to export');
-    const markup = `<h2>${htmlEncode(title)}</h2><pre><code>${htmlEncode(this.source)}</code></pre>`;
+    const { latest } = this;
+    if (!latest.trim()) return alert('No content to export');
+    const markup = `<h2>${htmlEncode(title)}</h2><pre><code>${htmlEncode(latest)}</code></pre>`;
     return exportPDF(markup, sanitizeFilename(`${title}.pdf`, 'Code.pdf'));
   }
 
@@ -167,10 +168,10 @@ export class QZ_CodeBlock_ID extends withProperties(Writable<CodeDocument, typeo
 
   async formatCode(): Promise<void> {
     const { formatCode } = await import('./format.ts');
-    const { source } = this;
+    const { latest: source } = this;
     const text = await formatCode(source, this.codeLanguage);
     // What has been written meanwhile would be lost.
-    if (text === source || this.source !== source) return;
+    if (text === source || this.latest !== source) return;
     if (this.surface) (this.surface as SourceEditor).replace(text);
     else this.change('setcode', { text });
   }

@@ -1,6 +1,7 @@
 import '#styles/index.css';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { storeUnfinished } from '#common/unfinished.ts';
 import { findLanguage } from '#contract/powerups/code.ts';
 import { decodeDocument, encodeDocument } from '#contract/powerups/document.ts';
 import { openPowerUp, storedPowerUp } from '#editor/testing/open-power-up.ts';
@@ -25,6 +26,22 @@ test('what is typed right after the press is written, and the stored document ha
   expect(code.source.length).toBe('const a = 1;abc'.length);
   expect(decodeURIComponent(code.doctext)).toBe(`{"blocks":[{"type":"codemirror","content":"${code.source}"}],"title":"total"}`);
   expect(editor.page?.undo).toHaveLength(1);
+});
+
+test('what is typed at the very end is formatted, copied and stored by whoever leaves', async () => {
+  const { code } = await open('');
+  code.openEditor();
+  await expect.poll(() => code.surface?.element.isConnected).toBe(true);
+  await userEvent.keyboard('a  =  1');
+  expect(code.source).toBe('a');
+  await code.formatCode();
+  expect(code.surface?.read()).toBe('a = 1;\n');
+  const writeText = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  await code.copyCode();
+  expect(writeText).toHaveBeenCalledWith('a = 1;\n');
+  await storeUnfinished();
+  expect(code.source).toBe('a = 1;\n');
+  vi.restoreAllMocks();
 });
 
 test('a title of blanks becomes "Code", and one of markup stays text', async () => {

@@ -127,7 +127,7 @@ export class QZ_Markdown2_ID extends withProperties(Writable<TextDocument, typeo
   }
 
   async exportMarkdown(format: 'pdf' | 'md' | 'txt'): Promise<void> {
-    const { source } = this;
+    const { latest: source } = this;
     if (!source.trim()) await alert('No content to export');
     else if (format === 'md') downloadText(source, 'markdown-export.md');
     else if (format === 'txt') downloadText(convertMarkdownToPlainText(source), 'markdown-export.txt');

@@ -125,6 +125,11 @@ export abstract class Writable<Document, Table extends Changes<never>> extends P
     this.typed += event.key;
   }
 
+  /** For what goes on to use the text: with the last letters. */
+  protected get latest(): string {
+    return this.surface?.read() ?? this.source;
+  }
+
   /** Opens the editor, or another one in its place. */
   async write(at?: { readonly x: number; readonly y: number }): Promise<void> {
     const opening = ++this.openings;
