@@ -9,7 +9,7 @@ export default defineConfig({
     external: [
       '@fastify/ajv-compiler',
       '@fastify/fast-json-stringify-compiler',
-      'better-sqlite3',
+      '@photostructure/sqlite',
       'sharp',
       '@napi-rs/keyring',
       '@ai-sdk/openai-compatible',

@@ -10,7 +10,10 @@ export class Refusal extends Error {
 }
 
 /** On the disk of the service, whether a file or the database needs room. */
-export const isDiskFull = (error: unknown): boolean => /^(ENOSPC|EDQUOT|SQLITE_FULL)$/.test(String(Object(error).code));
+export function isDiskFull(error: unknown): boolean {
+  const { code, sqliteCodeName = code } = Object(error);
+  return /^(ENOSPC|EDQUOT|SQLITE_FULL)$/.test(String(sqliteCodeName));
+}
 
 /** What the asking person reads of any error. */
 export function sentenceOf(error: unknown): string {

@@ -365,7 +365,7 @@ export class Runner {
           key: id,
           signal: service.lifetime,
           board: { title: run.boardTitle ?? '', address },
-          picture: run.picture ?? undefined,
+          picture: run.picture ? Buffer.from(run.picture) : undefined,
         });
       runs.change(id, { thenStatus: 'sent', thenRef: thenRef ?? null, picture: null, finishedAt: Date.now() });
     } catch (error) {

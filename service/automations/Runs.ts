@@ -30,7 +30,7 @@ export interface RunRow {
   readonly cause: string;
   /** JSON of what the window draws, once that is made. */
   readonly made: string | null;
-  readonly picture: Buffer | null;
+  readonly picture: Uint8Array | null;
   /** The window that draws, and until when it is its. */
   readonly claim: string | null;
   readonly lease: number;

@@ -260,7 +260,7 @@ test('a signal reaches the user whom it names, with what its sender may really d
 test('what a full disk cannot keep is not refused: the connection ends, and the window can send it again', async () => {
   const { socket, edit } = await join(ada, 'other');
   const append = vi.spyOn(service.inside.edits, 'append').mockImplementationOnce(() => {
-    throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+    throw Object.assign(new Error('database or disk is full'), { sqliteCodeName: 'SQLITE_FULL' });
   });
   onTestFinished(() => append.mockRestore());
   const hasEnded = new Promise((resolve) => socket.once('disconnect', resolve));

@@ -1,4 +1,4 @@
-import Sqlite from 'better-sqlite3';
+import { codeOf, openSqlite } from './sqlite.ts';
 
 /** One that is just ending lets go within this time. */
 const patience = 5000;
@@ -8,12 +8,12 @@ export class DataLock {
   readonly #lock;
 
   constructor(path: string, folder: string) {
-    this.#lock = new Sqlite(path, { timeout: patience });
+    this.#lock = openSqlite(path, { timeout: patience });
     try {
       this.#lock.exec('BEGIN EXCLUSIVE');
     } catch (error) {
       this.#lock.close();
-      if ((error as { code?: string }).code !== 'SQLITE_BUSY') throw error;
+      if (codeOf(error) !== 'SQLITE_BUSY') throw error;
       throw new Error(`Another Quazel service is at work in ${folder}. Close the application or service that runs there, or use that one.`);
     }
   }

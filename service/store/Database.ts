@@ -1,11 +1,11 @@
 import { existsSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { open as openFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import Sqlite, { type Statement } from 'better-sqlite3';
 import { oneAtATime } from '../base/one-at-a-time.ts';
 import { Copies } from './damage/Copies.ts';
 import { mendedMark } from './damage/mend-database.ts';
 import { finishReplacing, replaceDamaged } from './damage/replace-damaged.ts';
+import { bindable, codeOf, copySqlite, openSqlite, type Sqlite, type Statement } from './sqlite.ts';
 
 /**
  * SQL that makes or changes tables, each step under a name that no other step of the service has. A step runs once, in the order written;
@@ -59,16 +59,16 @@ export class Database {
   }
 
   get<Row>(sql: string, ...values: unknown[]): Row | undefined {
-    return this.#guard(() => this.#prepare(sql).get(...values)) as Row | undefined;
+    return this.#guard(() => this.#prepare(sql).get(...bindable(values))) as Row | undefined;
   }
 
   all<Row>(sql: string, ...values: unknown[]): Row[] {
-    return this.#guard(() => this.#prepare(sql).all(...values)) as Row[];
+    return this.#guard(() => this.#prepare(sql).all(...bindable(values))) as Row[];
   }
 
   /** Answers the number of changed rows. */
   run(sql: string, ...values: unknown[]): number {
-    return this.#guard(() => this.#prepare(sql).run(...values)).changes;
+    return this.#guard(() => this.#prepare(sql).run(...bindable(values))).changes;
   }
 
   /** All of `work` happens or nothing. */
@@ -79,10 +79,10 @@ export class Database {
   /** All that was written before outlives a power cut. Whoever waits at the same time shares one flush, and the others go on meanwhile. */
   async persist(): Promise<void> {
     // Closing has put everything on the disk.
-    if (!this.#sqlite.open || this.#changes === this.#flushed) return;
+    if (!this.#sqlite.isOpen || this.#changes === this.#flushed) return;
     this.#nextFlush ??= this.#flush(async () => {
       this.#nextFlush = undefined;
-      if (!this.#sqlite.open) return;
+      if (!this.#sqlite.isOpen) return;
       const changes = this.#changes;
       const log = await openFile(`${this.path}-wal`, 'r+');
       await log.datasync().finally(() => log.close());
@@ -94,8 +94,8 @@ export class Database {
   /** Once a day: others go on meanwhile. */
   async keepCopy(): Promise<void> {
     if (!this.#copies.areOld) return;
-    const isSound = await this.#copies.add((copy) => this.#sqlite.backup(copy));
-    if (!isSound && this.#sqlite.open) this.#guard(() => check(this.#sqlite));
+    const isSound = await this.#copies.add((copy) => copySqlite(this.#sqlite, copy));
+    if (!isSound && this.#sqlite.isOpen) this.#guard(() => check(this.#sqlite));
   }
 
   close(): void {
@@ -130,7 +130,7 @@ export class Database {
 
 const noteOfDamage = (path: string) => `${path}.is-damaged`;
 
-function open(path: string, { tables, repairs = [], report }: DatabaseOptions, copies: Copies): Sqlite.Database {
+function open(path: string, { tables, repairs = [], report }: DatabaseOptions, copies: Copies): Sqlite {
   const sqlite = connect(path);
   try {
     check(sqlite);
@@ -146,14 +146,14 @@ function open(path: string, { tables, repairs = [], report }: DatabaseOptions, c
   return connect(path);
 }
 
-function connect(path: string): Sqlite.Database {
-  const sqlite = new Sqlite(path);
+function connect(path: string): Sqlite {
+  const sqlite = openSqlite(path);
   try {
     sqlite.pragma('journal_mode = WAL');
     // Whoever confirms something to a user waits for `persist`.
     sqlite.pragma('synchronous = NORMAL');
     sqlite.pragma('foreign_keys = ON');
-    sqlite.function('folded', { deterministic: true }, (text) => String(text).toLocaleLowerCase());
+    sqlite.function('folded', { deterministic: true }, (text: unknown) => String(text).toLocaleLowerCase());
     return sqlite;
   } catch (error) {
     sqlite.close();
@@ -170,12 +170,12 @@ function tryTo(copy: () => void, report: DatabaseOptions['report']): void {
   }
 }
 
-function check(sqlite: Sqlite.Database): void {
+function check(sqlite: Sqlite): void {
   if (sqlite.pragma('quick_check(1)', { simple: true }) !== 'ok') throw new DamagedError();
 }
 
 /** True when a step was new, or rows were put in order. */
-function migrate(sqlite: Sqlite.Database, tables: Tables[], repairs: string[]): boolean {
+function migrate(sqlite: Sqlite, tables: Tables[], repairs: string[]): boolean {
   const steps = tables.flatMap((each) => Object.entries(each));
   const names = steps.map(([name]) => name);
   const twice = names.find((name, index) => names.indexOf(name) !== index);
@@ -208,5 +208,4 @@ const countedSteps = [
 
 class DamagedError extends Error {}
 
-const isDamage = (error: unknown) =>
-  error instanceof DamagedError || (error instanceof Sqlite.SqliteError && /^SQLITE_(CORRUPT|NOTADB)/.test(error.code));
+const isDamage = (error: unknown) => error instanceof DamagedError || /^SQLITE_(CORRUPT|NOTADB)$/.test(codeOf(error) ?? '');

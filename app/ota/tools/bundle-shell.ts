@@ -6,7 +6,7 @@ import { stop } from './command-line.ts';
 
 /** They hold compiled code for one system, and load only when first used: a release without it would start, and fail later. */
 const nativePackages = {
-  'better-sqlite3': "new (require('better-sqlite3'))(':memory:')",
+  '@photostructure/sqlite': "require('@photostructure/sqlite')",
   sharp: "require('sharp')",
   '@napi-rs/keyring': "require('@napi-rs/keyring')",
 };

@@ -48,11 +48,18 @@ test('a shell is stamped with the version of a live pack only where it carries t
 });
 
 test('a bundle holds the packages that run with it, and none is made while a native one lacks its compiled part', async () => {
-  const packages = { 'better-sqlite3': {}, sharp: {}, '@napi-rs/keyring': {}, compiled: {}, 'other-system': {}, tool: { dev: true } };
+  const packages = {
+    '@photostructure/sqlite': {},
+    sharp: {},
+    '@napi-rs/keyring': {},
+    compiled: {},
+    'other-system': {},
+    tool: { dev: true },
+  };
   const lock = { packages: Object.fromEntries(Object.entries(packages).map(([name, line]) => [`node_modules/${name}`, line])) };
   publisher.write('checkout', { 'package-lock.json': JSON.stringify(lock) });
   const install = (name: string, code = '') => publisher.write(`checkout/node_modules/${name}`, { 'index.js': code, 'package.json': '{}' });
-  for (const name of ['better-sqlite3', '@napi-rs/keyring', 'tool']) install(name, 'module.exports = Object');
+  for (const name of ['@photostructure/sqlite', '@napi-rs/keyring', 'tool']) install(name, 'module.exports = Object');
   install('sharp', "require('compiled')");
   const out = join(publisher.home, 'shell');
   await expect(publisher.run(build, 'bundle', '--out', out)).rejects.toThrow('sharp does not load');

@@ -77,7 +77,7 @@ export default {
       anybody(({ database }, { email, reply }) => {
         // The address comes unencoded, so that its plus signs have become blanks.
         const username = email.replaceAll(' ', '+');
-        const photo = database.get<{ type: string; content: Buffer }>('SELECT type, content FROM photos WHERE username = ?', username);
+        const photo = database.get<{ type: string; content: Uint8Array }>('SELECT type, content FROM photos WHERE username = ?', username);
         reply.header('Cache-Control', 'no-cache').header('X-Content-Type-Options', 'nosniff');
         if (photo) reply.type(photo.type);
         return photo?.content;

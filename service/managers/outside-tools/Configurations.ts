@@ -25,7 +25,7 @@ export class Configurations {
 
   /** What another key has sealed is as good as none. */
   find(owner: Owner): { id: string; data: unknown } | undefined {
-    const row = this.service.database.get<{ id: string; sealed: Buffer }>(
+    const row = this.service.database.get<{ id: string; sealed: Uint8Array }>(
       `SELECT id, sealed FROM toolConfigurations WHERE ${isOwners}`,
       owner,
     );

@@ -1,7 +1,7 @@
 import { constants, copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as letOthersIn } from 'node:timers/promises';
-import Sqlite from 'better-sqlite3';
+import { openSqlite } from '../sqlite.ts';
 import { PageFile } from './PageFile.ts';
 import { gap, readSchema, TreeReader } from './TreeReader.ts';
 
@@ -29,7 +29,7 @@ export class Copies {
   newestSound(): string | undefined {
     return this.list().find((path) => {
       try {
-        const copy = new Sqlite(path, { readonly: true });
+        const copy = openSqlite(path, { readOnly: true });
         try {
           return copy.pragma('quick_check(1)', { simple: true }) === 'ok';
         } finally {
@@ -79,7 +79,7 @@ export class Copies {
 
   #finish(unfinished: string): void {
     // The copy is to be one file by itself.
-    const copy = new Sqlite(unfinished);
+    const copy = openSqlite(unfinished);
     copy.pragma('journal_mode = DELETE');
     copy.close();
     const [newest = ''] = this.list();

@@ -1,8 +1,8 @@
 import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import Sqlite from 'better-sqlite3';
 import { afterAll, expect, test } from 'vitest';
+import { openSqlite } from '../sqlite.ts';
 import { mendDatabase } from './mend-database.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'quazel-damage-'));
@@ -27,7 +27,7 @@ function chance(seed: number): (below: number) => number {
 const text = (row: number, version: string, length: number) =>
   `<${version}${row}>`.repeat(Math.ceil(length / 8)).slice(0, Math.max(length, 10));
 const rowsOf = (path: string, table: string, order: string) => {
-  const database = new Sqlite(path, { readonly: true });
+  const database = openSqlite(path, { readOnly: true });
   const rows = database.prepare(`SELECT * FROM ${table} ORDER BY ${order}`).all() as Record<string, string | number | null>[];
   database.close();
   return new Map(
@@ -43,7 +43,7 @@ const rowsOf = (path: string, table: string, order: string) => {
 const tables = { pages: 'id', members: 'project,user', messages: 'seq' };
 
 const random = chance(7);
-const database = new Sqlite(original);
+const database = openSqlite(original);
 database.pragma('journal_mode = WAL');
 database.exec(`
   CREATE TABLE pages (id TEXT PRIMARY KEY, size INTEGER NOT NULL, data TEXT NOT NULL);
@@ -105,7 +105,7 @@ test.each(Array.from({ length: 12 }, (_, seed) => seed))('all that the overwritt
     const invented = [...found].filter(([key, row]) => rows.get(key) !== row && before[index]?.get(key) !== row).map(([key]) => key);
     expect({ missing, invented }, table).toEqual({ missing: [], invented: [] });
   });
-  const result = new Sqlite(mended, { readonly: true });
+  const result = openSqlite(mended, { readOnly: true });
   expect(result.pragma('integrity_check', { simple: true })).toBe('ok');
   result.close();
 });

@@ -1,5 +1,5 @@
 import { closeSync, fsyncSync, openSync, rmSync } from 'node:fs';
-import Sqlite from 'better-sqlite3';
+import { openSqlite, type Sqlite, type Statement } from '../sqlite.ts';
 import { PageFile } from './PageFile.ts';
 import { type Entry, gap, type Row, readSchema, TreeReader, type Value } from './TreeReader.ts';
 
@@ -28,7 +28,7 @@ export function mendDatabase(damaged: string, copy: string | undefined, target: 
   const spare = copy === undefined ? undefined : new PageFile(copy);
   const file = new PageFile(damaged, spare);
   rmSync(target, { force: true });
-  const mended = new Sqlite(target);
+  const mended = openSqlite(target);
   try {
     const reader = new TreeReader(file);
     const schema = (file.first && readSchema(reader)) ?? (spare && readSchema(new TreeReader(spare)));
@@ -63,7 +63,7 @@ class Mending {
   readonly #damaged = new Set<Table>();
 
   constructor(
-    readonly mended: Sqlite.Database,
+    readonly mended: Sqlite,
     readonly reader: TreeReader,
     readonly schema: Entry[],
     readonly hasCopy: boolean,
@@ -148,15 +148,15 @@ class Mending {
     this.#statement(sql).run(...ends.map((end) => end ?? null));
   }
 
-  readonly #statements = new Map<string, Sqlite.Statement>();
-  #statement(sql: string): Sqlite.Statement {
+  readonly #statements = new Map<string, Statement>();
+  #statement(sql: string): Statement {
     const statement = this.#statements.get(sql) ?? this.mended.prepare(sql);
     this.#statements.set(sql, statement);
     return statement;
   }
 }
 
-function describe(database: Sqlite.Database, name: string, root: number): Table {
+function describe(database: Sqlite, name: string, root: number): Table {
   const columns = database.pragma(`table_info(${quote(name)})`) as Table['columns'];
   const hasRowid = !database.prepare('SELECT wr FROM pragma_table_list WHERE schema = ? AND name = ?').pluck().get('main', name);
   const keys = columns.filter(({ pk }) => pk > 0).sort((one, other) => one.pk - other.pk);

@@ -1,0 +1,25 @@
+import { backup, DatabaseSync, type DatabaseSyncOptions, type EnhancedDatabaseSync, enhance } from '@photostructure/sqlite';
+
+export type Sqlite = EnhancedDatabaseSync<InstanceType<typeof DatabaseSync>>;
+export type Statement = ReturnType<Sqlite['prepare']>;
+
+/** In milliseconds: another process that has the file locked is done by then. */
+const patience = 5000;
+
+export const openSqlite = (path: string, options?: DatabaseSyncOptions): Sqlite =>
+  enhance(new DatabaseSync(path, { timeout: patience, allowUnknownNamedParameters: true, ...options }));
+
+/** Others go on meanwhile. */
+export const copySqlite = (sqlite: Sqlite, path: string): Promise<number> =>
+  backup(sqlite as unknown as InstanceType<typeof DatabaseSync>, path);
+
+/** SQLite's own name of what went wrong, as "SQLITE_FULL"; undefined for all other errors. */
+export const codeOf = (error: unknown): string | undefined => (error as { sqliteCodeName?: string } | null)?.sqliteCodeName;
+
+/** What a record lacks is NULL. */
+export const bindable = (values: unknown[]): unknown[] =>
+  values.map((value) => {
+    if (value === undefined) return null;
+    const isNamed = typeof value === 'object' && value !== null && !ArrayBuffer.isView(value);
+    return isNamed ? Object.fromEntries(Object.entries(value).map(([name, part]) => [name, part ?? null])) : value;
+  });
