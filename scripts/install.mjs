@@ -1,21 +1,28 @@
 // Runs before any package is installed: only Node's own modules here.
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { findBrowser } from './browser.mjs';
 import { findBuild, finishBuild, lacksLibrary } from './builds.mjs';
+import { adviseOn } from './install-advice.mjs';
 import { run, step } from './progress.mjs';
 import { installSystemPackages } from './system-packages.mjs';
 
 const root = join(import.meta.dirname, '..');
+const packages = join(root, 'node_modules');
+const installedList = join(packages, '.package-lock.json');
+/** Lies there for as long as packages are installed. */
+const unfinishedMark = join(packages, '.unfinished');
 
 /** Does what is still missing before the application can run; answers the folder of the built pages and programs. */
 export async function install() {
   let build = await findBuild();
   const missing = [
-    // A finished build was made of the very packages that are here.
-    ...(build.isFinished || hasPackages() ? [] : [{ what: 'Installing packages', work: installPackages }]),
+    // First what may be for the user to do.
     ...(findBrowser() ? [] : [{ what: 'Installing Chromium', work: installBrowser }]),
+    // A finished build was made of the very packages that are here.
+    ...(build.isFinished || hasPackages() ? [] : [{ what: 'Downloading packages', work: installPackages }]),
   ];
+  if (missing.length > 0) console.log('Quazel is being set up, once. This usually takes one to three minutes.');
   try {
     for (const [index, { what, work }] of missing.entries()) await step(`${what} (${index + 1} of ${missing.length + 1})`, work);
     process.env.QZ_BROWSER = findBrowser();
@@ -57,16 +64,27 @@ function arrange(folder) {
 
 /** True when the installed packages are those of the lock file; ones for other systems may be missing. */
 function hasPackages() {
-  const installed = join(root, 'node_modules', '.package-lock.json');
-  if (!existsSync(installed)) return false;
-  const { packages } = JSON.parse(readFileSync(installed, 'utf8'));
+  if (!existsSync(installedList) || existsSync(unfinishedMark)) return false;
+  const { packages } = JSON.parse(readFileSync(installedList, 'utf8'));
   const wanted = Object.entries(JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8')).packages);
   return wanted.every(([path, { version, optional }]) => !path || (packages[path]?.version ?? (optional && version)) === version);
 }
 
 async function installPackages() {
-  // On Windows npm is a script, which only a shell can start.
-  await run('npm', ['install', '--no-audit', '--no-fund', '--loglevel=error'], { cwd: root, shell: process.platform === 'win32' });
+  // npm takes each package that has a folder for whole, so what an interrupted installation has left would never work.
+  if (!existsSync(installedList) || existsSync(unfinishedMark)) rmSync(packages, { recursive: true, force: true });
+  mkdirSync(packages, { recursive: true });
+  writeFileSync(unfinishedMark, '');
+  const options = ['--no-audit', '--no-fund', '--loglevel=error', '--fetch-retry-mintimeout=2000', '--fetch-retry-maxtimeout=10000'];
+  try {
+    // On Windows npm is a script, which only a shell can start.
+    await run('npm', ['install', ...options], { cwd: root, shell: process.platform === 'win32' });
+  } catch (error) {
+    // After a failure npm has put back what was there; killed, it could not.
+    if (!(/** @type {Error} */ (error).cause)) rmSync(unfinishedMark, { force: true });
+    throw new Error(adviseOn(/** @type {Error} */ (error).message));
+  }
+  rmSync(unfinishedMark);
 }
 
 function installBrowser() {

@@ -39,8 +39,8 @@ export function run(program, given, options = {}) {
       });
     }
     child.once('error', reject);
-    child.once('close', (code) =>
-      code === 0 ? resolve(output) : reject(new Error(`${output}"${program} ${given.join(' ')}" has failed.`)),
+    child.once('close', (code, signal) =>
+      code === 0 ? resolve(output) : reject(new Error(`${output}"${program} ${given.join(' ')}" has failed.`, { cause: signal })),
     );
   });
 }

@@ -1,0 +1,64 @@
+import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { findProgram } from './browser.mjs';
+import { run } from './progress.mjs';
+
+const root = join(import.meta.dirname, '..');
+const extensions = ['wire', 'flow', 'dsgn', 'ddoc', 'board'];
+
+/** Puts the application into the menu of a Linux desktop, and has its project files open by a double click. */
+export async function addToDesktop() {
+  if (process.platform !== 'linux' || process.env.QZ_HEADLESS) return;
+  const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
+  const [applications, types] = [join(data, 'applications'), join(data, 'mime')];
+  const program = [process.execPath, join(root, 'scripts', 'start.mjs')].map(quote).join(' ');
+  // Written anew when the clone or its Node has moved.
+  const isNew = [
+    write(join(applications, 'quazel.desktop'), entry(program)),
+    write(join(types, 'packages', 'quazel.xml'), fileType),
+  ].includes(true);
+  if (!isNew) return;
+  const icon = join(data, 'icons', 'hicolor', '128x128', 'apps', 'quazel.png');
+  mkdirSync(dirname(icon), { recursive: true });
+  copyFileSync(join(root, 'extension', 'icon.png'), icon);
+  const updates = { 'update-mime-database': types, 'update-desktop-database': applications };
+  for (const [name, folder] of Object.entries(updates)) if (findProgram([name])) await run(name, [folder]);
+}
+
+/** @param {string} program */
+const entry = (program) => `[Desktop Entry]
+Type=Application
+Name=Quazel
+Comment=Design screens and draw boards together
+Exec=${program} %F
+Icon=quazel
+StartupWMClass=quazel
+Categories=Graphics;Office;
+MimeType=application/x-quazel;
+`;
+
+const fileType = `<?xml version="1.0" encoding="UTF-8"?>
+<mime-info xmlns="http://www.freedesktop.org/standards/shared-mime-info">
+  <mime-type type="application/x-quazel">
+    <comment>Quazel project</comment>
+    <icon name="quazel"/>
+${extensions.map((extension) => `    <glob pattern="*.${extension}"/>`).join('\n')}
+  </mime-type>
+</mime-info>
+`;
+
+/** As the format of desktop entries wants it: for its own reader, and for the one of the command. @param {string} path */
+const quote = (path) =>
+  `"${path
+    .replace(/["`$\\]/g, '\\$&')
+    .replaceAll('\\', '\\\\')
+    .replaceAll('%', '%%')}"`;
+
+/** True when the file was another one. @param {string} path @param {string} text */
+function write(path, text) {
+  if (existsSync(path) && readFileSync(path, 'utf8') === text) return false;
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, text);
+  return true;
+}
