@@ -1,5 +1,5 @@
-import { QZ_Global } from '#common/QZ_Global.ts';
 import { onShared, shared, shell } from '#common/shell.ts';
+import { doesServiceAnswer } from '#common/utils/network.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 
 let lastCheck = 0;
@@ -16,7 +16,6 @@ export const networkOperations = {
     if (this.OFFLINE || !navigator.onLine) check();
   },
 
-  /** A service on this machine works without a network, and one elsewhere may be down with one. */
   async checkNetwork(): Promise<void> {
     const check = ++lastCheck;
     const isOnline = await doesServiceAnswer();
@@ -42,12 +41,3 @@ export const networkOperations = {
     if (!this.updates.autoUpdateBound) void this.checkVersion();
   },
 } satisfies ThisType<QZ_Main>;
-
-async function doesServiceAnswer(): Promise<boolean> {
-  try {
-    await fetch(QZ_Global.serverURL(), { mode: 'no-cors', cache: 'no-store' });
-    return true;
-  } catch {
-    return false;
-  }
-}

@@ -5,7 +5,7 @@ import { readStart } from '#contract/ai/start-prompt.ts';
 import type { PublicView } from '#contract/records/SharingRecord.ts';
 import { checkWindowKey } from '#subjects/account/window-key.ts';
 import { FileController } from '#subjects/files/FileController.ts';
-import { kindOf } from '#subjects/files/kinds.ts';
+import { kindOf, type PageSize } from '#subjects/files/kinds.ts';
 import { readPublicPage } from '#subjects/public-page.ts';
 import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import { ServiceStore } from '../store/ServiceStore.ts';
@@ -13,8 +13,8 @@ import type { QZ_Main as EditorMain } from './QZ_Main.ts';
 
 /**
  * Starts an editor window. It opens with `?project=<id>&company=<id>&publicid=<one-time key>`, with `?file=<path>` for a project
- * of this machine, or with `?new=<kind of file>&category=<palette>` for one that has no file yet. The service serves the same page
- * for a public link. `workspace=true` makes it the workspace window.
+ * of this machine, or with `?new=<kind of file>&category=<palette>` for one that has no file yet, with its `title` and the `size` of
+ * its pages. The service serves the same page for a public link. `workspace=true` makes it the workspace window.
  */
 export async function boot(main: EditorMain): Promise<void> {
   globalThis.qz_main = main;
@@ -48,12 +48,19 @@ async function openFile(main: EditorMain, given: URLSearchParams): Promise<void>
   );
   qz_main.fileController = files;
   files.selectedCategory = given.get('category') ?? '';
+  files.unsavedTitle = given.get('title')?.replace(/[/\\]/g, '-') || files.unsavedTitle;
   const path = given.get('file');
   const draft = given.get('draft');
   if (draft) await files.openDraft(draft, kindOf(`.${given.get('new')}`), given.get('protected') === 'true');
-  else await (path ? files.openWireFile(path) : files.newProjectHandler(kindOf(`.${given.get('new')}`)));
+  else await (path ? files.openWireFile(path) : files.newProjectHandler(kindOf(`.${given.get('new')}`), sizeIn(given.get('size'))));
   // The user has read why, or gave no password.
   if (!main.editorController.projectObj) await main.openDashboard();
+}
+
+/** "390x844" is the size of a new file's pages. */
+function sizeIn(text: string | null): PageSize | undefined {
+  const [width, height] = text?.split('x').map(Number) ?? [];
+  return width && height ? { width, height } : undefined;
 }
 
 type Members = Partial<Omit<EditorMain, 'editorController' | 'onLoadInterface'>>;

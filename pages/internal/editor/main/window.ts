@@ -1,6 +1,7 @@
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { onShared, shared, shell } from '#common/shell.ts';
 import { isTextField, targetOf } from '#common/utils/focus.ts';
+import { doesServiceAnswer } from '#common/utils/network.ts';
 import { closeDialogs } from '#common/widgets/dialog.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
@@ -21,10 +22,16 @@ export const windowOperations = {
   },
 
   followNetwork(): void {
-    const follow = () => this.setOffline(!navigator.onLine || shared.offline.prop);
+    let lastCheck = 0;
+    const follow = async () => {
+      const check = ++lastCheck;
+      const isReachable = !shared.offline.prop && (navigator.onLine || (await doesServiceAnswer()));
+      // An earlier check may answer later, and tells what no longer holds.
+      if (check === lastCheck) this.setOffline(!isReachable);
+    };
     for (const type of ['online', 'offline']) addEventListener(type, follow, { signal: this.editorController.lifetime });
     onShared('offline', follow, this.editorController.lifetime);
-    follow();
+    void follow();
   },
 
   /** Tools that need the service are hidden while it is out of reach. */

@@ -9,6 +9,8 @@ export class FileState {
   /** The open project has no file yet. */
   isUnsavedProject = false;
   unsavedProjectType: FileKind = 'wire';
+  /** What its first save proposes as the name. */
+  unsavedTitle = 'Untitled';
   /** The palette of the next new file. */
   selectedCategory = '';
   /** The whole path of the open file; empty without one. */
@@ -31,7 +33,7 @@ export class FileState {
 
   /** What a draft of the project is called. */
   get draft(): Pick<DraftRecord, 'title' | 'kind'> {
-    return { title: this.filePath.replace(/^.*[/\\]/, '') || `Untitled.${this.kind}`, kind: this.kind };
+    return { title: this.filePath.replace(/^.*[/\\]/, '') || `${this.unsavedTitle}.${this.kind}`, kind: this.kind };
   }
 
   setFilePath(path: string): void {

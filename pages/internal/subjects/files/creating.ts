@@ -1,12 +1,8 @@
-import { shell } from '#common/shell.ts';
-import { guidGenerator } from '#common/utils/ids.ts';
-import { alert } from '#common/widgets/questions.ts';
-import { askFilePath } from './ask-file-path.ts';
 import type { FileController } from './FileController.ts';
-import { openFileWindow } from './file-windows.ts';
-import { blankProject, type FileKind, type PageSize } from './kinds.ts';
+import { openNewProjectWindow } from './file-windows.ts';
+import type { FileKind, PageSize } from './kinds.ts';
 
-/** New files, each at a path that the user names, open in a window of their own. */
+/** New files, each in a window of its own. The first save asks where they lie: by then there is something to name. */
 export const creatingOperations = {
   createNewFileHandler(category = ''): Promise<void> {
     return this.createFile('wire', category);
@@ -24,16 +20,8 @@ export const creatingOperations = {
     return this.createFile('board');
   },
 
-  /** A new file has no password. */
-  async createFile(kind: FileKind, category = '', { title = 'Untitled', size }: { title?: string; size?: PageSize } = {}): Promise<void> {
-    const path = await askFilePath(kind, `${title.replace(/[/\\]/g, '-')}.${kind}`);
-    if (!path) return qz_main.closeDialog?.();
-    try {
-      await shell.createProjectFile(path, guidGenerator(), blankProject(kind, category || this.selectedCategory, size));
-      await openFileWindow(path);
-    } catch (error) {
-      await alert('ERROR', { detail: (error as Error).message });
-    }
+  createFile(kind: FileKind, category = '', start: { title?: string; size?: PageSize } = {}): Promise<void> {
+    return openNewProjectWindow(kind, category || this.selectedCategory, start);
   },
 
   /** The choices of the new-file menu name their kind in `data-filetype`. */

@@ -2,7 +2,7 @@ import { shared, shell } from '#common/shell.ts';
 import { alert } from '#common/widgets/questions.ts';
 import type { DraftRecord } from '#contract/main/files.ts';
 import { boardPage, wireframingPage } from '../editor-pages.ts';
-import type { FileKind } from './kinds.ts';
+import type { FileKind, PageSize } from './kinds.ts';
 
 /** The page that edits each kind of file. */
 const editors: Partial<Record<string, string>> = {
@@ -26,9 +26,14 @@ export async function openFileWindow(path: string): Promise<void> {
 }
 
 /** Opens a window with a new project, which asks for its file at the first save. */
-export async function openNewProjectWindow(kind: FileKind, category: string): Promise<void> {
+export async function openNewProjectWindow(
+  kind: FileKind,
+  category: string,
+  { title = '', size }: { title?: string; size?: PageSize } = {},
+): Promise<void> {
   if (!editors[kind]) return alert(noEditor, { detail: `Untitled.${kind}` });
-  await shell.openWindow(`${editors[kind]}?${new URLSearchParams({ new: kind, category })}`, { state: 'maximized' });
+  const start = { new: kind, category, ...(title && { title }), ...(size && { size: `${size.width}x${size.height}` }) };
+  await shell.openWindow(`${editors[kind]}?${new URLSearchParams(start)}`, { state: 'maximized' });
 }
 
 /** Opens what was put aside as a project without a file. */

@@ -8,7 +8,7 @@ import { askPassword } from './ask-password.ts';
 import type { FileController } from './FileController.ts';
 import { FileStore } from './FileStore.ts';
 import { openDraftWindow } from './file-windows.ts';
-import { blankProject, type FileKind } from './kinds.ts';
+import { blankProject, type FileKind, type PageSize } from './kinds.ts';
 
 /** A file, or a new project without one, comes into the window. */
 export const openingOperations = {
@@ -39,8 +39,8 @@ export const openingOperations = {
   },
 
   /** Starts a project that asks for its file at the first save. */
-  async newProjectHandler(kind: FileKind = 'wire'): Promise<void> {
-    const opened = await shell.createProject(guidGenerator(), blankProject(kind, this.selectedCategory));
+  async newProjectHandler(kind: FileKind = 'wire', size?: PageSize): Promise<void> {
+    const opened = await shell.createProject(guidGenerator(), blankProject(kind, this.selectedCategory, size));
     qz_main.WIRE_ENCRYPTED = false;
     this.unsavedProjectType = kind;
     this.setFilePath('');

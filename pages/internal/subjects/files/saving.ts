@@ -49,7 +49,7 @@ export const savingOperations = {
   },
 
   async saveOnce(savetree: boolean, savecategory: boolean): Promise<boolean> {
-    const path = this.filePath || (await askFilePath(this.unsavedProjectType));
+    const path = this.filePath || (await askFilePath(this.unsavedProjectType, this.draft.title));
     if (!path) return false;
     try {
       if (savetree && (await qz_main.editorController?.saveTree()) === false) throw new Error('The list of pages could not be written.');

@@ -1,0 +1,11 @@
+import { QZ_Global } from '../QZ_Global.ts';
+
+/** A service on this machine works without a network, and one elsewhere may be down with one. */
+export async function doesServiceAnswer(): Promise<boolean> {
+  try {
+    await fetch(QZ_Global.serverURL(), { mode: 'no-cors', cache: 'no-store' });
+    return true;
+  } catch {
+    return false;
+  }
+}
