@@ -34,7 +34,7 @@ Comment=Design screens and draw boards together
 Exec=${program} %F
 Icon=quazel
 StartupWMClass=quazel
-Categories=Graphics;Office;
+Categories=Graphics;
 MimeType=application/x-quazel;
 `;
 

@@ -13,6 +13,8 @@ const installedList = join(packages, '.package-lock.json');
 /** Lies there for as long as packages are installed. */
 const unfinishedMark = join(packages, '.unfinished');
 
+const endings = ['SIGINT', 'SIGTERM', 'SIGHUP'];
+
 /** Does what is still missing before the application can run; answers the folder of the built pages and programs. */
 export async function install() {
   let build = await findBuild();
@@ -64,25 +66,45 @@ function arrange(folder) {
 
 /** True when the installed packages are those of the lock file; ones for other systems may be missing. */
 function hasPackages() {
-  if (!existsSync(installedList) || existsSync(unfinishedMark)) return false;
-  const { packages } = JSON.parse(readFileSync(installedList, 'utf8'));
-  const wanted = Object.entries(JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8')).packages);
-  return wanted.every(([path, { version, optional }]) => !path || (packages[path]?.version ?? (optional && version)) === version);
+  if (isHalfInstalled()) return false;
+  const installed = readPackages(installedList);
+  return wanted().every(([path, { version, optional }]) => (installed[path]?.version ?? (optional && version)) === version);
 }
 
+/** npm takes for whole what it has listed, and each package that has a folder: what an interruption has left would never work. */
+function isHalfInstalled() {
+  if (!existsSync(installedList) || existsSync(unfinishedMark)) return true;
+  const installed = readPackages(installedList);
+  return wanted().some(([path, { version }]) => installed[path]?.version === version && !existsSync(join(root, path)));
+}
+
+const wanted = () => Object.entries(readPackages(join(root, 'package-lock.json'))).filter(([path]) => path);
+
+/** @param {string} list @returns {Record<string, { version: string, optional?: boolean }>} */
+const readPackages = (list) => JSON.parse(readFileSync(list, 'utf8')).packages;
+
 async function installPackages() {
-  // npm takes each package that has a folder for whole, so what an interrupted installation has left would never work.
-  if (!existsSync(installedList) || existsSync(unfinishedMark)) rmSync(packages, { recursive: true, force: true });
+  if (isHalfInstalled()) rmSync(packages, { recursive: true, force: true });
   mkdirSync(packages, { recursive: true });
   writeFileSync(unfinishedMark, '');
+  const interruption = new AbortController();
+  const stop = () => {
+    interruption.abort();
+    process.exit(130);
+  };
+  // By itself npm would go on for a while, and take away what the next start installs.
+  for (const signal of endings) process.on(signal, stop);
   const options = ['--no-audit', '--no-fund', '--loglevel=error', '--fetch-retry-mintimeout=2000', '--fetch-retry-maxtimeout=10000'];
   try {
     // On Windows npm is a script, which only a shell can start.
-    await run('npm', ['install', ...options], { cwd: root, shell: process.platform === 'win32' });
+    const how = { cwd: root, shell: process.platform === 'win32', signal: interruption.signal };
+    await run('npm', ['install', ...options], { ...how, killSignal: 'SIGKILL' });
   } catch (error) {
     // After a failure npm has put back what was there; killed, it could not.
     if (!(/** @type {Error} */ (error).cause)) rmSync(unfinishedMark, { force: true });
     throw new Error(adviseOn(/** @type {Error} */ (error).message));
+  } finally {
+    for (const signal of endings) process.off(signal, stop);
   }
   rmSync(unfinishedMark);
 }
