@@ -1,6 +1,7 @@
 import { html, render } from 'lit';
 import { logo } from '#common/logo.ts';
 import { consumeUrlFlag } from '#common/utils/addresses.ts';
+import { followModel } from '#common/utils/ai.ts';
 import { closeDialogs } from '#common/widgets/dialog.ts';
 import { closePopovers } from '#common/widgets/popover.ts';
 import { alert } from '#common/widgets/questions.ts';
@@ -34,7 +35,7 @@ export class QZ_Main extends withOperations(
   readonly updates = new UpdateNews();
 
   async onLoadInterface(): Promise<void> {
-    if (this.accountFrame) return this.openAccountSettings();
+    if (this.accountFrame) return this.openAccountSettings(this.accountFrame === 'ai' ? 'qzAccountAIBtn' : undefined);
     if (this.showCreateModal) return this.runCreateFrame();
     if (consumeUrlFlag('joinmeeting') && (await (await import('./start-push.ts')).answerPushedCall(this))) return;
     const { atelionController, dashboardController } = this;
@@ -45,6 +46,7 @@ export class QZ_Main extends withOperations(
     this.followNetwork();
     void this.checkVersion();
     void this.checkAppOpenedFromWire();
+    followModel(() => this.redraw(), this.lifetime);
     atelionController.followNotices();
     await dashboardController.fetchDashboardData();
     void this.connectNotices();

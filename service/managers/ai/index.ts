@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { assistantCall } from '#contract/ai/assistant.ts';
 import { componentRequest, modelsRequest, toolRequest } from '#contract/ai/requests.ts';
+import { QZ_DerezManager } from '#contract/managers/QZ_DerezManager.ts';
 import { QZ_ImageManager } from '#contract/managers/QZ_ImageManager.ts';
 import { text } from '#contract/shapes.ts';
 import { Assistant } from '../../ai/assistant/Assistant.ts';
@@ -10,7 +11,7 @@ import { findKind } from '../../ai/kinds.ts';
 import { offeredModels } from '../../ai/offered-models.ts';
 import { ratingTables } from '../../ai/Ratings.ts';
 import { Requests } from '../../ai/Requests.ts';
-import { answer, command, inProject, type Manager } from '../../base/manager.ts';
+import { answer, command, inProject, type Manager, signedIn } from '../../base/manager.ts';
 import { extractWeb, fillMedia } from './agent-calls.ts';
 import { removeBackground } from './backgrounds.ts';
 import { drawing, readPicture } from './pictures.ts';
@@ -20,6 +21,11 @@ import { fillComponent, tools, writes } from './writing.ts';
 export default {
   tables: { ...creditTables, ...ratingTables },
   calls: {
+    QZ_DerezManager: answer(QZ_DerezManager, {
+      findAIModel: signedIn(async ({ service }) =>
+        process.env.QZ_AI === 'off' ? null : ((await service.use(Requests).model.list())[0] ?? ''),
+      ),
+    }),
     QZ_ImageManager: answer(QZ_ImageManager, {
       removeBackgroundImage: inProject(
         'Editor',

@@ -1,6 +1,13 @@
+import { QZ_DerezManager } from '../managers.ts';
+import { QZ_UserSession } from '../QZ_UserSession.ts';
 import { display_ActionIndicator } from './notices.ts';
 
 declare global {
+  interface QZ_Main {
+    /** The page that says how to get a language model. */
+    openAISettings?(): Promise<void>;
+  }
+
   interface QZ_EditorController {
     agentBridgeController?: QZ_AgentBridgeController;
   }
@@ -34,9 +41,37 @@ export function applyAIPromptMaxLen(lifetime: AbortSignal): void {
   document.getElementById('qzComponentQuickSettingsHolder')?.addEventListener('focusin', limitFocused, { signal: lifetime });
 }
 
-/** Whether AI may be used in this window. For a file of this machine that takes an agent, to which the user is led. */
+/** As the service has last said; undefined before it has. */
+let model: string | null | undefined;
+
+/** Whether the service knows of no language model, so that nothing can be asked of the AI. */
+export const lacksModel = (): boolean => model === '' || model === null;
+
+/** Answers its name: empty where none runs, null where the AI is switched off. */
+export async function findModel(): Promise<string | null | undefined> {
+  // Another kind of service cannot say, and has one.
+  model = await QZ_DerezManager.findAIModel(QZ_UserSession.getUser()).catch(() => undefined);
+  return model;
+}
+
+/** Asks when the window opens, and as long as there is none whenever the user comes back to it. */
+export function followModel(changed: () => void, lifetime: AbortSignal): void {
+  const ask = async () => {
+    const lacked = lacksModel();
+    await findModel();
+    if (lacksModel() !== lacked) changed();
+  };
+  addEventListener('focus', () => lacksModel() && void ask(), { signal: lifetime });
+  void ask();
+}
+
+/** Whether AI may be used in this window. Without a model, or an agent for a file of this machine, the user is led to where they get one. */
 export function requireAI(): boolean {
-  if (!qz_main.FILEMODE || localAIConnected()) return true;
+  if (localAIConnected()) return true;
+  if (!qz_main.FILEMODE) {
+    if (lacksModel()) void qz_main.openAISettings?.();
+    return !lacksModel();
+  }
   const bridge = qz_main.editorController?.agentBridgeController;
   display_ActionIndicator(bridge ? 'Connect your local agent to use AI on a local file.' : 'AI is not available for local files.');
   bridge?.headerToggleHandler();

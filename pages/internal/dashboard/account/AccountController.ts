@@ -5,6 +5,7 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shell } from '#common/shell.ts';
 import { focusByArrow } from '#common/widgets/lists/arrow-keys.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
+import { aiTab } from './ai.ts';
 import { connectedAppsTab } from './connected-apps.ts';
 import { emailAlertsTab } from './email-alerts.ts';
 import { passwordTab } from './password.ts';
@@ -25,6 +26,7 @@ const tabs = {
   qzAccountNotificationBtn: emailAlertsTab,
   qzAccountSSOBtn: singleSignOnTab,
   qzAccountConnectedAppsBtn: connectedAppsTab,
+  qzAccountAIBtn: aiTab,
 };
 export type AccountTabId = keyof typeof tabs;
 
@@ -46,6 +48,11 @@ export class AccountController {
     element.showModal();
     await Promise.allSettled(element.getAnimations().map(({ finished }) => finished));
     this.main.tellFramingWindow('accountframeloaded');
+  }
+
+  /** Whether the user looks at this tab. */
+  shows(tab: AccountTab): boolean {
+    return this.element.open && tabs[this.selectedAccountBtnID] === tab;
   }
 
   openAccountTab(id: AccountTabId): void {

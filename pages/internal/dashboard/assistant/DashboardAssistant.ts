@@ -1,5 +1,6 @@
-import { html, type TemplateResult } from 'lit';
+import { html, nothing, type TemplateResult } from 'lit';
 import { icon } from '#common/icons.ts';
+import { lacksModel, requireAI } from '#common/utils/ai.ts';
 import type { QZ_Main } from '../QZ_Main.ts';
 import type { VekaChat } from './VekaChat.ts';
 
@@ -38,22 +39,27 @@ export class DashboardAssistant {
   }
 
   async openChat(): Promise<void> {
+    if (!requireAI()) return;
     (await this.load()).openChat();
   }
 
   async openAndSendMessage(words: string): Promise<void> {
+    if (!requireAI()) return;
     const chat = await this.load();
     chat.openChat();
     chat.ask(words);
   }
 
   async toggle(): Promise<void> {
+    if (!requireAI()) return;
     const chat = await this.load();
     if (chat.isShown) await chat.hideChat();
     else chat.openChat();
   }
 
-  drawHomePrompt(): TemplateResult {
+  drawHomePrompt(): TemplateResult | typeof nothing {
+    // Nobody would answer.
+    if (lacksModel()) return nothing;
     const ask = (event: Event) => {
       event.preventDefault();
       const [field] = (event.currentTarget as HTMLFormElement).elements as unknown as [HTMLInputElement];

@@ -29,6 +29,10 @@ export const sessionOperations = {
     await this.accountController.openAccountSettingsModalHandler(tab);
   },
 
+  async openAISettings(): Promise<void> {
+    await this.openAccountSettings('qzAccountAIBtn');
+  },
+
   /** Only the account frame has one. In a window of its own it tells itself, and its host listens there. */
   tellFramingWindow(cmd: 'accountframeloaded' | 'accountframeclose' | 'accountframelogout'): void {
     if (this.accountFrame) parent.postMessage({ cmd }, location.origin);

@@ -1,6 +1,7 @@
 import './start-with-ai.css';
-import { html, render } from 'lit';
+import { html, nothing, render } from 'lit';
 import { icon } from '#common/icons.ts';
+import { lacksModel, requireAI } from '#common/utils/ai.ts';
 import { toolButton } from '#common/widgets/controls.ts';
 import { openDialog } from '#common/widgets/dialog.ts';
 import { droppingFile } from '#common/widgets/file-drop.ts';
@@ -88,7 +89,7 @@ export class StartAIOverlayController {
     const words = this.box.text.trim();
     if (!words) return this.box.focus();
     // It still has the keys on its way out.
-    if (!this.element.classList.contains('is-open')) return;
+    if (!this.element.classList.contains('is-open') || !requireAI()) return;
     this.close();
     await (await this.main.dashboardController.projectController.creator()).startWithAI({ words });
   }
@@ -155,6 +156,7 @@ export class StartAIOverlayController {
               ${icon('arrow-up')}
             </button>
           </div>
+          ${lacksModel() ? html`<p class="qz-quiet">No language model runs here yet. <button class="qz-link" @click=${() => main.openAISettings()}>Set one up</button></p>` : nothing}
           ${examples.element}${types.element}
           <h2 class="qz-heading">Or start from what you have</h2>
           <div class="start-ai-experiences">${(Object.keys(experienceConvertKinds) as ConvertKind[]).map(experience)}${(Object.keys(setupStarts) as SetupKind[]).map(setup)}${extension}</div>

@@ -1,4 +1,5 @@
 import { tellProblem } from '#common/problems.ts';
+import { followModel } from '#common/utils/ai.ts';
 import { startTooltips } from '#common/widgets/tooltip.ts';
 import { withOperations } from '#common/with-operations.ts';
 import { RoomController } from '../room/RoomController.ts';
@@ -23,6 +24,7 @@ export class QZ_Main extends withOperations(MainState, closingOperations, miniMo
     addEventListener('resize', () => this.interfaceResize(), { signal: editor.lifetime });
     if (!this.FILEMODE && !this.RENDER && !this.PUBLIC) this.rtc = new RoomController(editor);
     this.rtc?.connect();
+    if (this.rtc) followModel(() => editor.redraw(), editor.lifetime);
     try {
       await editor.openProject(store);
       this.rtc?.handleProjectLoaded();

@@ -1,5 +1,6 @@
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { onShared, shared, shell } from '#common/shell.ts';
+import { findModel } from '#common/utils/ai.ts';
 import { isTextField, targetOf } from '#common/utils/focus.ts';
 import { doesServiceAnswer } from '#common/utils/network.ts';
 import { closeDialogs } from '#common/widgets/dialog.ts';
@@ -44,6 +45,12 @@ export const windowOperations = {
     qz_main.componentList?.redraw();
     if (!isOffline && editor.failedSaves > 0) void editor.saveProject();
     editor.redraw();
+  },
+
+  async openAISettings(): Promise<void> {
+    const { openAccountFrame } = await import('#subjects/account/account-frame.ts');
+    if (await openAccountFrame('ai')) await (await this.editorController.use('derezBarController'))?.logout();
+    void findModel();
   },
 
   /** A text from the main process. */

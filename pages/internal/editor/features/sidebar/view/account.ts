@@ -7,10 +7,10 @@ import { shared, shell } from '#common/shell.ts';
 import { chooseTheme, currentTheme } from '#common/theme.ts';
 import { avatar } from '#common/widgets/avatar.ts';
 import { openMenu } from '#common/widgets/menu.ts';
+import { openAccountFrame } from '#subjects/account/account-frame.ts';
 import { type AICredits, readCredits, resetDay } from '#subjects/account/ai-credits.ts';
 import { alertButton } from '#subjects/notices/alert-panel.ts';
 import { knownLayout } from '#subjects/workspaces/layout.ts';
-import { openAccountFrame } from '../bar/account-frame.ts';
 import type { QZ_WorkspaceSidebarController as Sidebar } from '../QZ_WorkspaceSidebarController.ts';
 
 /** When the account settings last closed: the photo may be another since. */
@@ -40,7 +40,7 @@ function openAccountMenu(sidebar: Sidebar, button: HTMLElement): void {
   const visit = (path: string) => () => shell.openInSystemBrowser(QZ_Global.websiteURL() + path);
   const openSupport = async () => (await import('#subjects/account/contact-support.ts')).openContactForm('Message sent');
   const openSettings = async () => {
-    await openAccountFrame(bar);
+    if (await openAccountFrame()) return bar.logout();
     photoTime = Date.now();
     sidebar.redraw();
   };

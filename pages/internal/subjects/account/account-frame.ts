@@ -1,13 +1,16 @@
+import './account-frame.css';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shell } from '#common/shell.ts';
 import { alert } from '#common/widgets/questions.ts';
-import type { DerezBarController } from './DerezBarController.ts';
 
-/** Lays the dashboard's account settings over the window. Resolves when they have closed, with the user as changed there. */
-export async function openAccountFrame(bar: DerezBarController): Promise<void> {
+/**
+ * Lays the dashboard's account settings over the window, from the page that is wanted. Resolves when they have closed, with the user as changed
+ * there. True when the user logs out.
+ */
+export async function openAccountFrame(page: 'account' | 'ai' = 'account'): Promise<boolean> {
   const box = Object.assign(document.createElement('dialog'), { id: 'qzWSAccountFrame', ariaLabel: 'Account settings' });
   const frame = Object.assign(document.createElement('iframe'), { title: 'Account settings' });
-  frame.src = 'dashboard.html?accountframe=account&noLogWidget=true';
+  frame.src = `dashboard.html?accountframe=${page}&noLogWidget=true`;
   box.append(Object.assign(document.createElement('i'), { className: 'qz-spinner' }), frame);
   document.body.append(box);
   box.showModal();
@@ -26,8 +29,9 @@ export async function openAccountFrame(bar: DerezBarController): Promise<void> {
   box.close();
   box.remove();
 
-  if (cmd === 'accountframelogout') return bar.logout();
+  if (cmd === 'accountframelogout') return true;
   const user = await shell.signedInUser();
   if (user) QZ_UserSession.setUser(user as never);
   if (error) await alert(String(error));
+  return false;
 }
