@@ -5,31 +5,38 @@ import { describe, expect, onTestFinished, test } from 'vitest';
 import type { QZ_AccountManager } from '#contract/managers/QZ_AccountManager.ts';
 import type { QZ_Authentication } from '#contract/managers/QZ_Authentication.ts';
 import { startTestProvider } from '#service/startTestProvider.ts';
-import { soon } from './harness/patience.ts';
 import { type Application, startApplication } from './harness/start-application.ts';
 import { canHaveKeyring, startKeyring } from './harness/start-keyring.ts';
 import { startSystemBrowser } from './harness/system-browser.ts';
 
-test('a new user signs up, is told that there is no keyring, and finds the email filled in at the next start', async () => {
-  const app = await startApplication();
-  const page = await app.page('signin');
-  await page.getByRole('link', { name: 'Create Account' }).click();
+test('the first start makes an account; without a keyring its user may have the login last all the same', async () => {
+  const app = await startApplication({ isFirstStart: true });
+  const page = await app.page('signup');
+  await page.getByText('It stays on this computer').waitFor();
   await page.getByLabel('First name').fill('Ada');
   await page.getByLabel('Email').fill('ada@example.com');
   await page.getByLabel('Password').fill('correct horse');
   await page.keyboard.press('Enter');
   await (await app.page('dashboard')).getByText('no keyring').waitFor();
-
-  const credential = (await app.ask(page, 'signedInUser'))?.password ?? '';
-  expect(credential).not.toBe('');
-  expect(await readFile(join(app.profileFolder, 'login.json'), 'utf8')).toBe('{"uname":"ada@example.com"}');
+  const readLogin = () => readFile(join(app.profileFolder, 'login.json'), 'utf8');
+  expect(await readLogin()).toBe('{"uname":"ada@example.com"}');
 
   await app.restart();
   const signIn = await app.page('signin');
   await expect.poll(() => signIn.getByLabel('Email').inputValue()).toBe('ada@example.com');
   await signIn.keyboard.type('correct horse');
   await signIn.keyboard.press('Enter');
-  await app.page('dashboard');
+  await (await app.page('dashboard')).getByRole('button', { name: 'Stay signed in' }).click();
+  await signIn.getByText('You stay signed in').waitFor();
+  for (let start = 0; start < 2; start++) {
+    await app.restart();
+    await app.page('dashboard');
+  }
+
+  const credential = (await app.ask(await app.page('dashboard'), 'signedInUser'))?.password ?? '';
+  expect(await readLogin()).toContain(credential);
+  await app.ask(await app.page('dashboard'), 'forgetLogin');
+  expect(await readLogin()).toBe('{}');
 });
 
 const problems = [
@@ -72,15 +79,26 @@ test('an account that asks for a code opens with the mailed one only', async () 
   }
 });
 
-test('a forgotten password is replaced by way of a mail', async () => {
+test('where no mail leaves the computer, a forgotten password is replaced in the window', async () => {
   const app = await startApplication();
   await (await app.service()).signUp('ada@example.com');
   const page = await app.page('signin');
   await page.getByLabel('Email').fill('ada@example.com');
   await page.getByRole('button', { name: 'Forgot Password ?' }).click();
+  await page.getByLabel('New password').fill('a new password');
+  await page.keyboard.press('Enter');
+  await app.page('dashboard');
+});
+
+test('a forgotten password is replaced by way of a mail', async () => {
+  const server = await startApplication();
+  await (await server.service()).signUp('ada@example.com');
+  const app = await startApplication({ serviceUrl: await server.serviceUrl() });
+  const page = await app.page('signin');
+  await page.getByLabel('Email').fill('ada@example.com');
+  await page.getByRole('button', { name: 'Forgot Password ?' }).click();
   await page.getByText('Check E-mail for resetting Password.').waitFor();
-  await soon(() => app.lastMail());
-  await setNewPassword(app);
+  await setNewPassword(server);
   await enter(page, 'ada@example.com', 'a new password');
   await app.page('dashboard');
 });
@@ -95,11 +113,10 @@ async function startWithProvider() {
 
 test("an identity provider signs in through the user's own browser; cancelling, here or there, brings its button back", async () => {
   const { provider, browser, app, page } = await startWithProvider();
-  await page.getByRole('button', { name: 'Sign in with Google' }).click();
-  await page.getByRole('alert').getByText('Signing in with Google is not set up on this service.').waitFor();
-
   const button = page.getByRole('button', { name: 'Sign in with Microsoft' });
   await button.click();
+  // Only that one is set up.
+  expect(await page.getByRole('button', { name: /^Sign in with/ }).count()).toBe(0);
   await browser.next();
   await expect.poll(() => button.count()).toBe(0);
   await page.getByRole('button', { name: 'Cancel' }).click();
@@ -131,6 +148,7 @@ test('single sign-on finds the provider of the team by the address', async () =>
   const service = await app.service();
   const owner = await service.signUp('ada@example.com');
   await service.manager<QZ_AccountManager>('QZ_AccountManager').saveSSOSettings(owner, provider.issuer, provider.clientId);
+  await page.reload();
   await page.getByLabel('Email').fill(owner.username);
   await page.getByRole('button', { name: 'Sign in with SSO' }).click();
   await page.keyboard.press('Enter');

@@ -4,7 +4,7 @@ import type { Shell } from '../shell/shell.ts';
 import { checkCredential } from './check-credential.ts';
 import { readCredential, removeCredential, storeCredential } from './keyring.ts';
 import { revokeCredential } from './revoke-credential.ts';
-import { readStoredLogin, removeStoredLogin, writeStoredLogin } from './stored-login.ts';
+import { hasSignedInBefore, readStoredLogin, removeStoredLogin, writeStoredLogin } from './stored-login.ts';
 
 /** Who is signed in, for all windows. */
 export let signedInUser: SignedInUser | undefined;
@@ -38,13 +38,27 @@ export function keepLogin(user: SignedInUser, isFromProvider: boolean): Promise<
   return inTurn(() => store(user, isFromProvider));
 }
 
-async function store({ username: uname, password: credential, ...record }: SignedInUser, isFromProvider: boolean): Promise<boolean> {
-  const { uname: former } = await readStoredLogin();
+/** Where there is no keyring the user may have the login in a file, which only they can read. */
+export function keepLoginInFile(): Promise<boolean> {
+  return inTurn(async () => signedInUser !== undefined && store(signedInUser, isProviderLogin, true));
+}
+
+async function store(
+  { username: uname, password, ...record }: SignedInUser,
+  isFromProvider: boolean,
+  isFileWanted = false,
+): Promise<boolean> {
+  const { uname: former, token } = await readStoredLogin();
   if (former && former !== uname) await removeCredential(former);
-  const isKept = await storeCredential(uname, credential);
+  const isInKeyring = await storeCredential(uname, password);
+  // Who has agreed to the file once keeps it.
+  const isInFile = !isInKeyring && (isFileWanted || (former === uname && token !== undefined));
+  if (!isInKeyring && !isInFile) {
+    await writeStoredLogin({ uname });
+    return false;
+  }
   const userObj = JSON.stringify({ username: uname, ...record });
-  const isWritten = await writeStoredLogin(isKept ? { uname, glogin: isFromProvider ? 'true' : 'false', userObj } : { uname });
-  return isKept && isWritten;
+  return writeStoredLogin({ uname, glogin: isFromProvider ? 'true' : 'false', userObj, ...(isInFile && { token: password }) });
 }
 
 export function takeWaitingLogin(): typeof waitingLogin {
@@ -77,7 +91,9 @@ async function resumeLogin(shell: Shell): Promise<string> {
   if (signedInUser) return dashboard;
   const { uname = '', glogin, userObj, token } = await readStoredLogin();
   const credential = uname && ((await readCredential(uname)) ?? token);
-  if (!credential) return uname ? signInPage({ email: uname }) : signInPage();
+  if (!credential && uname) return signInPage({ email: uname });
+  // Its own service knows nobody yet.
+  if (!credential) return settings.serviceUrl || hasSignedInBefore() ? signInPage() : 'signup.html?first=true';
 
   const isFromProvider = glogin === 'true';
   const recalled: SignedInUser | undefined = userObj && { ...JSON.parse(userObj), password: credential };

@@ -1,4 +1,5 @@
-import { readFile, rm, writeFile } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '../files/replace-file.ts';
 import { settings } from '../settings.ts';
@@ -10,7 +11,7 @@ export interface StoredLogin {
   glogin?: 'true' | 'false';
   /** The user record without its credential, as JSON: it stands in while the service is out of reach. */
   userObj?: string;
-  /** The credential, where an earlier version left it. */
+  /** The credential, where there is no keyring and the user wants to stay signed in. */
   token?: string;
 }
 
@@ -38,6 +39,9 @@ export async function writeStoredLogin(login: StoredLogin): Promise<boolean> {
   }
 }
 
+/** The file stays, as a sign that somebody has signed in here before. */
 export async function removeStoredLogin(): Promise<void> {
-  await rm(file, { force: true });
+  await writeStoredLogin({});
 }
+
+export const hasSignedInBefore = (): boolean => existsSync(file);

@@ -1,12 +1,14 @@
 import type { LoginOperations } from '#contract/main/login.ts';
 import { askProvider, cancelProvider } from '../login/ask-provider.ts';
 import { awaitBrowser, browserCameBack, forgetBrowser } from '../login/await-browser.ts';
-import { findStartPage, forgetLogin, isProviderLogin, keepLogin, signedInUser, takeWaitingLogin } from '../login/login.ts';
+import { findStartPage, forgetLogin, isProviderLogin, keepLogin, keepLoginInFile, signedInUser, takeWaitingLogin } from '../login/login.ts';
+import { findOwnMail } from '../login/own-mails.ts';
 import type { Implementation } from './asker.ts';
 
 export const loginOperations: Implementation<LoginOperations> = {
   findStartPage: ({ shell }) => findStartPage(shell),
   keepLogin: (_asker, user, isFromProvider) => keepLogin(user, isFromProvider),
+  keepLoginInFile,
   signedInUser: () => signedInUser,
   isProviderLogin: () => isProviderLogin,
   takeWaitingLogin,
@@ -14,6 +16,7 @@ export const loginOperations: Implementation<LoginOperations> = {
   cancelProvider,
   awaitBrowser: ({ window }, state) => awaitBrowser(window, state),
   browserCameBack: ({ window }, state) => browserCameBack(window, state),
+  findOwnMail: (_asker, to, subject) => findOwnMail(to, subject),
   forgetBrowser: (_asker, state) => forgetBrowser(state),
   async forgetLogin({ shell, window }) {
     await forgetLogin(shell.bridge.values.service.url);

@@ -4,11 +4,18 @@ import type { UserRecord } from '../records/UserRecord.ts';
 /** The service's user record with its session credential; the way between the processes turns the date into a text. */
 export type SignedInUser = Omit<UserRecord, 'createDate'> & { createDate: Date | string };
 
+export interface OwnMail {
+  path: string;
+  text: string;
+}
+
 export interface LoginOperations {
   /** The page that a window without a task opens: the dashboard once somebody is signed in. */
   findStartPage(): Promise<string>;
   /** Signs a user in to all windows. False when this machine has no keyring: the login then lasts until the application ends. */
   keepLogin(user: SignedInUser, isFromProvider: boolean): Promise<boolean>;
+  /** Where there is no keyring: has the login last, in a file that only the user can read. False when the disk does not take it. */
+  keepLoginInFile(): Promise<boolean>;
   signedInUser(): Promise<SignedInUser | undefined>;
   /** Whether an identity provider vouched for the signed-in user. */
   isProviderLogin(): Promise<boolean>;
@@ -22,6 +29,8 @@ export interface LoginOperations {
   /** The address that it came back with; undefined when that was given up. */
   browserCameBack(state: string): Promise<string | undefined>;
   forgetBrowser(state: string): Promise<void>;
+  /** The newest mail of that subject: the application's own service sends none, but writes them down. Undefined with any other service. */
+  findOwnMail(to: string, subject: string): Promise<OwnMail | undefined>;
   /** Signs out: removes the login and all that the pages have stored in the browser. */
   forgetLogin(): Promise<void>;
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { aiStart } from '../ai/start.ts';
-import type { ProviderAttempt } from '../records/ProviderRecord.ts';
+import type { ProviderAttempt, ProviderName } from '../records/ProviderRecord.ts';
 import type { UserRecord } from '../records/UserRecord.ts';
 import { type Calls, call, email, flag, longText, text, unread, user } from '../shapes.ts';
 
@@ -37,6 +37,8 @@ export const QZ_Authentication = {
   ).answers(),
   /** Spends the key that a window was opened with; refuses one that is spent or another user's. Answers the prompt that the window starts from, if any. */
   checkSecureKeyHash: call({ user }, { publicId: text }).answers<string>(),
+  /** Those with which anybody can sign in on this service. */
+  listProviders: call().answers<ProviderName[]>(),
   /** For single sign-on the address tells whose team's provider is meant. */
   beginProviderSignIn: call({ provider: z.enum(['google', 'microsoft', 'apple', 'sso']) }, { username: email }).answers<ProviderAttempt>(),
   /** Ends that sign-in, once, with the provider's ID token. */

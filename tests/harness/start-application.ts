@@ -1,7 +1,7 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -21,6 +21,8 @@ export interface ApplicationOptions {
   serviceUrl?: string;
   /** Starts on the dashboard of a new user, whose record is `app.user`; a second such application has a second user. */
   signedIn?: boolean;
+  /** Nobody has ever signed in on this computer: it starts with the page that makes an account. */
+  isFirstStart?: boolean;
   /** Another build than that of the sources. */
   build?: string;
   /** Further environment settings. */
@@ -30,6 +32,7 @@ export interface ApplicationOptions {
 /** The real application with a fresh profile and a service of its own, without visible windows. It ends with the test. */
 export async function startApplication(options: ApplicationOptions = {}): Promise<Application> {
   const profileFolder = await mkdtemp(join(tmpdir(), 'quazel-test-'));
+  if (!options.isFirstStart) await writeFile(join(profileFolder, 'login.json'), '{}');
   const process = launch(profileFolder, options);
   const application = new Application(process, profileFolder);
   TestRunner.getCurrentTest()?.context.onTestFinished(() => application.end());

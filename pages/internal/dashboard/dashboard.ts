@@ -3,6 +3,7 @@ import { shell } from '#common/shell.ts';
 import { startWindow } from '#common/start-window.ts';
 import { showLeftNotice } from '#common/widgets/notice.ts';
 import { startTooltips } from '#common/widgets/tooltip.ts';
+import { offerToStay } from '#subjects/account/staying-signed-in.ts';
 import { showClippedTexts } from './clipped-texts.ts';
 import { QZ_Main as DashboardMain } from './QZ_Main.ts';
 
@@ -17,6 +18,7 @@ if (user) {
   // Common code knows the assistant of an editor, which has more.
   globalThis.qz_main = main as Omit<DashboardMain, 'hvoController'>;
   showLeftNotice();
+  offerToStay();
   // Not awaited: what loads later shares code with this module, and would wait for its end.
   main.onLoadInterface().catch(reportError);
   main.confirmSignIn().catch(reportError);

@@ -1,8 +1,8 @@
 import { QZ_Authentication } from '#common/managers.ts';
 import { shell } from '#common/shell.ts';
-import { leaveNotice } from '#common/widgets/notice.ts';
 import type { SignedInUser } from '#contract/main/login.ts';
 import type { ProviderName } from '#contract/records/ProviderRecord.ts';
+import { noteThatLoginEnds } from '#subjects/account/staying-signed-in.ts';
 
 /** What an answer of the service leads to: after `done` the window goes on to the dashboard by itself. */
 export type SignInStep = 'refused' | 'cancelled' | 'code' | 'done';
@@ -45,7 +45,7 @@ export class QZ_Login {
     if (!user?.password) return 'refused';
     if (user.auth2fa) return this.askForCode(user, glogin);
     const [isKept] = await Promise.all([shell.keepLogin(user, glogin), shell.setOffline(false)]);
-    if (!isKept) leaveNotice('This computer has no keyring, so your login lasts until Quazel ends.');
+    if (!isKept) noteThatLoginEnds();
     location.replace('dashboard.html');
     return 'done';
   }

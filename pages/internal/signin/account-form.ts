@@ -14,6 +14,11 @@ form.noValidate = true;
 // Who writes already, before the page has loaded whole, stays where they are.
 if (!form.contains(document.activeElement)) form.querySelector('input')?.focus();
 for (const element of document.querySelectorAll<HTMLElement>('.in-application')) element.hidden = !isInApplication;
+// The first account of this computer: nobody else has to know its owner by the whole name.
+const isFirst = new URLSearchParams(location.search).has('first');
+for (const element of document.querySelectorAll<HTMLElement>('.is-first')) element.hidden = !isFirst;
+for (const element of document.querySelectorAll<HTMLElement>('.is-later')) element.hidden = isFirst;
+if (isInApplication && form.querySelector('#new-file')) void import('./offer-files.ts').then(({ offerFiles }) => offerFiles());
 
 form.addEventListener('submit', async (event) => {
   event.preventDefault();
@@ -58,7 +63,10 @@ async function finish(): Promise<void> {
 }
 
 async function signIn(): Promise<void> {
-  const { username, password } = Object.fromEntries(new FormData(form)) as Record<string, string>;
+  const { username, password } = Object.fromEntries([...new URLSearchParams(location.search), ...new FormData(form)]) as Record<
+    string,
+    string
+  >;
   const { QZ_Login } = await import('./QZ_Login.ts');
   const step = await new QZ_Login().checkLogin(username ?? '', password ?? '').catch(() => 'refused');
   if (step !== 'done') location.replace(`signin.html?${new URLSearchParams({ email: username ?? '' })}`);

@@ -1,12 +1,14 @@
 import { html, render } from 'lit';
 import { type IconName, icon } from '#common/icons.ts';
+import { QZ_Authentication } from '#common/managers.ts';
 import { incompleteReply } from '#common/remote.ts';
+import { shell } from '#common/shell.ts';
 import { startWindow } from '#common/start-window.ts';
 import { isValidEmailAddress } from '#common/utils/text.ts';
 import { busyLine } from '#common/widgets/progress.ts';
 import type { ProviderName } from '#contract/records/ProviderRecord.ts';
 import { requestNewPassword } from '#subjects/account/request-new-password.ts';
-import { chooseFiles, openLaunchFile } from '#subjects/files/file-windows.ts';
+import { offerFiles } from './offer-files.ts';
 import { QZ_Login, type SignInStep } from './QZ_Login.ts';
 
 /** Opens as `signin.html?email=<last user>&because=<why the stored login does not do: refused, offline or code>`. */
@@ -47,10 +49,14 @@ onClick('#verify', () => {
 
 onClick('#forgot', async () => {
   if (!isEmailGiven(username)) return;
-  say(passwordStep, 'Check E-mail for resetting Password.  (If not received check Spam folder) ');
   const isSent = await requestNewPassword(username.value).catch(() => undefined);
-  if (isSent === undefined) fail(username, noAnswer);
-  else if (!isSent) fail(username, 'Some error occurred, is this an registered E-mail?');
+  if (isSent === undefined) return fail(username, noAnswer);
+  if (!isSent) return fail(username, 'Some error occurred, is this an registered E-mail?');
+  // No mail leaves this computer: the window opens what it would have led to.
+  const mail = await shell.findOwnMail(username.value, 'Set a new Quazel password');
+  const key = /[?&]key=(\S+)/.exec(mail?.text ?? '')?.[1];
+  if (key) location.assign(`password.html?${new URLSearchParams({ key, username: username.value })}`);
+  else say(passwordStep, 'Check E-mail for resetting Password.  (If not received check Spam folder) ');
 });
 
 onClick('#again', () => {
@@ -60,7 +66,7 @@ onClick('#again', () => {
 
 onClick('#sso', toggleSSOHandler);
 onClick('#more', toggleSSOHandler);
-for (const button of form.querySelectorAll<HTMLButtonElement>('[data-provider]')) {
+for (const button of form.querySelectorAll<HTMLButtonElement>('[data-provider]:not(#sso)')) {
   const { provider, icon: name } = button.dataset as { provider: ProviderName; icon?: IconName };
   if (name) render(icon(name), button, { renderBefore: button.firstChild });
   button.addEventListener('click', () => signInWith(provider, button));
@@ -71,14 +77,19 @@ ssoUsername.addEventListener('keydown', (event) => {
   ssoStep.querySelector('button')?.click();
 });
 
-// Files of this machine need no account.
-globalThis.qz_main = { checkAppOpenedFromWire: openLaunchFile };
-void openLaunchFile();
-onClick('#open-file', chooseFiles);
-onClick('#new-file', async () => {
-  const { FileController } = await import('#subjects/files/FileController.ts');
-  await new FileController(async () => {}).createNewFileHandler();
-});
+offerFiles();
+void showProviders();
+
+/** Only what is set up. A service that cannot say has them all. */
+async function showProviders(): Promise<void> {
+  const names = await QZ_Authentication.listProviders().catch(({ message }: Error): ProviderName[] | undefined =>
+    message === incompleteReply ? [] : undefined,
+  );
+  const buttons = [...passwordStep.querySelectorAll<HTMLElement>('.is-provider')];
+  for (const button of buttons) button.hidden = names !== undefined && !names.includes(button.dataset.provider as ProviderName);
+  const or = passwordStep.querySelector('.qz-or') as HTMLElement;
+  or.hidden = buttons.every((button) => button.hidden);
+}
 
 function toggleSSOHandler(): void {
   const [step, from, to] = ssoStep.hidden ? [ssoStep, username, ssoUsername] : [passwordStep, ssoUsername, username];
@@ -108,7 +119,7 @@ async function signInWith(provider: ProviderName, button: HTMLButtonElement): Pr
   if (!form.contains(document.activeElement)) button.focus();
   if (next instanceof Error) say(step, reasonOf(next), true);
   if (next === 'refused') say(step, 'The service did not accept this sign-in.', true);
-  if (next === 'code') askForCode();
+  if (next === 'code') void askForCode();
 }
 
 function isEmailGiven(field: HTMLInputElement): boolean {
@@ -130,15 +141,17 @@ async function run(signIn: () => Promise<SignInStep>): Promise<void> {
   button.textContent = 'Sign In';
   step.disabled = false;
   if (next instanceof Error) return fail(field, reasonOf(next));
-  if (next === 'code') return askForCode();
+  if (next === 'code') return void askForCode();
   show(passwordStep);
   if (next === 'refused') fail(password, refusal);
 }
 
-function askForCode(): void {
+async function askForCode(): Promise<void> {
   show(codeStep);
   code.value = '';
   code.focus();
+  const mail = await shell.findOwnMail(username.value, 'Your Quazel login code');
+  if (mail) say(codeStep, `No mail leaves this computer: the code is in ${mail.path}`);
 }
 
 function show(step: HTMLFieldSetElement): void {

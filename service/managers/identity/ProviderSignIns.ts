@@ -76,6 +76,19 @@ export class ProviderSignIns {
     }));
   }
 
+  /** Those that are set up; a team has its own. */
+  available(): ProviderName[] {
+    const isSetUp = (provider: ProviderName) => {
+      try {
+        return Boolean(this.#settingsOf({ provider, until: 0 }));
+      } catch {
+        return false;
+      }
+    };
+    const names = Object.keys(providerNames) as ProviderName[];
+    return names.filter((name) => (name === 'sso' ? this.service.use(Teams).haveProvider() : isSetUp(name)));
+  }
+
   #settingsOf({ provider, team = '' }: Waiting): ProviderSettings {
     if (provider === 'sso') {
       const { issuer, clientId } = this.service.use(Teams).settingsOf(team);

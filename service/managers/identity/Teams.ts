@@ -16,6 +16,10 @@ export class Teams {
     return user.company;
   }
 
+  haveProvider(): boolean {
+    return this.service.database.get("SELECT 1 FROM companies WHERE ssoIssuer <> ''") !== undefined;
+  }
+
   settingsOf(team: string): SSOSettings {
     const {
       issuer = '',

@@ -11,6 +11,7 @@ export default {
   tables: { ...identityTables, ...teamTables, ...scimTables },
   calls: {
     QZ_Authentication: answer(QZ_Authentication, {
+      listProviders: anybody((service) => service.use(ProviderSignIns).available()),
       beginProviderSignIn: anybody((service, { provider, username }) => service.use(ProviderSignIns).begin(provider, username)),
       checkProviderToken: anybody((service, { ticket, token }) => service.use(ProviderSignIns).finish(ticket, token)),
     }),

@@ -1,9 +1,12 @@
 import { html } from 'lit';
 import { QZ_AccountManager } from '#common/managers.ts';
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
+import { supportAccount } from '#common/records/people.ts';
+import { shell } from '#common/shell.ts';
 import { type Dialog, openDialog } from '#common/widgets/dialog.ts';
 import { textArea, textField } from '#common/widgets/fields/text-fields.ts';
 import { notice } from '#common/widgets/notice.ts';
+import { alert } from '#common/widgets/questions.ts';
 
 /** A message to the people behind the service. The form stays open until the service has it; then the user reads `thanks`. */
 export async function openContactForm(thanks: string): Promise<void> {
@@ -22,7 +25,10 @@ export async function openContactForm(thanks: string): Promise<void> {
     isSending = false;
     if (!isSent) return;
     dialog.close();
-    notice(thanks, { icon: 'check' });
+    const unsent = await shell.findOwnMail(supportAccount, message.subject.trim());
+    if (unsent)
+      void alert('No mail leaves this computer, so nobody reads your message yet', { detail: `It was written to ${unsent.path}` });
+    else notice(thanks, { icon: 'check' });
   };
   await openDialog({
     title: 'Contact support',

@@ -6,6 +6,7 @@ import { shell } from '#common/shell.ts';
 import { leaveNotice, notice, showLeftNotice } from '#common/widgets/notice.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
 import type { EditorController } from '#editor/canvas/EditorController.ts';
+import { offerToStay } from '#subjects/account/staying-signed-in.ts';
 import { isEditorPage } from '#subjects/editor-pages.ts';
 import { openFileWindow } from '#subjects/files/file-windows.ts';
 import type { NamedSpace } from '#subjects/notices/LogController.ts';
@@ -120,6 +121,7 @@ export class DerezBarController {
   announceBoard(): void {
     const { projectObj } = this.editor;
     showLeftNotice();
+    offerToStay();
     if (projectObj && !qz_main.FILEMODE) QZ_DerezManager.setLastBoard(QZ_UserSession.getUser(), projectObj.id).catch(() => {});
   }
 
