@@ -44,6 +44,8 @@ export interface PaintedElement {
   readonly naturalSize?: { readonly width: number; readonly height: number };
   readonly canvas?: unknown;
   readonly pageBackgroundColor?: string | number;
+  /** How wide the page itself was, with the margins around its content. */
+  readonly pageWidth?: number;
 }
 
 export interface PaintedBox {

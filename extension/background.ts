@@ -87,7 +87,9 @@ async function takePart(tabId: number, words: string): Promise<void> {
 }
 
 async function startRecording(tabId: number, words: string): Promise<void> {
-  const clip = about(await chrome.tabs.get(tabId), words);
+  const page = await chrome.tabs.get(tabId);
+  const clip = about(page, words);
+  const tab = { width: page.width ?? 0, height: page.height ?? 0 };
   const connection = await findConnection();
   if (!connection) throw new Error(notConnected);
   const stream = await chrome.tabCapture.getMediaStreamId({ targetTabId: tabId });
@@ -96,7 +98,7 @@ async function startRecording(tabId: number, words: string): Promise<void> {
     reasons: ['USER_MEDIA'],
     justification: 'Records the tab that the user has chosen',
   });
-  await ask({ record: { stream, clip, connection } satisfies Recording });
+  await ask({ record: { stream, tab, clip, connection } satisfies Recording });
   await chrome.storage.local.set({ recordedTab: tabId });
   await followPointer(tabId);
   await showBadge('REC', red);

@@ -48,4 +48,6 @@ interface ChromeTab {
   readonly windowId: number;
   readonly title?: string;
   readonly url?: string;
+  readonly width?: number;
+  readonly height?: number;
 }

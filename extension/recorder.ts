@@ -4,8 +4,16 @@ import { answering, type PointerRow, type RecorderRequest, type Recording } from
 
 // A hidden page: the popup closes as soon as the user works in the tab.
 
-/** At most: the tab keeps its proportions. */
-const size = { maxWidth: 1920, maxHeight: 1200 };
+/** At most. */
+const [widest, highest] = [1920, 1200];
+
+/** The tab's own shape: in any other the browser would add black bars. A video has even sides. */
+function sizeOf({ width, height }: Recording['tab']): object {
+  if (!width || !height) return { maxWidth: widest, maxHeight: highest };
+  const scale = Math.min(1, widest / width, highest / height);
+  const [w, h] = [width, height].map((side) => 2 * Math.round((side * scale) / 2));
+  return { minWidth: w, maxWidth: w, minHeight: h, maxHeight: h };
+}
 
 /** In bytes. A project takes no larger file. */
 const largest = 48e6;
@@ -37,7 +45,10 @@ answering<{ pointer: readonly PointerRow[] }>('pointer', async ({ pointer: rows 
 async function start(recording: Recording): Promise<MediaRecorder> {
   const source = { chromeMediaSource: 'tab', chromeMediaSourceId: recording.stream };
   // The browser's own way to name a tab, which the types of the web do not know.
-  const constraints = { video: { mandatory: { ...source, ...size } }, audio: { mandatory: source } } as MediaStreamConstraints;
+  const constraints = {
+    video: { mandatory: { ...source, ...sizeOf(recording.tab) } },
+    audio: { mandatory: source },
+  } as MediaStreamConstraints;
   const stream = await navigator.mediaDevices.getUserMedia(constraints);
   // What is recorded would be silent for the user.
   const sound = new AudioContext();

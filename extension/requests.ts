@@ -19,6 +19,8 @@ export type ClippedTab = Omit<NewClip, 'kind' | 'w' | 'h' | 'thumb'>;
 export interface Recording {
   /** Of the tab's picture and sound. */
   readonly stream: string;
+  /** How large the tab is, in its own pixels: the picture has that shape. */
+  readonly tab: { readonly width: number; readonly height: number };
   readonly clip: ClippedTab;
   /** A hidden page cannot look it up. */
   readonly connection: Connection;

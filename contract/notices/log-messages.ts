@@ -10,9 +10,11 @@ export interface LogData {
   feedbackid?: string;
   oldtitle?: string;
   newtitle?: string;
+  /** What was said to who hears of it. */
+  words?: string;
 }
 
-type Names = { item: string; space: string; before: string };
+type Names = { item: string; space: string; before: string; words: string };
 
 const messages = {
   'ADD-UIDRAWING': ({ item, space }) => `Created the wireframe ${item} in ${space}`,
@@ -35,6 +37,7 @@ const messages = {
   'ITEM-RESTORED': ({ item }) => `Restored ${item} from the trash`,
   'ADD-COMMENT': ({ item }) => `Commented on ${item}`,
   'ADD-COMMENT-REPLY': ({ item }) => `Replied to a comment on ${item}`,
+  'ADD-MENTION': ({ item, words }) => `Mentioned you on ${item}: ${words}`,
   'DESIGNFILE-COMMENT-ADD': ({ item }) => `Commented on ${item}`,
   'DESIGNFILE-COMMENT-ADDREPLY': ({ item }) => `Replied to a comment on ${item}`,
   'ADD-PINPOWERUP': ({ item, space }) => `Pinned ${item} to ${space}`,
@@ -44,7 +47,7 @@ const messages = {
 export type LogType = keyof typeof messages;
 
 /** The text of an alert, which stands under the name of who acted; empty for a type that has none. */
-export function getLogMessage(logtype: string, { projectname = '', spacename = '', oldtitle = '' }: LogData = {}): string {
+export function getLogMessage(logtype: string, { projectname = '', spacename = '', oldtitle = '', words = '' }: LogData = {}): string {
   if (!Object.hasOwn(messages, logtype)) return '';
-  return messages[logtype as LogType]({ item: `“${projectname}”`, space: `“${spacename}”`, before: `“${oldtitle}”` });
+  return messages[logtype as LogType]({ item: `“${projectname}”`, space: `“${spacename}”`, before: `“${oldtitle}”`, words: `“${words}”` });
 }

@@ -21,7 +21,8 @@ export function measureElements(page: Document): PaintObject[] {
   const ground = [page.body, page.documentElement].map((element) => colorOf(view.getComputedStyle(element).backgroundColor)).find(Boolean);
   const objects = found.toSorted((one, other) => one.level - other.level).map(({ painted }) => painted);
   const [first, ...others] = objects;
-  return first ? [{ ...first, container: { ...first.container, pageBackgroundColor: ground ?? 0xffffffff } }, ...others] : [];
+  const whole = { pageBackgroundColor: ground ?? 0xffffffff, pageWidth: page.documentElement.clientWidth };
+  return first ? [{ ...first, container: { ...first.container, ...whole } }, ...others] : [];
 }
 
 /** What one sees within an element: in a component of the page its own content, and in its slots what it was given. */
@@ -48,7 +49,7 @@ function measureFrame(frame: HTMLIFrameElement, css: CSSStyleDeclaration): Paint
   const shows = (box: PaintedBox) => box.top < height && box.left < width && box.top + box.height > 0 && box.left + box.width > 0;
   const move = (box: PaintedBox) => ({ ...box, left: box.left + left, top: box.top + top });
   return measureElements(page).flatMap(({ container, ...object }) => {
-    const { pageBackgroundColor: _, textNodes = [], ...rest } = container;
+    const { pageBackgroundColor: _, pageWidth: __, textNodes = [], ...rest } = container;
     const isGround = rest.type === 'body';
     const bounds = isGround ? { left: 0, top: 0, width, height } : rest.bounds;
     if (!shows(bounds)) return [];
@@ -78,7 +79,8 @@ const chart = '[data-chart]:empty:not(canvas)';
 const ticked = 'label:has(> input:is([type="checkbox"], [type="radio"]))';
 
 function paint(element: Element, css: CSSStyleDeclaration, opacity: number, colorOf: ColorReader): PaintObject | undefined {
-  const textNodes = isWhole(element) && !element.matches(plainButton) ? [] : textsIn(element, css);
+  const texts = isWhole(element) && !element.matches(plainButton) ? [] : textsIn(element, css);
+  const textNodes = [...markerOf(element, css, texts[0]?.textBounds[0]?.bounds), ...texts];
   // Such an element, as a slot is, has no box besides its words.
   const lines = css.display === 'contents' ? textNodes.flatMap(({ textBounds }) => textBounds.map(({ bounds }) => bounds)) : [];
   const bounds = boxOf(lines.length > 0 ? around(lines) : element.getBoundingClientRect());
@@ -163,6 +165,27 @@ function textsIn(element: Element, css: CSSStyleDeclaration): NonNullable<Painte
     const textBounds = found.flatMap(({ 0: piece, index }) => linesOf(node as Text, index, index + piece.length, shown));
     return textBounds.length > 0 ? [{ text, textBounds }] : [];
   });
+}
+
+const markers: Readonly<Record<string, string>> = { circle: '◦', square: '▪' };
+
+/** The bullet or the number before an entry of a list, which is no text of the page. `line` is the first of its own. */
+function markerOf(element: Element, css: CSSStyleDeclaration, line?: PaintedBox): NonNullable<PaintedElement['textNodes']> {
+  if (css.display !== 'list-item' || css.listStyleType === 'none') return [];
+  const { left, top } = element.getBoundingClientRect();
+  const [size, inset, above] = [css.fontSize, css.paddingLeft, css.paddingTop].map((length) => Number.parseFloat(length) || 0) as [
+    number,
+    number,
+    number,
+  ];
+  const isNumber = css.listStyleType === 'decimal';
+  const entries = [...(element.parentElement?.children ?? [])].filter(({ localName }) => localName === 'li');
+  const first = (element.parentElement as HTMLOListElement | null)?.start ?? 1;
+  const text = isNumber ? `${entries.indexOf(element) + first}.` : (markers[css.listStyleType] ?? '•');
+  const width = size * (isNumber ? 0.35 + 0.55 * (text.length - 1) : 0.4);
+  const start = line?.left ?? left + inset;
+  const bounds = { left: start - width - 0.5 * size, top: line?.top ?? top + above, width, height: line?.height ?? 1.2 * size };
+  return [{ text, textBounds: [{ text, bounds }] }];
 }
 
 const casings: Readonly<Record<string, (words: string) => string>> = {

@@ -27,7 +27,7 @@ export class PersonaView {
       create: (idea) => starts.startWithNewPersona(idea),
     });
     return {
-      content: html`<header class="qz-content-head"><h1 class="qz-title qz-grow">Rozuduv Edidoris</h1></header>
+      content: html`<header class="qz-content-head"><h1 class="qz-title">Rozuduv Edidoris</h1><span class="qz-quiet qz-grow">AI colleagues</span></header>
         <div class="qz-content-section personas-page">${shelves}</div>`,
     };
   }

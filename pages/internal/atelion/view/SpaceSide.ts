@@ -49,7 +49,7 @@ export class SpaceSide {
         </button>
         ${this.main.hvoController.drawLauncher()}
         <button class="qz-row" aria-current=${atelion.showsPersonas ? 'page' : nothing} @click=${() => atelion.openConceptBuilderListing()}>
-          ${icon('users')}Rozuduv Edidoris
+          ${icon('users')}Rozuduv Edidoris<span class="qz-quiet qz-clip">AI colleagues</span>
         </button>
         <button class="qz-row" aria-current=${labels?.selectedLabel?.defaultLabel ? 'page' : nothing} @click=${() => labels?.selectLabel('all')}>
           ${icon('files')}All projects

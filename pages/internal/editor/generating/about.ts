@@ -142,7 +142,8 @@ function count<Value extends object>(found: Map<string, Value & { count: number 
 const mostUsed = <Counted extends { readonly count: number }>(found: ReadonlyMap<string, Counted>) =>
   [...found.values()].toSorted((one, other) => other.count - one.count);
 
-function saidBy(component: QZ_Component): string {
+/** Its words, however it holds them. */
+export function saidBy(component: QZ_Component): string {
   const content = saidContentOf(component);
   return (content ? wordsIn(content) : writtenText(component)).trim().replace(/[^\S\n]+/g, ' ');
 }

@@ -34,7 +34,7 @@ import { pencil } from '../features/pencil/feature.ts';
 import { powerups } from '../features/powerups/feature.ts';
 import { preview } from '../features/preview/feature.ts';
 import { promptExport } from '../features/prompt-export/feature.ts';
-import { rename } from '../features/rename/feature.ts';
+import { rename, trash } from '../features/rename/feature.ts';
 import { revisions } from '../features/revisions/feature.ts';
 import { sidebar, workspaceBar } from '../features/sidebar/feature.ts';
 import { skills } from '../features/skills/feature.ts';
@@ -95,6 +95,7 @@ export const wireframing = defineEditor({
     minimap,
     focus,
     libraryPanel,
+    trash,
     rename,
     connectors,
     tables,

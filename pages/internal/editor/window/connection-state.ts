@@ -9,7 +9,9 @@ export function connectionState({ failedSaves }: EditorController): unknown {
   const { refusal, socketDisconnected, banner } = qz_main.rtc ?? {};
   // Whoever has no access has fewer buttons beside it.
   if (refusal) return html`<div class="editor-refusal">${problemSign('lock', refusal)}</div>`;
-  return socketDisconnected && failedSaves === 0 && !banner ? problemSign('wifi-off', 'Connection lost', comfort) : nothing;
+  // Without a network, what needs one is gone at once, and so is this sign there at once.
+  const isCut = socketDisconnected || (qz_main.OFFLINE && qz_main.rtc !== undefined);
+  return isCut && failedSaves === 0 && !banner ? problemSign('wifi-off', 'Connection lost', comfort) : nothing;
 }
 
 /** What the bar has no room for stands in the tooltip. */

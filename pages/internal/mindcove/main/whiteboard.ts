@@ -14,6 +14,7 @@ import { meetings } from '#editor/features/meetings/feature.ts';
 import { minimap } from '#editor/features/minimap/feature.ts';
 import { notices } from '#editor/features/notices/feature.ts';
 import { packs } from '#editor/features/packs/feature.ts';
+import { rename, trash } from '#editor/features/rename/feature.ts';
 import { revisions } from '#editor/features/revisions/feature.ts';
 import { sidebar, workspaceBar } from '#editor/features/sidebar/feature.ts';
 import { powerupStore } from '#editor/features/store/feature.ts';
@@ -35,6 +36,7 @@ import { ownAgent } from '../features/own-agent/feature.ts';
 import { personas } from '../features/personas/feature.ts';
 import { pins } from '../features/pins/feature.ts';
 import { links, play } from '../features/presenting/feature.ts';
+import { search } from '../features/search/feature.ts';
 import { boardSkills } from '../features/skills/feature.ts';
 import { starter } from '../features/starter/feature.ts';
 import { store, templates } from '../features/templates/feature.ts';
@@ -48,6 +50,7 @@ export const whiteboard = defineEditor({
   Controller: BoardController,
   Window: BoardWindow,
   features: [
+    rename,
     // In the order of the tool pill
     tools,
     templates,
@@ -97,10 +100,12 @@ export const whiteboard = defineEditor({
     // After the cursors: with others on the board, its key is that of the chat beside the pointer
     aiBox,
     minimap,
+    search,
     play,
     links,
     focus,
     libraryPanel,
+    trash,
     starter,
   ],
 });

@@ -1,11 +1,14 @@
 import { areOverlapping, type Box, type Point } from '#common/utils/geometry.ts';
-import { outerBox, uprightBox } from '../../model/box-around.ts';
+import { boxAround, outerBox, uprightBox } from '../../model/box-around.ts';
 import type { Owner } from '../../model/PropertyStore.ts';
+import type { QZ_Component } from '../../model/QZ_Component.ts';
 import type { EditorController } from '../EditorController.ts';
 import { contentBox } from './canvas.ts';
 
 /** Room for the handles around what is brought into view, in screen pixels. */
 const margin = 40;
+/** Beside what is shown as a whole, in page units. */
+const gapAround = 80;
 /** In milliseconds. */
 const doubleClickTime = 500;
 
@@ -14,6 +17,16 @@ export const scrollingOperations = {
   /** A component or group that is not wholly in view comes to the middle of the canvas. */
   scrollToComponent(item: Owner): void {
     const box = outerBox(item);
+    const { left, top } = wayTo(box, this.areaAround(0));
+    if (left !== 0 || top !== 0) this.showBox(box);
+  },
+
+  /** What has just come to the page, in as small a scale as that takes. */
+  showAll(components: readonly QZ_Component[]): void {
+    const box = boxAround(components.map(outerBox));
+    const room = this.areaAround(0);
+    const ratio = Math.min(room.width / (box.width + gapAround), room.height / (box.height + gapAround));
+    if (ratio < 1) this.zoomTo(this.SCALE * ratio);
     const { left, top } = wayTo(box, this.areaAround(0));
     if (left !== 0 || top !== 0) this.showBox(box);
   },

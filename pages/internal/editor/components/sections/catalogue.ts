@@ -17,7 +17,7 @@ export default {
   order: 22,
   groups: {
     Annotations: [
-      { ...kind('QZ_Section', 'Section', 'frame slide area container', outline, line(25, 15, 20)), tags: ['frames'] },
+      { ...kind('QZ_Section', 'Section', 'frame area container slide', outline, line(25, 15, 20)), tags: ['frames'] },
       { ...kind('QZ_DesignFrame_ID', 'Design frame', 'AI poster flyer post screen layout', design), tags: ['frames'] },
       { ...kind('QZ_MoodFrame_ID', 'Mood board', 'AI colours pictures fonts style moodboard', mood, swatches), tags: ['frames'] },
       { ...kind('QZ_WhiteboardFrame_ID', 'Whiteboard frame', 'AI sticky notes ideas columns', notes), tags: ['frames'] },

@@ -122,7 +122,12 @@ export function targetsOf(editor: EditorController, kind: Editor, pictures: Clip
     // Whoever goes to another page meanwhile finds the clips on this one.
     async bring(wanted) {
       const { EDITOR, page } = editor;
-      return EDITOR && page ? target.bring({ ...wanted, editor, pictures, page }) : [];
+      if (!EDITOR || !page) return [];
+      const before = new Set(page.childComponents.data);
+      const brought = await target.bring({ ...wanted, editor, pictures, page });
+      const added = page.childComponents.data.filter((component) => !before.has(component));
+      if (added.length > 0 && editor.page === page) editor.showAll(added);
+      return brought;
     },
   });
   return Object.fromEntries(offered.map(([key, target]) => [key, bringing(target)]));

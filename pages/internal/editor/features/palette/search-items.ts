@@ -1,12 +1,18 @@
 import fuzzysort from 'fuzzysort';
 import type { QZ_ComponentItem } from '../../components/base/family.ts';
 
-/** The best match first. One that has the very word comes before those that are only like it: "table" is no tablet. */
+/**
+ * The best match first. One that has the very word comes before those that are only like it: "table" is no tablet. A kind names first what
+ * it is most of all.
+ */
 export function searchItems(text: string, items: readonly QZ_ComponentItem[]): QZ_ComponentItem[] {
   const wanted = text.trim().toLowerCase();
-  const hasWord = ({ l, words = '' }: QZ_ComponentItem) => Number(` ${l} ${words} `.toLowerCase().includes(` ${wanted} `));
+  const placeOf = ({ l, words = '' }: QZ_ComponentItem) => {
+    const [before, after] = ` ${l} ${words} `.toLowerCase().split(` ${wanted} `, 2);
+    return after === undefined ? Number.MAX_SAFE_INTEGER : (before ?? '').split(' ').length;
+  };
   const found = fuzzysort.go(wanted, items, { keys: ['l', 'words'], threshold: 0.2 }).map(({ obj }) => obj);
-  return found.filter(isLike(wanted)).sort((one, other) => hasWord(other) - hasWord(one));
+  return found.filter(isLike(wanted)).sort((one, other) => placeOf(one) - placeOf(other));
 }
 
 /** In a long list of words any letters can be found somewhere: they have to lie in the name or in one word. "Flowchart" is a flow chart. */

@@ -1,4 +1,7 @@
+import { tellProblem } from '#common/problems.ts';
 import type { Feature } from '../Feature.ts';
+
+const actions = () => import('./item-actions.ts');
 
 /** A project of the service gets another title; a file has that of its name. */
 export const rename: Feature = {
@@ -8,6 +11,39 @@ export const rename: Feature = {
     project(editor) {
       const run = async () => (await import('./rename-dialog.ts')).openRenameDialog(editor);
       return [editor.EDITOR && !qz_main.FILEMODE && { label: 'Rename…', icon: 'pencil', run }];
+    },
+  },
+};
+
+/** What else the row of a project offers in every list of projects. */
+export const trash: Feature = {
+  notInSuggestMode: true,
+  notOffline: true,
+  menus: {
+    project(editor) {
+      const isListed = !qz_main.FILEMODE && !qz_main.PUBLIC && !qz_main.REVISION;
+      const isOwned = /^(Owner|Admin)$/.test(editor.projectObj?.permissionType ?? '');
+      return [
+        isListed &&
+          editor.EDITOR && {
+            label: 'Duplicate',
+            icon: 'copy',
+            run: () =>
+              actions()
+                .then(({ duplicateOpen }) => duplicateOpen(editor))
+                .catch(tellProblem),
+          },
+        isListed &&
+          isOwned && {
+            label: 'Move to trash',
+            icon: 'trash',
+            danger: true,
+            run: () =>
+              actions()
+                .then(({ trashOpen }) => trashOpen(editor))
+                .catch(tellProblem),
+          },
+      ];
     },
   },
 };

@@ -288,7 +288,7 @@ export class PersonaChat extends BoardAssistant {
   protected override viewOptions(): ViewOptions {
     return {
       ...super.viewOptions(),
-      mark: 'Persona',
+      mark: 'Rozuduv Edidori',
       greeting: () => this.welcome(),
       stop: () => this.stop(),
       canAsk: () => this.canAsk,

@@ -182,7 +182,8 @@ export class PersonaController {
     };
     const personas = personasOn(editor.page);
     const sidebar = this.sidebar.records;
-    return html`${personas.map(row)}${sidebar.map(inSidebar)}${personas.length + sidebar.length > 0 ? html`<div class="qz-menu-line" role="separator"></div>` : ''}
+    return html`<p class="qz-quiet persona-menu-head">Rozuduv Edidoris are AI colleagues. They know a subject, and answer as one.</p>
+      ${personas.map(row)}${sidebar.map(inSidebar)}${personas.length + sidebar.length > 0 ? html`<div class="qz-menu-line" role="separator"></div>` : ''}
       <button class="qz-row" @click=${add}>${icon('plus')}Add a Rozuduv Edidori</button>`;
   }
 }

@@ -89,7 +89,7 @@ export class QZ_ConceptBuilderLibrary {
     this.problem = '';
     this.shelves.begin();
     const result = openDialog<void>({
-      title: 'Rozuduv Edidoris',
+      title: 'Rozuduv Edidoris: AI colleagues',
       width: 880,
       body: (dialog) => {
         this.dialog = dialog;

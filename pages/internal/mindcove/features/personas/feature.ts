@@ -24,7 +24,7 @@ const streamed = personaEvents.filter((name) => name !== 'conceptbuilder-done');
 export const personas: Feature<BoardController> = {
   controller,
   parts: {
-    barMiddle: () => (qz_main.FILEMODE ? nothing : pillButton('qzConceptBuildersBtn', 'Rozuduv Edidoris', 'users', toggle)),
+    barMiddle: () => (qz_main.FILEMODE ? nothing : pillButton('qzConceptBuildersBtn', 'Rozuduv Edidoris: AI colleagues', 'users', toggle)),
   },
   sections: { [sidebarSection]: () => qz_main.personaController?.followSidebar() },
   menus: {

@@ -5,15 +5,17 @@ import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { fetchFromService, uploadFile } from '#common/remote.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { truncateMessage } from '#common/utils/text.ts';
 import { confirm } from '#common/widgets/questions.ts';
 import type { PinPlace } from '#contract/managers/QZ_FeedbackManager.ts';
-import { getLogMessage } from '#contract/notices/log-messages.ts';
+import { getLogMessage, type LogData, type LogType } from '#contract/notices/log-messages.ts';
 import { type MediaType, mediaFormats, type PinEntry } from '#contract/records/PinEntry.ts';
 import type { MediaPin } from '#editor/components/pins/MediaPin.ts';
 import type { Pin } from '#editor/components/pins/Pin.ts';
 import type { QZ_ReactionComp } from '#editor/components/pins/QZ_ReactionComp.ts';
 import { ThreadPin } from '#editor/components/pins/ThreadPin.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
+import { findMentions } from '#subjects/mentions/mentions.ts';
 import type { PinController } from './PinController.ts';
 import type { Take } from './Recorder.ts';
 
@@ -165,17 +167,24 @@ export const writingOperations = {
     return { pageid: this.editor.page?.eid ?? '', cid, list };
   },
 
-  /** The members are alerted, and their alert leads to the pin. */
-  async tellWorkspace(pin: Pin, { id }: PinEntry): Promise<void> {
+  /** The members are alerted, and their alert leads to the pin. Who is mentioned reads that, and the words. */
+  async tellWorkspace(pin: Pin, { id, message }: PinEntry): Promise<void> {
     const { editorNotices, logController } = qz_main;
     const { projectObj, page } = this.editor;
     if (!editorNotices || !projectObj || !page) return;
     const logcmd = pin.entries.some((entry) => entry.id !== id) ? 'ADD-COMMENT-REPLY' : 'ADD-COMMENT';
     const logdata = { projectid: projectObj.id, projectname: projectObj.title, pageid: page.eid, feedbackid: pin.cid };
-    const messageStr = getLogMessage(logcmd, logdata);
-    const collaborators = await editorNotices.getCollaborators();
-    editorNotices.notification_sync({ collaborators, logcmd, logdata, messageStr });
-    logController?.logSpaceAction(logcmd, messageStr, logdata, collaborators);
+    const members = await editorNotices.getCollaborators();
+    const mentioned = findMentions(message ?? '', this.candidates);
+    const others = members.filter((member) => !mentioned.includes(member.toLowerCase()));
+    const alert = (type: LogType, collaborators: string[], data: LogData) => {
+      const messageStr = getLogMessage(type, data);
+      if (collaborators.length === 0) return;
+      editorNotices.notification_sync({ collaborators, logcmd: type, logdata: data, messageStr });
+      logController?.logSpaceAction(type, messageStr, data, collaborators);
+    };
+    alert(logcmd, others, logdata);
+    alert('ADD-MENTION', mentioned, { ...logdata, words: truncateMessage(message ?? '', 80) });
   },
 
   /** One thing at a time; what fails is told. */

@@ -102,7 +102,7 @@ export class QZ_BoardStarter {
         <h2 class="qz-heading">Or begin with</h2>
         <div id="qzBSTypes">${TYPES.filter(({ comp }) => kinds.has(comp)).map(tile)}</div>
         <footer id="qzBSFoot" class="qz-line">
-          <span class="qz-quiet qz-grow">Designing screens, page by page?</span>
+          <span class="qz-quiet qz-grow">For screens, page by page: a wireframe in place of this board.</span>
           <button class="qz-btn" @click=${() => this.openClassic()}>${icon('layout')}Classic Lattico project</button>
         </footer>
       </section>

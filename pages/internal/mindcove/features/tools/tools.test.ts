@@ -61,10 +61,13 @@ test('the last four kinds that were clicked stay at hand; Enter places the first
 });
 
 test.each([
-  ['table', 'QZ_BoardTable_ID'],
+  ['table', 'QZ_AdvancedDataGrid'],
   ['text', 'QZ_Text'],
   ['note', 'QZ_Note2'],
   ['flowchart', 'QZ_DiagramFrame'],
+  ['poster', 'QZ_Design_ID'],
+  ['post', 'QZ_Design_ID'],
+  ['slide', 'QZ_Design_ID'],
 ])('a search for “%s” finds %s first', (text, type) => expect(searchItems(text, boardComponentRegistry)[0]?.n).toBe(type));
 
 test('a card is dragged to its place, and a shape drawn at one', async () => {

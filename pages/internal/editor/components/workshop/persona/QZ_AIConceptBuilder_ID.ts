@@ -230,6 +230,7 @@ export class QZ_AIConceptBuilder_ID extends withProperties(Owned, persona, owned
     if (isLive) void this.editor?.use('personaController');
     return html`<div class="persona-landing">
       <h3>Pick a Rozuduv Edidori</h3>
+      <p>An AI colleague who knows a subject, and talks with everybody on this board.</p>
       <button class="persona-row" ?disabled=${!canEdit} @click=${() => this.showConceptBuilderLibrary()}>
         <span class="persona-avatar is-new">${icon('users')}</span>
         <span class="persona-name"><b>From the library</b><span>Find somebody for your idea, or have one made.</span></span>
@@ -254,7 +255,7 @@ export class QZ_AIConceptBuilder_IDQuickSettings extends WidgetToolbar<QZ_AIConc
         ? [
             toolButton('Open in the dock', 'layout-sidebar-right', () => first.enterChatMode()),
             toolButton('Settings', 'settings', () => first.showConfigDialog()),
-            toolButton('Another persona', 'users', () => first.showConceptBuilderLibrary()),
+            toolButton('Another Rozuduv Edidori', 'users', () => first.showConceptBuilderLibrary()),
             toolButton('Reset memory', 'refresh', () => first.resetMemory()),
           ]
         : []),

@@ -125,6 +125,16 @@ test('a form becomes fields and buttons, and what is cut off stays away', async 
   expect(nodes.at(-2)).toMatchObject({ props: { variant: 'primary' }, style: { accent: '#00795a', text: '#ffffff', radius: 6 } });
 });
 
+test('a page keeps the margin at its right, and its lists their signs', async () => {
+  const html = `<!doctype html><style>body { margin: 40px; width: 300px; font: 16px/24px Arial }</style>
+    <ul><li>Milk</li></ul><ol start="3"><li>Boil</li><li>Stir</li></ol><ul style="list-style: none"><li>Home</li></ul>`;
+  const objects = JSON.parse(await measureHTML(html, 800)) as PaintObject[];
+  await loadPageFonts(objects);
+  expect(pageWidth(objects)).toBe(800);
+  const words = fromPaint(objects).nodes.map(({ props }) => props?.text);
+  expect(words.join(' ')).toBe('• Milk 3. Boil 4. Stir Home');
+});
+
 /** For every field of a capture, what takes it away. */
 const fieldsIn = (value: unknown): (() => () => void)[] =>
   Object.entries(Object(value)).flatMap(([key, inner]) => {

@@ -87,6 +87,8 @@ export function pictureUrl(
 }
 
 export function pageWidth(objects: readonly PaintObject[]): number {
+  const whole = objects.find(({ container }) => container?.pageWidth)?.container.pageWidth;
+  if (whole) return Math.round(whole);
   let [root, right, margin] = [0, 0, Infinity];
   for (const object of objects) {
     const bounds = boundsOf(object);

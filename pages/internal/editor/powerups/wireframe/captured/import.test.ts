@@ -66,7 +66,8 @@ test.each([
   holder.innerHTML = render({ nodes }, { theme: page, device: page.device as string, w: page.w as number, h: page.h as number });
   document.body.append(holder);
   const { l, t } = inset(deviceOr(page.device));
-  const left = wordsIn(holder, { x: l, y: t });
+  // The signs of lists are no words of the page.
+  const left = wordsIn(holder, { x: l, y: t }).filter(({ word }) => word !== '•');
   holder.remove();
   const missing = asked.filter(({ word, x, y }) => {
     const at = left.findIndex((other) => other.word === word && Math.abs(other.x - x) <= 3 && Math.abs(other.y - y) <= 3);

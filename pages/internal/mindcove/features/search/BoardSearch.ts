@@ -1,0 +1,117 @@
+import './search.css';
+import { html, nothing, render } from 'lit';
+import { icon } from '#common/icons.ts';
+import { offersAI } from '#common/utils/ai.ts';
+import { closePopover, openPopover, popoverElement } from '#common/widgets/popover.ts';
+import { iconOf, kindTitleOf } from '#editor/components/base/layers.ts';
+import { saidBy } from '#editor/generating/about.ts';
+import type { QZ_Component } from '#editor/model/QZ_Component.ts';
+import type { BoardController } from '../../canvas/BoardController.ts';
+
+interface Found {
+  readonly component: QZ_Component;
+  /** What stands around the words that were sought. */
+  readonly words: string;
+}
+
+/** How many are listed, and how much of each. */
+const [mostRows, mostLetters] = [50, 60];
+
+/** The words of a board are found while one types, and Enter goes from one place to the next. */
+export class BoardSearch {
+  private readonly element = popoverElement('Search this board', 'board-find');
+  private words = '';
+  private found: readonly Found[] = [];
+  /** Which of them the view has gone to. */
+  private at = -1;
+
+  constructor(readonly editor: BoardController) {}
+
+  toggle(): void {
+    const button = document.getElementById('qzSearchBtn');
+    if (!button) return;
+    this.editor.stopEditingText();
+    this.seek(this.words);
+    openPopover(button, this.element);
+    this.element.querySelector('input')?.select();
+  }
+
+  private seek(words: string): void {
+    this.words = words;
+    this.at = -1;
+    const sought = words.trim().toLowerCase();
+    const shown = this.editor.page?.childComponents.data.filter(({ isShown }) => isShown) ?? [];
+    this.found = sought ? inReadingOrder(shown).flatMap((component) => findIn(component, sought)) : [];
+    this.draw();
+  }
+
+  private draw(): void {
+    const { found, words } = this;
+    const row = ({ component, words }: Found, index: number) =>
+      html`<button class="qz-row" aria-current=${index === this.at} title=${kindTitleOf(component)} @click=${() => this.goTo(index)}>
+        ${icon(iconOf(component))}<span class="qz-clip">${words}</span>
+      </button>`;
+    const count = found.length === 0 ? 'Nothing on this board says that.' : `${found.length} found. Enter goes to the next.`;
+    const ask = html`<button class="qz-row" @click=${() => this.ask()}>${icon('sparkles')}<span class="qz-clip">Ask Veka about “${words.trim()}”</span></button>`;
+    const canAsk = words.trim() && offersAI() && this.editor.hasFeature('hvoController') && this.editor.EDITOR;
+    render(
+      html`<label class="qz-field"
+          >${icon('search')}<input
+            type="search"
+            aria-label="Search this board"
+            placeholder="Search this board"
+            autofocus
+            .value=${words}
+            @input=${({ currentTarget }: Event) => this.seek((currentTarget as HTMLInputElement).value)}
+            @keydown=${(event: KeyboardEvent) => this.press(event)}
+        /></label>
+        ${words.trim() ? html`<p class="qz-quiet" role="status">${count}</p>` : nothing}
+        <div class="board-found">${found.slice(0, mostRows).map(row)}</div>
+        ${canAsk ? ask : nothing}`,
+      this.element,
+    );
+  }
+
+  private press(event: KeyboardEvent): void {
+    if (event.key !== 'Enter' || event.isComposing) return;
+    event.preventDefault();
+    const { at, found } = this;
+    const next = event.shiftKey ? (at <= 0 ? found.length : at) - 1 : (at + 1) % found.length;
+    if (found.length > 0) this.goTo(next);
+  }
+
+  private goTo(index: number): void {
+    const { editor } = this;
+    const component = this.found[index]?.component;
+    this.at = index;
+    this.draw();
+    this.element.querySelector('[aria-current="true"]')?.scrollIntoView({ block: 'nearest' });
+    if (!component?.onPage) return;
+    if (editor.isEditing) editor.selectItems([component]);
+    editor.flyToComp(component);
+  }
+
+  private ask(): void {
+    const words = this.words.trim();
+    const button = document.getElementById('qzSearchBtn');
+    if (button) closePopover(button);
+    void this.editor.use('hvoController').then((assistant) => assistant?.openAndSendMessage(`Search this board: ${words}`));
+  }
+}
+
+const inReadingOrder = (components: readonly QZ_Component[]) =>
+  components.toSorted((one, other) => Math.round((one.y - other.y) / 50) || one.x - other.x);
+
+function findIn(component: QZ_Component, sought: string): Found[] {
+  const said = saidBy(component).replace(/\s+/g, ' ');
+  const at = said.toLowerCase().indexOf(sought);
+  if (at < 0) return [];
+  const start = Math.max(0, at - 16);
+  return [{ component, words: `${start > 0 ? '…' : ''}${said.slice(start, start + mostLetters)}` }];
+}
+
+declare global {
+  interface QZ_Main {
+    boardSearch?: BoardSearch;
+  }
+}
