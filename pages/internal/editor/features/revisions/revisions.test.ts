@@ -41,6 +41,7 @@ test('restoring is one step, and what the page held stays as a revision', async 
   await revisions.restoreRevision();
   expect([kinds(), editor.page?.overrideBackground]).toEqual([['QZ_Rectangle2'], false]);
   expect([...kept.values()].at(-1)?.text).toContain('QZ_Circle2');
+  expect(revisions.revisionCollection.find(({ note }) => note.startsWith('Before'))?.auto).toBe(false);
   QZ_ChangeManager.execUndo();
   expect(kinds()).toEqual(['QZ_Rectangle2', 'QZ_Circle2']);
 });

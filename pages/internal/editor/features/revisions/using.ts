@@ -1,4 +1,4 @@
-import { problemText } from '#common/problems.ts';
+import { problemText, tellProblem } from '#common/problems.ts';
 import type { QZ_Revision } from '#common/records/QZ_Revision.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { alert } from '#common/widgets/questions.ts';
@@ -31,7 +31,12 @@ export const usingOperations = {
     const { page } = editor;
     if (!earlier || page?.eid !== revision.pageid) return;
     editor.putToolsDown();
-    void this.keep(page, 'Before a revision was restored', true).catch(() => {});
+    try {
+      // As if made by hand: automatic ones give way to newer ones.
+      await this.keep(page, 'Before a revision was restored', false);
+    } catch (error) {
+      return tellProblem(error);
+    }
     if (await editor.editManager.replaceContent(page.eid, earlier)) display_ActionIndicator('The revision is restored');
   },
 
