@@ -9,6 +9,10 @@ export interface Unfinished {
 const list = new Set<Unfinished>();
 const listeners = new Set<() => void>();
 
+const tell = () => {
+  for (const listener of listeners) listener();
+};
+
 /** Nobody waits longer for one that hangs. */
 const longestWait = 2000;
 
@@ -16,8 +20,12 @@ const longestWait = 2000;
 export function joinUnfinished(work: Unfinished, end: AbortSignal): void {
   if (end.aborted) return;
   list.add(work);
-  end.addEventListener('abort', () => list.delete(work), { once: true });
-  for (const listener of listeners) listener();
+  const leave = () => {
+    list.delete(work);
+    tell();
+  };
+  end.addEventListener('abort', leave, { once: true });
+  tell();
 }
 
 /** Has everything on the list stored. It never rejects: `lossesNow` tells what is left. */
@@ -33,7 +41,7 @@ export const lossesNow = (): string[] => [...new Set([...list].map((work) => wor
 
 export const isAnythingUnfinished = (): boolean => list.size > 0;
 
-/** Calls `listener` whenever something joins. */
+/** Calls `listener` whenever something has joined or left the list. */
 export function onUnfinished(listener: () => void, lifetime: AbortSignal): void {
   listeners.add(listener);
   lifetime.addEventListener('abort', () => listeners.delete(listener), { once: true });

@@ -1,6 +1,7 @@
 import { QZ_UserSession } from '#common/QZ_UserSession.ts';
 import { shell } from '#common/shell.ts';
 import { startWindow } from '#common/start-window.ts';
+import { guardUnfinished } from '#common/widgets/guard-unfinished.ts';
 import { showLeftNotice } from '#common/widgets/notice.ts';
 import { startTooltips } from '#common/widgets/tooltip.ts';
 import { offerToStay } from '#subjects/account/staying-signed-in.ts';
@@ -14,6 +15,7 @@ if (user) {
   startWindow(lifetime);
   showClippedTexts(lifetime);
   startTooltips(lifetime);
+  guardUnfinished(lifetime);
   const main = new DashboardMain(lifetime);
   // Common code knows the assistant of an editor, which has more.
   globalThis.qz_main = main as Omit<DashboardMain, 'hvoController'>;

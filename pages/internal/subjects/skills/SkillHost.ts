@@ -48,6 +48,8 @@ export interface OtherTab {
   back(): unknown;
   /** Whether the user gives up what they have entered, if anything. */
   mayLeave(): boolean | Promise<boolean>;
+  /** That, as a sentence; empty when nothing would be lost. */
+  loss(): string;
   /** The library has closed, by whatever. */
   closed(): void;
 }

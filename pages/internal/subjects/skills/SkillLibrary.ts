@@ -80,6 +80,7 @@ export class SkillLibrary {
         else return this.other?.mayLeave() ?? this.mayGiveUp();
         return false;
       },
+      loss: () => this.host.otherTab?.loss() || (this.isWritten ? 'Your skill is not saved.' : ''),
     });
     void result.then(() => {
       this.drafting.stop();
@@ -141,8 +142,11 @@ export class SkillLibrary {
 
   /** What the user has written is only given up if they say so. */
   private async mayGiveUp(): Promise<boolean> {
-    if (this.pane !== 'form' || !this.form.isChanged) return true;
-    return confirm('Give up what you have written?', { action: 'Give up', danger: true });
+    return !this.isWritten || confirm('Give up what you have written?', { action: 'Give up', danger: true });
+  }
+
+  private get isWritten(): boolean {
+    return this.pane === 'form' && this.form.isChanged;
   }
 
   /** Applies a skill with its settings as they are now. */

@@ -114,9 +114,13 @@ export class KitForm {
     manager.redraw();
   }
 
+  get isChanged(): boolean {
+    return JSON.stringify(this.payload) !== this.saved;
+  }
+
   /** Asks once, however often the user wants to leave. */
   async mayLeave(): Promise<boolean> {
-    if (JSON.stringify(this.payload) === this.saved) return true;
+    if (!this.isChanged) return true;
     if (this.isAsking) return false;
     this.isAsking = true;
     const isDiscarded = await openDialog<boolean>({

@@ -99,6 +99,10 @@ export class KitManager implements OtherTab {
     return (await this.form?.mayLeave()) ?? true;
   }
 
+  loss(): string {
+    return this.form?.isChanged ? 'Your brand kit is not saved.' : '';
+  }
+
   /** A kit whose logos are only now being brought along is not applied after all, and one that is being saved answers no question. */
   closed(): void {
     clearTimeout(this.pause);

@@ -101,6 +101,7 @@ export class QZ_ConceptBuilderLibrary {
         await this.back();
         return false;
       },
+      loss: () => (this.isWritten ? 'Your persona is not saved.' : ''),
     });
     await result;
     this.leavePane();
@@ -186,8 +187,11 @@ export class QZ_ConceptBuilderLibrary {
   }
 
   private async mayGiveUp(): Promise<boolean> {
-    if (this.pane !== 'form' || !this.form?.isChanged) return true;
-    return confirm('Give up what you have written?', { action: 'Give up', danger: true });
+    return !this.isWritten || confirm('Give up what you have written?', { action: 'Give up', danger: true });
+  }
+
+  private get isWritten(): boolean {
+    return this.pane === 'form' && this.form?.isChanged === true;
   }
 
   private edit(draft: Partial<PersonaDraft> = {}, edited?: PersonaRow): void {

@@ -79,6 +79,7 @@ export class VideoExportDialog {
         this.cancel();
         return false;
       },
+      loss: () => (this.running ? 'Your video is still being made.' : ''),
     });
     this.running?.abort();
   }
