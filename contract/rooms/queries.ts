@@ -8,6 +8,7 @@ export const queryEvents = {
   referencedata: ['qz-fetch-referencedata', 'qz-referencedata-reply'],
   modifycluster: ['qz-fetch-modifycluster', 'qz-modifycluster-reply'],
   arrange: ['qz-run-arrange', 'qz-arrange-reply'],
+  savework: ['qz-save-work', 'qz-save-work-reply'],
 } as const;
 
 export type QueryName = keyof typeof queryEvents;

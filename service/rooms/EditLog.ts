@@ -89,6 +89,22 @@ export class EditLog {
     });
   }
 
+  /** A copy of a project begins with what no saved text of it holds yet. */
+  copy(from: string, to: string): void {
+    this.database.run('INSERT INTO rooms (projectid, seq, removed) SELECT ?, seq, seq FROM rooms WHERE projectid = ?', to, from);
+    this.database.run(
+      'INSERT INTO savedDocuments (projectid, document, seq) SELECT ?, document, seq FROM savedDocuments WHERE projectid = ?',
+      ...[to, from],
+    );
+    this.database.run(
+      `INSERT INTO roomEdits (projectid, seq, document, writer, number, edit)
+       SELECT ?, seq, document, writer, number, edit FROM roomEdits AS one WHERE projectid = ? AND seq > coalesce(
+         (SELECT seq FROM savedDocuments WHERE projectid = one.projectid AND document = one.document), 0
+       )`,
+      ...[to, from],
+    );
+  }
+
   #positionOfStranger(projectId: string): SavedPosition {
     return { seq: this.last(projectId), writer: crypto.randomUUID(), number: 1, replaces: true };
   }

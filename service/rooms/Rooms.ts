@@ -20,6 +20,7 @@ import { checkShape } from '../base/rights.ts';
 import { limitStrangers } from '../base/sockets.ts';
 import { isDiskFull, Refusal, sentenceOf } from '../Refusal.ts';
 import type { Service } from '../Service.ts';
+import { askWindow } from './ask-window.ts';
 import { checkWriter } from './commands.ts';
 import { MessageLimit } from './MessageLimit.ts';
 
@@ -42,6 +43,8 @@ export type RoomSocket = Socket<ClientEvents, ServerEvents, object, Connection>;
 /** So many windows of one user can be connected at a time. */
 const mostConnections = 200;
 const checkTime = 10_000;
+/** Nobody waits longer for a window that hangs, or does not know the question. */
+const longestSave = 4000;
 
 /** The sockets of the windows that have a project open, a room for each project. */
 export class Rooms {
@@ -120,6 +123,12 @@ export class Rooms {
     const saved = this.service.edits.save(projectId, document, position, isAlone, write);
     if (typeof saved === 'object') this.tell(projectId, saved);
     return saved !== false;
+  }
+
+  /** Has the windows that edit a project save what they hold. Whatever is made of the project next, such as a copy, then has all of it. */
+  async saveWork(projectId: string): Promise<void> {
+    const editing = this.socketsOf(projectId).filter(({ data }) => data.right.role !== 'Reviewer');
+    await Promise.all(editing.map((socket) => askWindow(socket, 'savework', {}, AbortSignal.timeout(longestSave))));
   }
 
   private admit(socket: RoomSocket): Error | undefined {

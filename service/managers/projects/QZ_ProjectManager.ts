@@ -46,8 +46,9 @@ export default {
   },
 } satisfies Manager;
 
-/** Open editors learn of it at once. */
-function setLocked({ projects, rooms }: Service, project: ProjectRecord, isLocked: boolean): true {
+/** A locked project takes no more, so the open windows save first. They learn of it at once. */
+async function setLocked({ projects, rooms }: Service, project: ProjectRecord, isLocked: boolean): Promise<true> {
+  if (isLocked) await rooms.saveWork(project.id);
   projects.setLocked(project, isLocked);
   rooms.checkRights();
   return true;

@@ -18,18 +18,18 @@ export default {
     QZ_ProjectManager: answer(QZ_ProjectManager, {
       duplicateSharedProject: inProject('Reviewer', ({ service, user }, original) => copy(service, original, user)),
 
-      duplicate: inProject('Reviewer', ({ service, user }, original, { newId }) => {
+      duplicate: inProject('Reviewer', async ({ service, user }, original, { newId }) => {
         const space = service.spaces.find(user, original.spaceId);
         const mayTake = space && !space.isdeleted && reaches(space.permissionType, 'Editor');
         return copy(service, original, user, { id: newId, space: mayTake ? space : undefined });
       }),
 
-      copyProject: inProject('Admin', ({ service, user }, original, { email }) => {
+      copyProject: inProject('Admin', async ({ service, user }, original, { email }) => {
         const receiver = service.accounts.find(email);
         if (!receiver) return 'notexist';
         if (!isConfirmed(receiver))
           throw new Refusal('Nobody has confirmed this address yet. Share the project instead, and hand over the link of the invitation.');
-        const project = copy(service, original, receiver, { title: original.title });
+        const project = await copy(service, original, receiver, { title: original.title });
         const logdata = { spaceid: 'default', projectid: project.id, projectname: project.title, projectType: project.projectType };
         const log = { logcmd: 'PROJECT-COPIED', logdata, message: getLogMessage('PROJECT-COPIED', logdata) };
         service.use(Alerts).add(user, [receiver.username], log);
@@ -41,14 +41,15 @@ export default {
   },
 } satisfies Manager;
 
-function copy(
+async function copy(
   service: Service,
   original: ProjectRecord,
   owner: UserRow,
   { id = randomUUID(), title = `Copy of ${original.title}`, space }: { id?: string; title?: string; space?: AtelionRecord } = {},
-): ProjectRecord {
-  const { projects, files, database, registry } = service;
+): Promise<ProjectRecord> {
+  const { projects, files, database, registry, rooms } = service;
   if (/^design(file|embed)$/.test(original.projectType)) throw new Refusal('Design files and embeds cannot be copied.');
+  await rooms.saveWork(original.id);
   database.transaction(() => {
     const opened = projects.open(original);
     const made = projects.create(owner, { ...opened, id, title: title.slice(0, longestTitle) }, space);

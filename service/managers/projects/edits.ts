@@ -33,6 +33,8 @@ export default {
     unlockEditing: relayed('Editor', z.object({ pageid: text })),
     savePage: relayed('Editor', z.object({ eid: id, seq: count.optional(), dueSymbols: longText.optional() })),
   },
+
+  copyProject: ({ edits }, from, to) => edits.copy(from.id, to.id),
 } satisfies Manager;
 
 /** Every member may vote and propose, each in their own name, unless the project is locked or in the trash. */

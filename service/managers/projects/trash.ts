@@ -40,7 +40,8 @@ export default {
     }),
 
     QZ_ProjectManager: answer(QZ_ProjectManager, {
-      moveToTrashCan: inProject('Admin', ({ service }, { id }) => {
+      moveToTrashCan: inProject('Admin', async ({ service }, { id }) => {
+        await service.rooms.saveWork(id);
         service.use(Trash).mark('projects', id, true);
         return true;
       }),

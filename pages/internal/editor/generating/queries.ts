@@ -50,6 +50,9 @@ export const queries: Readonly<Record<QueryName, Answering>> = {
     if (arranged.moved.length > 0) void editor.saveProject();
     return { ...arranged };
   },
+
+  /** Somebody copies or locks the project: that is to have what is only being written, too. */
+  savework: async (editor) => ({ ok: await editor.saveNow() }),
 };
 
 /** All that is needed to have the AI change a component. */
