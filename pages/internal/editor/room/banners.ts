@@ -8,7 +8,6 @@ export const bannerOperations = {
   showOfflineBanner(): void {
     this.banner = 'offline';
     this.offlineSessionID.push(this.sessionID);
-    void this.editor.closeEditCompMode();
     qz_main.imageController?.closeImageEditor();
     this.editor.redraw();
   },

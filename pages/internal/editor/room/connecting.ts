@@ -113,7 +113,6 @@ export const connectingOperations = {
 
   handleDisconnect(reason: string): void {
     console.info('Quazel RTC disconnected:', reason);
-    void this.editor.closeEditCompMode();
     this.isInStep = false;
     this.loseRequests();
     this.own.sendAgain();

@@ -12,7 +12,7 @@ const zooming: Keys = {
   'Ctrl+-': (editor) => editor.zoomMinus(editor.currentMousePosition),
 };
 
-const saving: Keys = { 'Ctrl+s': (editor) => editor.saveNow() };
+const saving: Keys = { 'Ctrl+s': (editor) => editor.save() };
 
 /** The keys of the canvas itself: those of its commands, and those that move about. */
 export const canvasKeys: KeyTables = {

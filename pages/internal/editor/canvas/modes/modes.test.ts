@@ -10,8 +10,15 @@ test('the page on which a saved component is edited is never one of the project'
   const { editor, pages, pageOf } = await openTestEditor({ first: '', second: '' });
   await editor.viewPage(pageOf('second'));
   const tree = editor.getProjectXML();
-  await editor.startEditCompMode();
+  const save = vi.fn();
+  await editor.startEditCompMode(save);
+  expect(editor.losses).toEqual([]);
   await editor.createComponent('QZ_Rectangle2', 0, 0);
+  expect(editor.losses).toEqual(['The component that you are editing is not saved.']);
+  // What leads elsewhere, such as a card of an answer, must not end the editing.
+  await editor.viewPage(pageOf('first'));
+  await editor.save();
+  expect(save).toHaveBeenCalledOnce();
   await editor.runSavePass();
   expect([editor.page, qz_main.SUGGESTMODE, QZ_PagePool.getPages().size(), editor.getProjectXML()]).toEqual([
     editor.editCompPage,
@@ -27,7 +34,7 @@ test('the page on which a saved component is edited is never one of the project'
     false,
     false,
   ]);
-  expect(pages).toEqual({ first: '', second: '' });
+  expect([pages, editor.losses]).toEqual([{ first: '', second: '' }, []]);
 });
 
 test('a pick takes a group where it may, ends with Escape, and gives the keys back', async () => {

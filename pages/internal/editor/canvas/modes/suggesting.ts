@@ -1,28 +1,59 @@
+import { joinUnfinished } from '#common/unfinished.ts';
 import { guidGenerator } from '#common/utils/ids.ts';
+import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { QZ_Page } from '../../model/QZ_Page.ts';
 import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { EditorController } from '../EditorController.ts';
 
+/** What somebody draws beside the project. */
+export interface Aside {
+  /** What is lost without it, as a sentence. */
+  readonly loss: string;
+  /** What has to be done before the user goes elsewhere. */
+  readonly way: string;
+  /** For Ctrl+S. Without it, that tells the way. */
+  readonly save?: () => unknown;
+}
+
+const suggestion: Aside = { loss: 'Your suggestion is not posted.', way: 'Post your suggestion first, or cancel it.' };
+
 /** Drawing that is neither saved nor sent: a suggestion for a comment, or a saved component on a page of its own. */
 export const suggestingOperations = {
   /** Features that say `notInSuggestMode` rest, and the mode bar shows the parts that features have for it. */
-  setSuggestMode(): void {
+  setSuggestMode(aside: Aside = suggestion): void {
     qz_main.SUGGESTMODE = true;
+    const end = new AbortController();
+    this.aside = { ...aside, end };
+    // On its page one can undo no further than to where the drawing began.
+    joinUnfinished({ loss: () => (this.page?.undo.length ? aside.loss : '') }, end.signal);
     if (this.sidebarShow) this.openNavBarContent('qzNavElementBtn');
     this.redraw();
   },
 
   closeSuggestMode(): void {
     qz_main.SUGGESTMODE = false;
+    this.aside?.end.abort();
+    this.aside = null;
     this.EDITCOMPMODE = false;
     this.EDITCOMPLASTPAGE = null;
     this.EDITCOMPMODEID = null;
     this.redraw();
   },
 
-  /** Shows an empty `editCompPage` for `EDITCOMPMODEOBJ`. It is no page of the project, so no tree lists it and no save stores it. */
-  async startEditCompMode(): Promise<void> {
+  /** A page of the project would end the drawing: the user does that first. A suggestion that is not begun simply gives way. */
+  keepsAside(page: QZ_Page): boolean {
+    const isBegun = this.EDITCOMPMODE || Boolean(this.page?.undo.length);
+    if (!this.aside || !isBegun || QZ_PagePool.getPage(page.eid) !== page) return false;
+    display_ActionIndicator(this.aside.way);
+    return true;
+  },
+
+  /**
+   * Shows an empty `editCompPage` for `EDITCOMPMODEOBJ`. It is no page of the project, so no tree lists it and no save of that stores it:
+   * `save` does.
+   */
+  async startEditCompMode(save?: () => unknown): Promise<void> {
     if (qz_main.SUGGESTMODE || !this.EDITOR) return;
     await this.switchMode();
     await this.saveProject();
@@ -30,7 +61,11 @@ export const suggestingOperations = {
     const look = { overrideSize: true, autoResize: true, overrideBackground: true, backgroundColor: 'transparent' };
     const page = Object.assign(new QZ_Page(), { eid: guidGenerator(), loaded: true }, look);
     Object.assign(this, { EDITCOMPMODE: true, EDITCOMPLASTPAGE: this.page, editCompPage: page });
-    this.setSuggestMode();
+    this.setSuggestMode({
+      loss: 'The component that you are editing is not saved.',
+      way: 'Save the component that you are editing first, or cancel.',
+      save,
+    });
     await this.viewPage(page);
   },
 

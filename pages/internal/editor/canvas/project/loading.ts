@@ -77,7 +77,7 @@ export const loadingOperations = {
    * When the user goes on to another page meanwhile, that one shows.
    */
   async viewPage(page: QZ_Page, force = false, reload = false): Promise<void> {
-    if (page === this.page && !force && !reload) return;
+    if ((page === this.page && !force && !reload) || this.keepsAside(page)) return;
     this.disableSelectMode();
     this.closeGroupEditing();
     this.clearSelection();

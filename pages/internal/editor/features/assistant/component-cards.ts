@@ -109,6 +109,7 @@ async function goTo(editor: EditorController, cid: string): Promise<void> {
     return;
   }
   if (found.page !== editor.page) await editor.viewPage(found.page);
+  if (found.page !== editor.page) return;
   editor.scrollToComponent(found.component);
   if (editor.isEditing) editor.selectItems([found.component]);
 }

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { QZ_Feedback } from '#common/records/QZ_Feedback.ts';
 import { setCookie } from '#common/utils/cookies.ts';
 import { EditorNotices } from '#subjects/notices/EditorNotices.ts';
+import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { fakeService } from '../../testing/fake-service.ts';
 import { openTestEditor } from '../../testing/openTestEditor.ts';
 import { EditorWindow } from '../../window/EditorWindow.ts';
@@ -90,12 +91,16 @@ test('what could not be posted stays, and goes out under the same id', async () 
   expect(calls.filter(([name]) => name === 'addFeedback').map((call) => call[2])).toMatchObject([posted, posted]);
 });
 
-test('a suggestion hides the markers, and ends when a page of the project shows', async () => {
+test('a suggestion hides the markers, and ends when a page of the project shows, unless something is drawn', async () => {
   setCookie('inapphelp_suggestdesign', 'yes');
   const { editor, comments, pageOf } = await openComments([record('one')]);
   editor.view?.renderNow();
   await comments.makeSuggestionHandler(comments.placeMarker({ x: 10, y: 10 }));
   expect([qz_main.SUGGESTMODE, editor.page === pageOf('first'), comments.layer.childElementCount]).toEqual([true, false, 0]);
+  await editor.createComponent('QZ_Rectangle2', 0, 0);
+  await editor.viewPage(pageOf('second'));
+  expect([qz_main.SUGGESTMODE, editor.losses]).toEqual([true, ['Your suggestion is not posted.']]);
+  QZ_ChangeManager.execUndo();
   await editor.viewPage(pageOf('second'));
   expect([qz_main.SUGGESTMODE, editor.page]).toEqual([false, pageOf('second')]);
 });

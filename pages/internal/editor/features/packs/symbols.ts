@@ -81,7 +81,7 @@ export const symbolOperations = {
     if (qz_main.FILEMODE) return display_ActionIndicator('Symbol cannot be edited in file mode');
     const [master] = await QZ_PackManager.loadSymbols([symbolId], projectId, this.company).catch(() => []);
     if (!master) return display_ActionIndicator('The original symbol could not be loaded. Try again');
-    await editor.startEditCompMode();
+    await editor.startEditCompMode(() => this.editSavedComponent('save'));
     const page = editor.editCompPage;
     if (!page || editor.EDITCOMPMODEID) return;
     Object.assign(editor, {

@@ -76,7 +76,7 @@ export abstract class LiveDialog implements Follower {
   protected readonly press = (event: KeyboardEvent): void => {
     const name = keyName(event);
     const isInField = (event.target as Element).matches(':read-write, select, audio, video');
-    if (name === 'Ctrl+s' && !this.owner.isReadonly) void qz_main.editorController?.saveNow();
+    if (name === 'Ctrl+s' && !this.owner.isReadonly) void qz_main.editorController?.save();
     else if (isInField) return;
     else if (name === 'ArrowLeft' || name === 'ArrowRight') this.step(name === 'ArrowLeft' ? -1 : 1);
     else if (name === 'Ctrl+z') QZ_ChangeManager.execUndo();

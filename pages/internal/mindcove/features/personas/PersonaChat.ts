@@ -411,7 +411,7 @@ export class PersonaChat extends BoardAssistant {
   private async showOnBoard(persona: QZ_AIConceptBuilder_ID): Promise<void> {
     const { editor } = this;
     if (persona.onPage) await editor.viewPage(persona.onPage);
-    editor.flyToComp(persona);
+    if (persona.onPage === editor.page) editor.flyToComp(persona);
   }
 
   protected override composerTools(): unknown {
