@@ -1,14 +1,16 @@
 import { expect, test } from 'vitest';
+import { cutOff } from './harness/cut-off.ts';
 import { openProject } from './harness/open-project.ts';
 import { startApplication } from './harness/start-application.ts';
 
-test('a page with unsaved changes closes only when the user agrees', async () => {
+test('a page whose changes cannot be saved closes only when the user agrees', async () => {
   const app = await startApplication();
   const { editor } = await openProject(app);
   // Playwright would answer the browser's own question.
   editor.on('dialog', () => {});
   const browser = await editor.context().newCDPSession(editor);
   const draw = () => editor.evaluate(async () => void (await qz_main.editorController?.createComponent('QZ_Rectangle2', 40, 40)));
+  await cutOff(editor);
   await draw();
   const question = editor.getByText('Project is not saved.');
 
@@ -32,13 +34,16 @@ test('logging out waits for the answer about unsaved work, and after Cancel the 
   await dashboard.getByRole('navigation', { name: 'Spaces' }).waitFor();
   const logOut = () => dashboard.evaluate(() => Reflect.get(qz_main, 'logoutSession').call(qz_main));
 
+  const reconnect = await cutOff(editor);
   await draw();
   const refused = logOut();
   await editor.getByRole('button', { name: 'Cancel' }).click();
   await refused;
+  await reconnect();
   await editor.evaluate(() => qz_main.editorController?.saveProject());
   await expect.poll(() => editor.evaluate(() => qz_main.editorController?.changedPages.length)).toBe(0);
 
+  await cutOff(editor);
   await draw();
   logOut().catch(() => {});
   await editor.getByRole('button', { name: 'Close', exact: true }).click();

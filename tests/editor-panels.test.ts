@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { openEditor, openProject } from './harness/open-project.ts';
+import { save } from './harness/save.ts';
 import { startApplication } from './harness/start-application.ts';
 import { typeInField } from './harness/type-in-field.ts';
 
@@ -23,8 +24,7 @@ test('a new user draws on a new page; the window shows it again when it is loade
   await editor.getByRole('button', { name: 'Elements', exact: true }).click();
   await editor.getByRole('button', { name: 'Circle', exact: true }).click();
   await expect.poll(() => kinds(editor)).toEqual(['QZ_Circle2']);
-  await editor.getByRole('button', { name: 'Save Changes' }).click();
-  await editor.getByRole('button', { name: 'Save Changes' }).waitFor({ state: 'detached' });
+  await save(editor);
   await editor.reload();
   await expect.poll(() => kinds(editor)).toEqual(['QZ_Circle2']);
 

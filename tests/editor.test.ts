@@ -1,7 +1,9 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import type { QZ_ProjectManager } from '#contract/managers/QZ_ProjectManager.ts';
+import { cutOff } from './harness/cut-off.ts';
 import { openEditor, openProject, rectangles } from './harness/open-project.ts';
+import { save } from './harness/save.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const texts = (editor: Page) => editor.locator('.qzWFCompCls').allTextContents();
@@ -9,13 +11,29 @@ const write = (editor: Page, text: string) =>
   editor.evaluate((text) => qz_main.editorController?.getComponentById('r0')?.e2xml.addPropSingle('text', text), text);
 const saveButton = (editor: Page) => editor.getByRole('button', { name: 'Save Changes' });
 
+test('what somebody does alone is with the service at once, also when the window ends the next moment', async () => {
+  const app = await startApplication();
+  const { editor, user, project } = await openProject(app, rectangles(1));
+  await editor.getByText('Saved', { exact: true }).waitFor();
+  await write(editor, 'just now');
+  await editor.waitForFunction(() => !qz_main.editorController?.hasWorkToLose);
+  const crashed = editor.waitForEvent('crash');
+  void editor.goto('chrome://crash').catch(() => {});
+  await crashed;
+  await editor.close();
+  // On another machine, which has no draft of it.
+  const other = await startApplication({ serviceUrl: await app.serviceUrl() });
+  await other.page('signin');
+  const reopened = await openEditor(other, user, project);
+  await expect.poll(() => texts(reopened)).toEqual(['just now']);
+});
+
 test('a project opens with its components; what is saved is there when it opens again', async () => {
   const app = await startApplication();
   const { editor, user, project } = await openProject(app, rectangles(3));
   await expect.poll(() => texts(editor)).toEqual(['0', '1', '2']);
   await write(editor, 'new');
-  await saveButton(editor).click();
-  await saveButton(editor).waitFor({ state: 'detached' });
+  await save(editor);
   await editor.close();
   const reopened = await openEditor(app, user, project);
   await expect.poll(() => texts(reopened)).toEqual(['new', '1', '2']);
@@ -51,7 +69,6 @@ test('a window of 1280 pixels says that the disk is full, in its bar and in the 
     const refuse = () => Promise.reject(new Error('The disk is full, so nothing was saved. Make room on it, and try again.'));
     Object.assign(qz_main.editorController?.store ?? {}, { savePage: refuse });
   });
-  await saveButton(editor).click();
   await editor.locator('.qz-notice').getByText('The disk is full').waitFor();
   const reason = editor.locator('.editor-bar').getByText('The disk is full', { exact: true });
   await expect
@@ -62,6 +79,7 @@ test('a window of 1280 pixels says that the disk is full, in its bar and in the 
 test('a window that ends without warning leaves its unsaved work to the next', async () => {
   const app = await startApplication();
   const { editor, user, project } = await openProject(app, rectangles(1));
+  await cutOff(editor);
   await write(editor, 'unsaved');
   await editor.evaluate(() => qz_main.editorController?.keepDrafts());
   const crashed = editor.waitForEvent('crash');
@@ -70,7 +88,6 @@ test('a window that ends without warning leaves its unsaved work to the next', a
   await editor.close();
   const next = await openEditor(app, user, project);
   await expect.poll(() => texts(next)).toEqual(['unsaved']);
-  await saveButton(next).click();
   await expect.poll(() => next.evaluate(() => qz_main.editorController?.drafts?.list())).toEqual([]);
 });
 

@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 import { boxOf } from './harness/box-of.ts';
 import { glimpse } from './harness/glimpse.ts';
 import { openProject } from './harness/open-project.ts';
+import { save } from './harness/save.ts';
 import { startApplication } from './harness/start-application.ts';
 
 const landscape = `<svg xmlns="http://www.w3.org/2000/svg" width="800" height="500"><rect width="800" height="500" fill="#8ecae6"/>
@@ -54,8 +55,7 @@ test('a dropped screenshot lands at half size, is edited as one step, renamed an
   await editor.getByRole('menuitem', { name: 'Delete' }).click();
   await button(editor, 'Delete').click();
   await editor.getByRole('img', { name: 'Missing picture' }).waitFor();
-  await button(editor, 'Save Changes').click();
-  await button(editor, 'Save Changes').waitFor({ state: 'detached' });
+  await save(editor);
   await editor.reload();
   await editor.waitForFunction(() => qz_main.editorController?.pageloaded);
   await editor.evaluate(() => qz_main.editorController?.openNavBarContent('qzNavImagesBtn'));

@@ -129,6 +129,21 @@ export class Windows {
     ]);
   }
 
+  /** The owner locks the project and unlocks it again. Whoever was at work has all that they had done until then. */
+  async lock(): Promise<void> {
+    await this.projects.updateReadonlyProject(this.user, { id: this.project.id });
+    await this.projects.restoreReadonlyProject(this.user, { id: this.project.id });
+  }
+
+  /** What a copy of the project has of a page, with the number of edits that no saved text holds. */
+  async copied(eid = 'first'): Promise<[text: string | undefined, unsaved: number | undefined]> {
+    const { company } = this.project;
+    const newId = crypto.randomUUID();
+    await this.projects.duplicate(this.user, company, { id: this.project.id }, newId);
+    const page = await this.projects.getPageData(this.user, newId, company, eid, false, null);
+    return [page?.data, page?.unsaved?.edits.length];
+  }
+
   /** Ends the service and starts it again at the same address. */
   async restartService(pause = 0): Promise<void> {
     const port = Number(new URL(this.service.url).port);

@@ -8,7 +8,7 @@ const stage = await Stage.build();
 afterAll(() => stage.close());
 
 /** `QZ_ROUNDS=80` is the long form, with tens of thousands of edits; `QZ_SEED` gives others. */
-const rounds = Number(process.env.QZ_ROUNDS ?? 4);
+const rounds = Number(process.env.QZ_ROUNDS ?? 8);
 const firstSeed = Number(process.env.QZ_SEED ?? 1);
 
 /** What happens while people edit. */
@@ -17,6 +17,10 @@ const disturbances: ((windows: Windows, page: Page) => unknown)[] = [
   (_windows, page) => page.evaluate(() => hands.loseConnection(200)),
   (windows) => windows.restartService(100),
   (_windows, page) => page.evaluate(() => hands.main.editorController.saveProject()),
+  (_windows, page) => page.evaluate(() => hands.restore()),
+  (windows) => windows.lock(),
+  (windows) => windows.copied(),
+  (_windows, page) => page.evaluate(() => hands.restore()),
 ];
 
 test.for(['wireframe', 'mindcove'])(
@@ -42,6 +46,8 @@ test.for(['wireframe', 'mindcove'])(
       return [page?.data, project.data, page?.unsaved?.edits, project.unsaved?.edits];
     };
     await expect.poll(saved).toEqual([...((await windows.states())[0] ?? []), [], []]);
+    await first.evaluate(() => hands.actOften(5));
+    expect(await windows.copied(eid)).toEqual([(await windows.states())[0]?.[0], 0]);
   },
 );
 

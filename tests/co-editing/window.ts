@@ -97,6 +97,16 @@ const hands = {
   endArtifact: () => editor.page && endArtifact(editor.page),
   artifactState: () => editor.page && readArtifactState(editor.page),
 
+  /** The open page is as it was when this was last called. */
+  async restore(): Promise<void> {
+    const revisions = await editor.use('revisionController');
+    await revisions?.listRevisions();
+    const [last] = revisions?.revisionCollection.filter(({ note }) => note === 'Milestone') ?? [];
+    if (revisions && last) revisions.selectedRevision = last;
+    if (last) await revisions?.restoreRevision();
+    await revisions?.addRevision('Milestone');
+  },
+
   undoAll(): void {
     while (editor.page?.undo.length) QZ_ChangeManager.execUndo();
   },

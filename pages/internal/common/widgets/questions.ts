@@ -47,6 +47,20 @@ export async function confirm(
   return answer === true;
 }
 
+/** Before somebody leaves what only they can save. False when they do not want it; nothing when they stay. */
+export function askToSave(text: string, detail?: string): Promise<boolean | undefined> {
+  return openDialog<boolean>({
+    title: text,
+    isQuestion: true,
+    width: 400,
+    body: detail === undefined ? undefined : () => detail,
+    footer: (dialog) =>
+      html`<button class="qz-btn is-large" @click=${() => dialog.close()}>Cancel</button>
+        <button class="qz-btn is-large" @click=${() => dialog.close(false)}>Don't save</button>
+        <button class="qz-btn is-main is-large" autofocus @click=${() => dialog.close(true)}>Save</button>`,
+  });
+}
+
 /** Asks for one line of text, trimmed; `undefined` when the user cancels. An empty text is refused. */
 export function askText(
   title: string,

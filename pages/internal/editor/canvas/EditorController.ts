@@ -18,6 +18,7 @@ import { findingOperations } from './project/finding.ts';
 import { fontOperations } from './project/fonts.ts';
 import { leavingOperations } from './project/leaving.ts';
 import { loadingOperations } from './project/loading.ts';
+import { pagePictureOperations } from './project/page-pictures.ts';
 import { pictureOperations } from './project/pictures.ts';
 import { prototypeOperations } from './project/prototypes.ts';
 import { recoveringOperations } from './project/recovering.ts';
@@ -54,6 +55,7 @@ export class EditorController extends withOperations(
   recoveringOperations,
   prototypeOperations,
   savingOperations,
+  pagePictureOperations,
   sectionOperations,
   titleOperations,
   autoSaveOperations,

@@ -14,6 +14,7 @@ import type { ProjectStore } from '../store/ProjectStore.ts';
 import type { DockAgent } from '../window/dock.ts';
 import { Canvas } from './Canvas.ts';
 import type { PickKind } from './modes/picking.ts';
+import type { Aside } from './modes/suggesting.ts';
 import type { QZ_Selector } from './selection/QZ_Selector.ts';
 import type { TextEditor } from './text-editing/TextEditor.ts';
 import type { Glow } from './view/glows.ts';
@@ -57,6 +58,8 @@ export class EditorState {
   /** How often a revision is asked for, and how often what has changed is saved, in milliseconds. */
   readonly revisionTime: number = 15_000;
   readonly autoSaveTime: number = 150_000;
+  /** How often a page that is worked on gets a new picture, in milliseconds. */
+  readonly pictureTime: number = 30_000;
   /** The least size of a page that grows with its content, in page units. */
   readonly smallestPage = { width: 900, height: 600 };
   readonly RESTRICT_SIZE_LIMIT = longestSide;
@@ -119,6 +122,16 @@ export class EditorState {
   autoSaveStarted = false;
   autoSaveCounter = 0;
   retryTimer = 0;
+  /** The last save that nobody had asked for did not succeed. */
+  hasCrossed = false;
+  /** Saves what has changed soon. */
+  saveTimer = 0;
+  unsavedSince = 0;
+  /** No earlier than this the next save begins by itself, in `performance.now()`. */
+  nextSave = 0;
+  /** The pages whose pictures are still to be asked for, and the timer that does it. */
+  readonly outdatedPictures = new Set<string>();
+  pictureTimer = 0;
   draftTimer = 0;
   draftPause = 0;
 
@@ -146,6 +159,8 @@ export class EditorState {
   EDITCOMPLASTPAGE: QZ_Page | null = null;
   editCompPage: QZ_Page | null = null;
   UPDATESYMBOLMODE = false;
+  /** What is drawn beside the project, in either mode. */
+  aside: (Aside & { readonly end: AbortController }) | null = null;
   CONNECTOR_MODE = false;
   /** The kind of the component that waits to be drawn with the pointer. */
   compMode: string | null = null;

@@ -9,7 +9,7 @@ import { followEdit, restackAfter } from './undo/follow-edit.ts';
 import { QZ_MetaUndo } from './undo/QZ_MetaUndo.ts';
 import { QZ_PropUndo } from './undo/QZ_PropUndo.ts';
 import type { QZ_UndoDAO } from './undo/QZ_UndoDAO.ts';
-import { endPreview, gather, joinStep, preview } from './undo/step.ts';
+import { endPreview, gather, joinStep, preview, withoutPreview } from './undo/step.ts';
 
 let isChanged = false;
 let action: ReplayAction = null;
@@ -45,6 +45,8 @@ export const QZ_ChangeManager = {
   },
   /** Shows the values before the preview again. */
   endPreview,
+  /** For whoever reads the page while a preview goes on. */
+  withoutPreview,
 
   /** Records an entry whose change is already made; inside an edit it becomes a part of that. */
   addUndo(entry: QZ_UndoDAO): void {

@@ -18,7 +18,7 @@ type TreeCommand = 'addPage' | 'delPage' | 'renamePage' | 'masterPage' | 'navHid
 /** So many edits are on their way at a time. */
 const mostOnTheWay = 200;
 
-/** What this window does to the project goes to the others. Without a connection, or while nobody else is there, it waits. */
+/** What this window does to the project goes to the service at once, and from there to the others. Without a connection it waits. */
 export const editOperations = {
   changeSync(change: Change, page: QZ_Page): void {
     if (!this.isSharing || !this.newRealtime || page.isDraft) return;
@@ -37,7 +37,7 @@ export const editOperations = {
         ...(this.isNumbered ? { seq } : replaces && { replaces }),
         ...(page.updatedSymbols && { dueSymbols: page.updatedSymbols }),
       };
-      this.send('savePage', { ...entry, pagedata: page.pagedata.data, ...additions });
+      if (this.isShared) this.send('savePage', { ...entry, pagedata: page.pagedata.data, ...additions });
       return;
     }
     if (command !== 'masterPage') qz_main.pageController?.setGridChanged();
@@ -79,9 +79,9 @@ export const editOperations = {
     return this.isInStep && this.sessionCount !== 1;
   },
 
-  /** Whoever was here may only have lost the connection, and comes back with work of their own. */
+  /** A service that keeps edits gets them also from who is alone: a window can end at any moment. */
   get isSending(): boolean {
-    return this.isShared || (this.isInStep && this.isNumbered && this.hadCompany);
+    return this.isShared || (this.isInStep && this.isNumbered);
   },
 
   /** Whether the service keeps the edits of all windows, and merges them. */
@@ -91,7 +91,7 @@ export const editOperations = {
 
   /** Whether the service has all that this window has done to a page, or to the list of pages, though it is not saved. */
   isKept(document: string): boolean {
-    return this.isMerging && this.own.of(document).length === 0 && !this.replacing.has(document);
+    return this.isNumbered && this.newRealtime && this.own.of(document).length === 0 && !this.replacing.has(document);
   },
 
   /** An earlier window of this user has ended before the service had these. */

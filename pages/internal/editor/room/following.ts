@@ -2,6 +2,7 @@ import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { Change } from '#contract/rooms/changes.ts';
 import type { Edit, NumberedEdit } from '#contract/rooms/edits.ts';
 import { isGroup } from '../model/PropertyStore.ts';
+import { QZ_ChangeManager } from '../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../model/QZ_Page.ts';
 import { QZ_PagePool } from '../model/QZ_PagePool.ts';
 import type { RoomController } from './RoomController.ts';
@@ -43,6 +44,7 @@ export const followingOperations = {
         this.isInStep = true;
         this.sendOwn();
         if (this.editor.failedSaves > 0) void this.editor.saveProject();
+        else if (QZ_ChangeManager.getCHANGED()) this.editor.keepSoon();
         this.editor.redraw();
       });
     });

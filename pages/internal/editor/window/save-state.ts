@@ -8,13 +8,22 @@ import { problemSign } from './connection-state.ts';
 
 const tooltip = IsMacPlatform() ? 'Save changes ⌘+S' : 'Save Changes Ctrl+S';
 
-/** Offers to save what is unsaved, and says when saving is not possible. Its place stays: what stands beside it does not move at each edit. */
+/**
+ * The service has what somebody does at once, and the bar says no more than that. It offers to save a file, which waits for its user, and
+ * what could not be saved. Its place stays: what stands beside it does not move at each edit.
+ */
 export function saveState(editor: EditorController): unknown {
-  if (!editor.EDITOR || qz_main.SUGGESTMODE) return nothing;
-  const isSaved = !QZ_ChangeManager.getCHANGED();
-  const save = () => editor.saveNow();
-  return html`${editor.failedSaves > 0 && !isSaved ? failure(editor.savingProblem) : nothing}
-    <button class="qz-btn" style=${isSaved ? 'visibility: hidden' : nothing} title=${tooltip} @click=${save}>${icon('device-floppy')} Save Changes</button>`;
+  const { EDITOR, failedSaves, savingProblem } = editor;
+  if (!EDITOR || qz_main.SUGGESTMODE || !editor.projectObj) return nothing;
+  const isChanged = QZ_ChangeManager.getCHANGED();
+  const { isMerging, socketDisconnected } = qz_main.rtc ?? {};
+  const isKept = isMerging ? !(socketDisconnected && isChanged) : !isChanged;
+  if (!qz_main.FILEMODE && failedSaves === 0 && (isMerging || isKept))
+    return html`<small class="qz-quiet" style=${isKept ? nothing : 'visibility: hidden'}>Saved</small>`;
+  return html`${failedSaves > 0 && isChanged ? failure(savingProblem) : nothing}
+    <button class="qz-btn" style=${isChanged ? nothing : 'visibility: hidden'} title=${tooltip} @click=${() => editor.save()}>
+      ${icon('device-floppy')} Save Changes
+    </button>`;
 }
 
 /** The bar has room for the beginning of the reason. */

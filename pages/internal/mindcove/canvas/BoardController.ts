@@ -41,6 +41,7 @@ export class BoardController extends withOperations(
   override readonly startingValues: Readonly<Record<string, object>> = { QZ_Note2: noteValues() };
   override readonly revisionTime = 8000;
   override readonly autoSaveTime = 10_000;
+  override readonly pictureTime = 10_000;
   /** A new board opens in the middle of it, so that most of what is drawn has positive places. The canvas goes on beyond it. */
   override readonly smallestPage = { width: 10_000, height: 10_000 };
   override readonly copyRoot = 'mindcovecopy';

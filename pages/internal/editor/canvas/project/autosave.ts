@@ -1,13 +1,17 @@
-import { onUnfinished } from '#common/unfinished.ts';
+import { isAnythingUnfinished, onUnfinished } from '#common/unfinished.ts';
 import { targetOf } from '#common/utils/focus.ts';
 import { isGestureUnderWay } from '#stage/run-gesture.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { QZ_Page } from '../../model/QZ_Page.ts';
+import { QZ_PagePool } from '../../model/QZ_PagePool.ts';
 import type { EditorController } from '../EditorController.ts';
 
 const retryTime = 5000;
-const draftTime = 2000;
+const draftTime = 1000;
 const longestPause = 15_000;
+/** What has changed is saved when the user pauses so long, and no later than this while they go on. */
+const quietTime = 1000;
+const longestDelay = 10_000;
 /** How long after a gesture the timers still wait, at least. */
 const pause = 500;
 
@@ -24,13 +28,20 @@ export const autoSaveOperations = {
       if (this.EDITOR && !qz_main.SUGGESTMODE && !targetOf(event)?.matches('[type=search]')) qz_main.setUnSaveState?.();
     };
     addEventListener('input', write, { signal: this.lifetime });
-    onUnfinished(() => qz_main.setUnSaveState?.(), this.lifetime);
+    const follow = () => {
+      if (isAnythingUnfinished()) qz_main.setUnSaveState?.();
+      else if (!QZ_ChangeManager.getCHANGED()) this.setSaveState();
+    };
+    onUnfinished(follow, this.lifetime);
+    // Whoever turns to another window may look at the project there.
+    addEventListener('blur', () => this.askForPictures(), { signal: this.lifetime });
     addEventListener('online', () => this.failedSaves > 0 && this.saveProject(), { signal: this.lifetime });
   },
 
   /** Every second tick with unsaved changes asks for a lasting revision. */
   autoSaveRevisionFunc(): void {
-    if (!this.EDITOR || qz_main.SUGGESTMODE || !QZ_ChangeManager.getCHANGED()) return;
+    const hasChanged = QZ_PagePool.getPages().data.some((page) => page.revisionChanged && page.loaded);
+    if (!this.EDITOR || qz_main.SUGGESTMODE || !hasChanged) return;
     this.autoSaveCounter = (this.autoSaveCounter + 1) % 2;
     const isLasting = this.autoSaveCounter === 0;
     void this.use('revisionController').then((revisions) => revisions?.saveRevision(isLasting));
@@ -48,6 +59,31 @@ export const autoSaveOperations = {
     await this.saveProject();
   },
 
+  /** The service has each edit by now, or this machine keeps it. What reads the saved project, such as an export, is not to wait long either. */
+  keepSoon(): void {
+    this.keepDraftsSoon();
+    const { rtc } = qz_main;
+    if (!rtc?.isMerging || this.failedSaves > 0) return;
+    const now = performance.now();
+    if (!this.saveTimer) this.unsavedSince = now;
+    clearTimeout(this.saveTimer);
+    const due = Math.max(Math.min(now + quietTime, this.unsavedSince + longestDelay), this.nextSave);
+    this.saveTimer = window.setTimeout(() => this.saveByItself(), due - now);
+  },
+
+  async saveByItself(): Promise<void> {
+    const { rtc } = qz_main;
+    this.saveTimer = 0;
+    // After an outage the room asks for it again.
+    if (!QZ_ChangeManager.getCHANGED() || !this.EDITOR || !rtc?.isMerging || !rtc.isInStep) return;
+    if (isGestureUnderWay()) return this.keepSoon();
+    const start = performance.now();
+    this.saving = this.saving.then(() => this.runSavePass(true));
+    await this.saving;
+    const end = performance.now();
+    this.nextSave = end + Math.min(10 * (end - start), longestPause);
+  },
+
   /** Puts what is unsaved aside on this machine; it is back when the project opens again. */
   async keepDrafts(): Promise<void> {
     // That waits for the saves, one of which may be asking.
@@ -57,7 +93,7 @@ export const autoSaveOperations = {
     if (!drafts) return;
     const editsOf = (eid: string) => (rtc?.isMerging && !rtc.replacing.has(eid) ? rtc.own.of(eid) : undefined);
     const keep = (page: QZ_Page) =>
-      drafts.keep({ eid: page.eid, name: page.pageName, data: page.formXML(), edits: editsOf(page.eid), saved: page.pagedata.data });
+      drafts.keep({ eid: page.eid, name: page.pageName, data: textOf(page), edits: editsOf(page.eid), saved: page.pagedata.data });
     // The service keeps the edits of these pages by now, so a draft on this machine would only be older.
     const isOld = (eid: string) => rtc?.isKept(eid) && !drafts.left.has(eid);
     const tree = { eid: '', name: '', data: '', edits: editsOf(''), saved: projectObj?.data ?? '' };
@@ -68,7 +104,7 @@ export const autoSaveOperations = {
     ]);
   },
 
-  /** Two seconds after the first edit that is not there yet; where that takes long, less often. During an outage nobody else has it: sooner. */
+  /** A second after the first edit that is not there yet; where that takes long, less often. During an outage nobody else has it: sooner. */
   keepDraftsSoon(): void {
     const keep = async () => {
       const start = performance.now();
@@ -96,6 +132,8 @@ export const autoSaveOperations = {
     this.retryTimer = window.setTimeout(() => this.autoSaveFunc(), wait);
   },
 } satisfies ThisType<EditorController>;
+
+const textOf = (page: QZ_Page) => QZ_ChangeManager.withoutPreview(() => page.formXML());
 
 /** Writing out a large page would halt a drag, and save places that the user may yet cancel: the work waits until that is over. */
 function repeatAtRest(interval: number, work: () => void, lifetime: AbortSignal): void {

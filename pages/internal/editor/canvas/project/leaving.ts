@@ -1,5 +1,5 @@
 import { lossesNow, storeUnfinished } from '#common/unfinished.ts';
-import { confirm } from '#common/widgets/questions.ts';
+import { askToSave, confirm } from '#common/widgets/questions.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import type { EditorController } from '../EditorController.ts';
 
@@ -23,7 +23,9 @@ export const leavingOperations = {
   get isUnsaved(): boolean {
     if (qz_main.docsController?.document.isUnsaved) return true;
     const documents = ['', ...this.changedPages.map(({ eid }) => eid)];
-    return QZ_ChangeManager.getCHANGED() && !documents.every((document) => qz_main.rtc?.isKept(document));
+    // What is drawn beside the project counts as a change, too.
+    const isChanged = qz_main.SUGGESTMODE ? this.changedPages.length > 0 || this.failedSaves > 0 : QZ_ChangeManager.getCHANGED();
+    return isChanged && !documents.every((document) => qz_main.rtc?.isKept(document));
   },
 
   /** Ends what the user is writing, and waits until the service has what it can take at once. */
@@ -45,25 +47,28 @@ export const leavingOperations = {
     const warning = this.leaveWarning();
     if (warning && !(await confirm(warning, { action: 'Leave' }))) return false;
     await (qz_main.FILEMODE ? this.finishWork() : this.saveWork());
+    await this.askForPictures();
     if (!this.hasWorkToLose) return true;
     const { losses, isUnsaved, comesBack } = this;
     const unsaved = isClosing ? 'Project is not saved. Do you want to close window?' : 'Exit project with unsaved changes?';
     const question = isUnsaved ? unsaved : `${losses.join(' ')} ${isClosing ? 'Do you want to close window?' : 'Exit project?'}`;
-    const detail = isUnsaved ? [...losses, comesBack ?? ''].join(' ').trim() || undefined : undefined;
+    const detail = (isUnsaved && [...losses, comesBack ?? ''].join(' ').trim()) || undefined;
+    if (isUnsaved && qz_main.FILEMODE) return this.mayLeaveFile(question, detail);
     const leaves = await confirm(question, { action: isClosing ? 'Close' : 'Exit', danger: true, detail });
-    if (leaves) await this.leaveDrafts();
+    if (leaves) await this.keepDrafts();
     return leaves;
   },
 
-  /** What becomes of work that could not be saved; nothing for a file, which is closed as it was saved. */
-  get comesBack(): string | undefined {
-    return !qz_main.FILEMODE && this.drafts ? 'What could not be saved comes back when you open this project on this computer.' : undefined;
+  /** Nobody but its user puts anything into a file. */
+  async mayLeaveFile(question: string, detail?: string): Promise<boolean> {
+    const isWanted = await askToSave(question, detail);
+    if (isWanted === false) await this.dropDrafts();
+    return isWanted === true ? this.saveProject() : isWanted === false;
   },
 
-  /** Before the window closes with unsaved work. */
-  async leaveDrafts(): Promise<void> {
-    if (qz_main.FILEMODE) await this.dropDrafts();
-    else await this.keepDrafts();
+  /** What becomes of work that could not be saved; a file is a matter of its user. */
+  get comesBack(): string | undefined {
+    return !qz_main.FILEMODE && this.drafts ? 'What could not be saved comes back when you open this project on this computer.' : undefined;
   },
 
   /** Why leaving the project now would lose something; empty when it loses nothing. */

@@ -19,7 +19,15 @@ export const savingOperations = {
     return this.saving;
   },
 
-  /** The user wants it saved: also what has only been typed. */
+  /** The user asks for it, in whatever they are doing. */
+  async save(): Promise<unknown> {
+    const { aside } = this;
+    if (!aside) return this.saveNow();
+    await storeUnfinished();
+    return aside.save ? aside.save() : display_ActionIndicator(aside.way);
+  },
+
+  /** Saves also what has only been typed. */
   async saveNow(): Promise<boolean> {
     await storeUnfinished();
     return this.saveProject();
@@ -30,7 +38,8 @@ export const savingOperations = {
     if (!(await this.saveProject())) throw new Error('Your latest changes could not be saved.');
   },
 
-  async runSavePass(): Promise<boolean> {
+  /** With `isQuiet` nobody has asked for it: what does not succeed at once, as when a co-editor's change crosses it, is tried again first. */
+  async runSavePass(isQuiet = false): Promise<boolean> {
     const changed = this.changedPages;
     const { arePicturesOutdated } = this;
     this.arePicturesOutdated = false;
@@ -39,15 +48,17 @@ export const savingOperations = {
     const isFileSaved = await saveFile();
     const saved = changed.filter((_page, index) => isFileSaved && results[index]);
     const hasServiceFailed = !isTreeSaved || results.includes(false);
-    if (hasServiceFailed && this.failedSaves === 0) tellFailure(this.savingProblem);
-    this.failedSaves = hasServiceFailed ? this.failedSaves + 1 : 0;
+    const isProblem = hasServiceFailed && !(isQuiet && !this.hasCrossed);
+    this.hasCrossed = hasServiceFailed && !isProblem;
+    if (isProblem && this.failedSaves === 0) tellFailure(this.savingProblem);
+    this.failedSaves = isProblem ? this.failedSaves + 1 : 0;
     if (!isTreeSaved) this.arePicturesOutdated ||= arePicturesOutdated;
-    this.snapScreenshot(saved, arePicturesOutdated && isTreeSaved);
+    this.snapScreenshot(saved, arePicturesOutdated && isTreeSaved, !isQuiet);
     for (const page of changed) if (!saved.includes(page)) page.changed = true;
     // The user may have gone on editing while the pages travelled, on any page.
     const isUnsaved = hasServiceFailed || !isFileSaved || this.changedPages.length > 0;
     if (isUnsaved) QZ_ChangeManager.CHANGED(true);
-    if (hasServiceFailed) this.retrySaving();
+    if (isProblem) this.retrySaving();
     for (const page of saved) if (!page.changed) void this.drafts?.forget(page.eid);
     await this.keepDrafts();
     return isFileSaved && !hasServiceFailed;
@@ -61,8 +72,7 @@ export const savingOperations = {
   /** False when the page could not be saved. */
   async savePage(page: QZ_Page): Promise<boolean> {
     if (!(await this.isSettled(page.eid))) return false;
-    QZ_ChangeManager.endPreview();
-    const text = page.formXML();
+    const text = QZ_ChangeManager.withoutPreview(() => page.formXML());
     const { appliedSymbols } = page;
     page.changed = false;
     try {
@@ -76,8 +86,8 @@ export const savingOperations = {
     }
   },
 
-  /** The end of a save pass, with the pages that it saved. With `isForAll` the others get new pictures too. */
-  snapScreenshot(pages: readonly QZ_Page[], isForAll = false): void {
+  /** The end of a save pass, with the pages that it saved. With `isForAll` the others get new pictures too, and all get them `isAtOnce`. */
+  snapScreenshot(pages: readonly QZ_Page[], isForAll = false, isAtOnce = true): void {
     QZ_ChangeManager.CHANGED(false);
     for (const page of pages) {
       qz_main.rtc?.siteMapSync('savePage', page);
@@ -86,7 +96,7 @@ export const savingOperations = {
     const others = isForAll ? QZ_PagePool.getPages().data.filter((page) => !page.folder && !pages.includes(page)) : [];
     const outdated = [...pages, ...others].map(({ eid }) => eid);
     for (const page of pages) this.unSnapPage(page, outdated);
-    if (outdated.length > 0) void this.store?.requestPictures?.(outdated).catch(reportError);
+    this.renewPictures(outdated, isAtOnce);
   },
 
   /** Writes the project XML at once, ahead of the pages. What fails is tried again a little later, with them. */
@@ -140,15 +150,15 @@ export const savingOperations = {
   setUnSaveState(): void {
     if (!qz_main.SUGGESTMODE && !this.EDITCOMPMODE) {
       qz_main.setUnSaveState?.();
-      if (this.EDITOR) this.keepDraftsSoon();
+      if (this.EDITOR) this.keepSoon();
     }
     this.redraw();
   },
 
-  /** While a picture uploads, the document is not saved or somebody works on something, the window still looks before it closes. */
+  /** While a picture uploads or is due, the document is not saved or somebody works on something, the window still looks before it closes. */
   setSaveState(): void {
     const isAtRest = !qz_main.imageController?.fileUploadInProgress && !qz_main.docsController?.document.isUnsaved && !this.isWriting;
-    if (isAtRest && !isAnythingUnfinished()) qz_main.setSaveState?.();
+    if (isAtRest && !isAnythingUnfinished() && this.outdatedPictures.size === 0) qz_main.setSaveState?.();
     this.redraw();
   },
 } satisfies ThisType<EditorController>;

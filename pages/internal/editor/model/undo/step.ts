@@ -50,6 +50,17 @@ export function endPreview(): void {
   previewed = [];
 }
 
+/** Runs `work` with the values that are recorded; what a preview shows is there again afterwards. */
+export function withoutPreview<Result>(work: () => Result): Result {
+  const shown = previewed.map(({ obj, name }) => obj.e2xml.settings.properties[name]);
+  for (const { obj, name, val } of previewed) obj.e2xml.setProperty(name, val);
+  try {
+    return work();
+  } finally {
+    for (const [index, { obj, name }] of previewed.entries()) obj.e2xml.setProperty(name, shown[index]);
+  }
+}
+
 /** A co-editor's value for a property whose preview shows: it is there when the preview ends. False when the property has no preview. */
 export function changeBelowPreview(obj: Owner | null, name: string, value: unknown): boolean {
   const index = previewed.findIndex((entry) => entry.obj === obj && entry.name === name);
