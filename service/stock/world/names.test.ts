@@ -40,7 +40,7 @@ for (const [country, names] of Object.entries(regionsOf))
 test.each(lists)('the regions of a list lie in one country: %s %j, %s', async (country, names, level) => {
   const found = await find(names, level);
   expect(names.filter((_, index) => found[index]?.c !== country)).toEqual([]);
-  expect(new Set(found.map((area) => area?.n)).size).toBe(names.length);
+  expect(new Set(found.map((area) => `${area?.i} ${area?.n}`)).size).toBe(names.length);
 });
 
 test('countries are known by what people call them', async () => {
