@@ -330,6 +330,11 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
     return { x: Math.min(startX, endX), y: Math.min(startY, endY), width: Math.abs(endX - startX), height: Math.abs(endY - startY) };
   }
 
+  /** Gives it the size that somebody has drawn or typed; what it shows may follow. */
+  resizeTo(size: Readonly<{ width: number; height: number }>): void {
+    this.esize = size;
+  }
+
   /** A component between two points is as large as the box that they span. */
   get width(): number {
     const place = this.ecoordinates;
@@ -337,7 +342,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   }
 
   set width(width: number) {
-    this.esize = { ...this.esize, width };
+    this.resizeTo({ ...this.esize, width });
   }
 
   get height(): number {
@@ -346,7 +351,7 @@ export abstract class QZ_Component extends withProperties(Stored, shared) {
   }
 
   set height(height: number) {
-    this.esize = { ...this.esize, height };
+    this.resizeTo({ ...this.esize, height });
   }
 
   get angle(): number {

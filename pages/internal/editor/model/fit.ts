@@ -16,7 +16,7 @@ export function fit(component: QZ_Component, from: Readonly<Box>, to: Readonly<B
   }
   const { x, y, width, height } = carry({ ...place, ...esize, angle }, before, after);
   component.ecoordinates = { x, y };
-  component.esize = { width, height };
+  component.resizeTo({ width, height });
 }
 
 /** Runs what gives a component another size from within. A turned one keeps its first corner on the page, as an upright one does. */
@@ -59,7 +59,7 @@ function roundPlace(component: QZ_Component): void {
   const [x, y] = [Math.round(place.x), Math.round(place.y)];
   const size = (length: number, start: number, from: number) => Math.max(1, Math.round(start + length) - from);
   component.ecoordinates = { x, y };
-  component.esize = { width: size(esize.width, place.x, x), height: size(esize.height, place.y, y) };
+  component.resizeTo({ width: size(esize.width, place.x, x), height: size(esize.height, place.y, y) });
 }
 
 /** Whether the selection is one group that cannot be resized. */

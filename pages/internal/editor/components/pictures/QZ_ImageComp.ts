@@ -6,6 +6,7 @@ import { icon } from '#common/icons.ts';
 import { crossOriginOf, pictureAddress } from '#common/media/picture-address.ts';
 import { type Box, getCorner, type Point } from '#common/utils/geometry.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
+import { plainWords } from '#common/utils/plain-words.ts';
 import { placeholderPicture } from '#contract/artwork.ts';
 import type { EditorController } from '../../canvas/EditorController.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
@@ -25,13 +26,16 @@ import {
   words,
 } from '../base/kind.ts';
 import type { ColorMap } from '../base/recolouring.ts';
-import { cover, cropOf, isCrop, type Size, shownBy } from './crop.ts';
+import { cover, cropOf, isCrop, recrop, type Size, shownBy } from './crop.ts';
+import { canCutOut, cutOut } from './cut-out.ts';
 import { forgetInk, hasInkIn } from './ink.ts';
 import { FX_FILTERS, FX_MASKS, fillFilter, fxFilter, fxMask, isCssColor, parseFx, stickerFilter } from './looks.ts';
 import { Panning } from './Panning.ts';
 import { Vector } from './Vector.ts';
 
 export { QZ_ImageCompQuickSettings, QZ_ImageCompSettings } from './image-panels.ts';
+
+const firstText = 'Image';
 
 const picture = {
   /** Empty for a box without a picture; `pictureAddress` knows its forms. */
@@ -60,7 +64,7 @@ export class QZ_ImageComp extends withProperties(
   border({ borderColor: '#B8BCC4' }),
   corners({ borderRadius: 0 }),
   shadow(),
-  text({ text: 'Image', textAlign: 'center' }),
+  text({ text: firstText, textAlign: 'center' }),
   customCSS(),
 ) {
   static readonly FX_FILTERS = FX_FILTERS;
@@ -148,6 +152,12 @@ export class QZ_ImageComp extends withProperties(
     return this.panning?.shown ?? shownBy(this.crop, this);
   }
 
+  /** What a screen reader says. Nobody has described a picture that still has its first text. */
+  private get altText(): string {
+    const words = plainWords(this.text);
+    return words === firstText ? '' : words;
+  }
+
   isCropped(): boolean {
     return isCrop(this.crop);
   }
@@ -163,10 +173,12 @@ export class QZ_ImageComp extends withProperties(
     if (hasSize && !preserveSize) this.esize = natural;
   }
 
-  fitImageToCover(): void {
-    const { originalEsize } = this;
-    if (![originalEsize, this.esize].every(({ width, height }) => width > 0 && height > 0)) return;
-    this.e2xml.addPropSingle('crop', cropOf(cover(originalEsize, this), this), 'default', true);
+  /** A photo is not stretched: another part of it shows. A drawing fits itself to its box. */
+  override resizeTo(size: Size): void {
+    const { esize } = this;
+    const isPhoto = !this.isBlank && !this.isSVG && !this.panning && [esize, size].every(({ width, height }) => width > 0 && height > 0);
+    if (isPhoto) this.crop = recrop(this.crop, esize, size);
+    super.resizeTo(size);
   }
 
   override cropTo(box: Readonly<Box>): void {
@@ -246,6 +258,10 @@ export class QZ_ImageComp extends withProperties(
   get generating() {
     if (this.shape || this.icon || this.panning) return undefined;
     return { noun: 'Image', changeHint: 'Prompt to edit current Image', onlyCreates: this.isBlank || this.isSVG };
+  }
+
+  get moreForAI() {
+    return canCutOut(this) ? [{ label: 'Remove background', run: () => cutOut(this) }] : [];
   }
 
   getModifyPrompt(prompt: string): { prompt: string; imageurl: string } {
@@ -328,7 +344,7 @@ export class QZ_ImageComp extends withProperties(
   private drawPicture(source: string): unknown {
     if (!source) return nothing;
     const place = look(this.panning || this.crop ? placeOf(this.shown) : {});
-    return html`<img id="${this.eid}_img" alt="" draggable="false" decoding="async" style=${place}
+    return html`<img id="${this.eid}_img" alt=${this.altText} draggable="false" decoding="async" style=${place}
       crossorigin=${crossOriginOf(source) ?? nothing} src=${source} @load=${this} @error=${this} />`;
   }
 

@@ -29,6 +29,19 @@ export function cover(natural: Size, box: Size): Box {
   return { x: (box.width - width) / 2, y: (box.height - height) / 2, width, height };
 }
 
+/** The crop after the box has got another size: the picture keeps its proportions, its zoom, and what shows in the middle. */
+export function recrop(crop: string, from: Size, to: Size): string {
+  const shown = shownBy(crop, from);
+  const zoom = Math.min(shown.width / from.width, shown.height / from.height);
+  const { width, height } = cover(shown, { width: to.width * zoom, height: to.height * zoom });
+  const place = (start: number, whole: number, part: number, next: number, box: number) =>
+    clamp(box / 2 - ((part / 2 - start) / whole) * next, box - next, 0);
+  const x = place(shown.x, shown.width, from.width, width, to.width);
+  const y = place(shown.y, shown.height, from.height, height, to.height);
+  const isWhole = Math.abs(width - to.width) < 0.5 && Math.abs(height - to.height) < 0.5;
+  return isWhole ? '' : cropOf({ x, y, width, height }, to);
+}
+
 /** Moved so that no blank shows in the box. */
 export const covering = (shown: Box, box: Size): Box => ({
   ...shown,

@@ -12,6 +12,7 @@ import { asColor, inPercent, row } from '../base/rows.ts';
 import type { Settings } from '../base/Settings.ts';
 import type { AnyPart } from '../base/SettingsPart.ts';
 import { canZoomIn, canZoomOut, type Size } from './crop.ts';
+import { lookControls } from './look-controls.ts';
 import type { Panning } from './Panning.ts';
 import type { QZ_ImageComp } from './QZ_ImageComp.ts';
 
@@ -28,7 +29,7 @@ export class QZ_ImageCompSettings extends PropertiesPanel<QZ_ImageComp> {
     const hasFills = isRaster || (hasPicture && (image.colorEnabled || image.grayScale));
     const clear = () => change(this, (each) => Object.assign(each, { imageID: '', crop: '' }));
     const restore = () => change(this, (each) => Object.assign(each, { esize: each.naturalSize, crop: '' }));
-    const fills = (colorEnabled: boolean) => change(this, (each) => Object.assign(each, { colorEnabled }, colorEnabled && { crop: '' }));
+    const fills = (colorEnabled: boolean) => change(this, (each) => Object.assign(each, { colorEnabled }));
     return [
       hasPicture && button('Replace', `qzReplaceImage_${eid}`, (event) => pick(this, event)),
       hasPicture
@@ -62,8 +63,10 @@ export class QZ_ImageCompSettings extends PropertiesPanel<QZ_ImageComp> {
       write: (isOn: boolean) => change(this, (each) => Reflect.set(each, name, isOn)),
     });
     const colors = colorMapRows(this);
+    const [image] = this.components;
     return [
       colors ? this.section('Colours', colors) : '',
+      image && !image.isBlank && !image.isSVG && !image.colorEnabled ? this.section('Look', lookControls(this, image)) : '',
       this.section('Alternative text', [
         checkBox('Show', switches('showAltText')),
         isShown && checkBox('As caption', switches('caption')),

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
 import { pictureAddress } from '#common/media/picture-address.ts';
 import { QZ_Global } from '#common/QZ_Global.ts';
 import { QZ_ChangeManager } from '../../model/QZ_ChangeManager.ts';
 import { canvasAtHand, nextFrame } from '../../testing/canvas-at-hand.ts';
-import { fxFilter, isCssColor } from './looks.ts';
+import { recrop, type Size, shownBy } from './crop.ts';
+import { QZ_ImageCompSettings } from './image-panels.ts';
+import { fxFilter, isCssColor, parseFx } from './looks.ts';
 import type { QZ_ImageComp } from './QZ_ImageComp.ts';
 
 const photo = { imageID: 'photo', originalEsize: { width: 400, height: 200 }, x: 100, y: 100 };
@@ -27,9 +30,12 @@ test('looks and colours', () => {
 
 test('a crop handle cuts the picture where it is and never goes beyond it; resetting brings all back', async () => {
   const { editor, add, drag } = await canvasAtHand();
-  const image = await add<QZ_ImageComp>('QZ_ImageComp', { ...photo, esize: { width: 100, height: 100 }, maintainSize: true });
-  image.fitImageToCover();
-  expect(image.crop).toBe('0,100,0,25');
+  const image = await add<QZ_ImageComp>('QZ_ImageComp', {
+    ...photo,
+    esize: { width: 100, height: 100 },
+    maintainSize: true,
+    crop: '0,100,0,25',
+  });
   editor.selectItems([image]);
   image.toggleCropMode(editor);
   await drag({ x: 100, y: 150 }, { x: 80, y: 150 }, { x: 10, y: 150 });
@@ -98,4 +104,32 @@ test('an SVG picture is met at its visible edge, and takes another colour in one
   expect(decodeURIComponent(image.element.querySelector('img')?.src ?? '')).toMatch(/<circle[^>]*style="fill: rgb\((?!255, 0, 0)/);
   QZ_ChangeManager.execUndo();
   expect(image.currentColorsData).toBe('');
+});
+
+test.each<[string, crop: string, from: [number, number], to: [number, number], shown: object]>([
+  ['grows whole', '', [200, 100], [400, 200], { x: 0, y: 0, width: 400, height: 200 }],
+  ['is cut at the sides', '', [200, 100], [100, 100], { x: -50, y: 0, width: 200, height: 100 }],
+  ['is whole again', '0,100,0,25', [100, 100], [200, 100], { x: 0, y: 0, width: 200, height: 100 }],
+  ['keeps what shows', '0,100,0,0', [100, 100], [50, 100], { x: -25, y: 0, width: 200, height: 100 }],
+])('a photo in a box of another size %s, and is never stretched', (_, crop, from, to, shown) => {
+  const [before, after] = [from, to].map(([width, height]) => ({ width, height })) as [Size, Size];
+  const now = shownBy(recrop(crop, before, after), after);
+  for (const [name, value] of Object.entries(shown)) expect(now[name as 'x']).toBeCloseTo(value);
+});
+
+test('the panel gives a picture a look, which shows on the picture itself', async () => {
+  const { editor, add } = await canvasAtHand();
+  const image = await add<QZ_ImageComp>('QZ_ImageComp', { ...photo, esize: { width: 100, height: 100 }, text: 'A red barn' });
+  const panel = new QZ_ImageCompSettings(editor);
+  panel.element.style.cssText = 'position: fixed; inset: 0 0 0 auto; z-index: 9; display: block; overflow: auto; width: 260px';
+  document.body.append(panel.element);
+  panel.show([image]);
+  await page.getByRole('button', { name: 'Sepia' }).click();
+  await page.getByRole('button', { name: 'Star' }).click();
+  expect(parseFx(image.fx)).toEqual({ f: 'sepia', m: 'star' });
+  await page.getByRole('button', { name: 'Original', exact: true }).click();
+  await page.getByRole('button', { name: 'Rectangle' }).click();
+  expect(image.fx).toBe('');
+  panel.element.remove();
+  expect(image.element.querySelector('img')?.alt).toBe('A red barn');
 });

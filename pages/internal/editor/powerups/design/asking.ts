@@ -1,13 +1,9 @@
-import { QZ_ImageManager } from '#common/managers.ts';
-import { problemText } from '#common/problems.ts';
-import { projectImageURL } from '#common/records/asset-addresses.ts';
-import { incompleteReply } from '#common/remote.ts';
-import { guidGenerator } from '#common/utils/ids.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import type { ElementOf } from '#contract/powerups/design.ts';
 import { QZ_ChangeManager } from '#editor/model/QZ_ChangeManager.ts';
 import { convertPrompt } from '../../components/base/GeneratingToolbar.ts';
-import { askForPictures, listAnew } from '../base/ai-pictures.ts';
+import { withoutBackground } from '../../components/pictures/cut-out.ts';
+import { askForPictures } from '../base/ai-pictures.ts';
 import type { Design } from './Design.ts';
 import type { QZ_Design_ID } from './QZ_Design_ID.ts';
 
@@ -31,8 +27,6 @@ export function fillPictures(design: QZ_Design_ID, prompt = ''): boolean {
   return askForPictures(design, prompt || 'Fill the image slots with pictures', told);
 }
 
-const tryAgain = "Couldn't remove the background. Please try again.";
-
 /** Has a picture of this project cut out, which then stands in its place. The user goes on working meanwhile. */
 export async function removeBackground(design: Design, id: string, src: string): Promise<void> {
   const { editor, isReadonly } = design;
@@ -47,20 +41,10 @@ export async function removeBackground(design: Design, id: string, src: string):
     display_ActionIndicator("Background removal works on pictures from this board's images or made with AI", 5000);
     return;
   }
-  if (!(await editor.use('imageController'))?.mayUpload()) return;
-  const newId = guidGenerator();
-  const address = projectImageURL({ id: imageId, clientid: project.company, projectid });
-  const remove = () => QZ_ImageManager.removeBackgroundImage(project.id, project.company, imageId, newId, address);
-  try {
-    const answer = await (qz_main.rtc?.glowing(design.eid, remove) ?? remove());
-    if (!answer) throw new Error(tryAgain);
-    listAnew();
-    const exchanged = { id, from: src, src: src.replace(`/images/${imageId}`, `/images/${newId}`) };
-    // The user may have gone to another page of the project.
-    const { onPage: page } = design;
-    if (page) QZ_ChangeManager.edit([design], () => design.change('exchangePicture', exchanged), { page });
-  } catch (error) {
-    const { message } = error as Error;
-    display_ActionIndicator(message === incompleteReply ? tryAgain : problemText(error), 6000);
-  }
+  const newId = await withoutBackground(design.eid, imageId);
+  // The user may have gone to another page of the project.
+  const { onPage: page } = design;
+  if (!newId || !page) return;
+  const exchanged = { id, from: src, src: src.replace(`/images/${imageId}`, `/images/${newId}`) };
+  QZ_ChangeManager.edit([design], () => design.change('exchangePicture', exchanged), { page });
 }
