@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { parseNumber, typedNumber } from '../../numbers.ts';
 import { type BoardTable, changes, tableFromGrid } from '../boardtable.ts';
 import { type Field, type FieldType, newTable, readTable, type Value } from './document.ts';
 import { gridOf, inferType, newField } from './grids.ts';
-import { contrastOn, displayText, formatNumber, mediaItem, parseDate, parseNumber, textOf, typedNumber, valueFrom } from './values.ts';
+import { contrastOn, displayText, formatNumber, mediaItem, parseDate, textOf, valueFrom } from './values.ts';
 import { tableAfterVote, voteKey } from './votes.ts';
 
 const people = [

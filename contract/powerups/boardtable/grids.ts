@@ -1,3 +1,4 @@
+import { parseNumber } from '../../numbers.ts';
 import {
   type BoardTable,
   type Field,
@@ -12,7 +13,7 @@ import {
   type TableStyle,
   valueIn,
 } from './document.ts';
-import { isOneAddress, type Person, parseDate, parseNumber, textOf, valueFrom } from './values.ts';
+import { isOneAddress, type Person, parseDate, textOf, valueFrom } from './values.ts';
 
 /** Rows of cell texts, as a spreadsheet or a CSV file has them. */
 export type Grid = readonly (readonly string[])[];

@@ -1,3 +1,4 @@
+import { parseNumber } from '../../numbers.ts';
 import { isRecord } from '../../plain-data.ts';
 import {
   type Align,
@@ -25,18 +26,7 @@ import {
   valueIn,
 } from './document.ts';
 import { newField } from './grids.ts';
-import {
-  isOneAddress,
-  isPictureAddress,
-  mediaItem,
-  optionId,
-  type Person,
-  parseNumber,
-  someOf,
-  splitAt,
-  textOf,
-  valueFrom,
-} from './values.ts';
+import { isOneAddress, isPictureAddress, mediaItem, optionId, type Person, someOf, splitAt, textOf, valueFrom } from './values.ts';
 
 /** A table as the AI reads and writes it: everything by its name. A cell is a value, or a record of one with its look. */
 export interface TableSpec {

@@ -1,4 +1,5 @@
 import { isUnder, isVideoHost, videoHosts } from '../../link-preview.ts';
+import { parseNumber } from '../../numbers.ts';
 import {
   type DateFormat,
   type Field,
@@ -160,37 +161,6 @@ export const isoDay = (date: Date): string =>
   [String(date.getFullYear()).padStart(4, '0'), ...[date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0'))].join(
     '-',
   );
-
-const grouped = /^\d{1,3}(?:([ ,.'’\u00a0\u202f])\d{3})(?:\1\d{3})*(?:(?!\1)[.,]\d+)?$/;
-
-/**
- * A number as people write it: with marks between the thousands, a comma or a point before the decimals, a sign of a currency or of
- * percents. Nothing for any other text.
- */
-export function parseNumber(text: string): number | undefined {
-  const bare = text
-    .trim()
-    .replace(/^([+\-−]?)\s*\p{Sc}\s*/u, '$1')
-    .replace(/\s*(?:%|\p{Sc})$/u, '');
-  const [, sign = '', digits = ''] = /^([+\-−]?)(.*)$/su.exec(bare) ?? [];
-  const plain = plainDigits(digits);
-  const number = plain === undefined ? Number.NaN : Number(plain);
-  if (!Number.isFinite(number)) return undefined;
-  return sign && sign !== '+' && number !== 0 ? -number : number;
-}
-
-function plainDigits(digits: string): string | undefined {
-  if (/^(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(digits)) return digits;
-  if (/^\d*,\d+$/.test(digits) && !/^[1-9]\d{0,2},\d{3}$/.test(digits)) return digits.replace(',', '.');
-  const [, mark] = grouped.exec(digits) ?? [];
-  if (mark === undefined) return undefined;
-  const whole = digits.replaceAll(mark, '');
-  return whole.replace(',', '.');
-}
-
-/** The same for what somebody types into a cell of numbers, perhaps with a unit: "12 m2" is 12. */
-export const typedNumber = (text: string): number | undefined =>
-  parseNumber(text) ?? parseNumber(/[+\-−]?[\d.,'’]*\d/u.exec(text)?.[0] ?? '');
 
 const dateFormats: Readonly<Record<Exclude<DateFormat, 'iso'>, Intl.DateTimeFormatOptions>> = {
   short: { day: 'numeric', month: 'short' },

@@ -120,6 +120,7 @@ test.each<[string, crop: string, from: [number, number], to: [number, number], s
 test('the panel gives a picture a look, which shows on the picture itself', async () => {
   const { editor, add } = await canvasAtHand();
   const image = await add<QZ_ImageComp>('QZ_ImageComp', { ...photo, esize: { width: 100, height: 100 }, text: 'A red barn' });
+  expect(image.element.querySelector('img')?.alt).toBe('A red barn');
   const panel = new QZ_ImageCompSettings(editor);
   panel.element.style.cssText = 'position: fixed; inset: 0 0 0 auto; z-index: 9; display: block; overflow: auto; width: 260px';
   document.body.append(panel.element);
@@ -131,5 +132,4 @@ test('the panel gives a picture a look, which shows on the picture itself', asyn
   await page.getByRole('button', { name: 'Rectangle' }).click();
   expect(image.fx).toBe('');
   panel.element.remove();
-  expect(image.element.querySelector('img')?.alt).toBe('A red barn');
 });

@@ -1,8 +1,8 @@
 import { mergePlainWords } from '#common/utils/merge-words.ts';
 import { storingWhileWritten } from '#common/utils/storing-while-written.ts';
 import { keepLostWords } from '#common/widgets/lost-words.ts';
+import { typedNumber } from '#contract/numbers.ts';
 import type { Field, FieldType, Sticky } from '#contract/powerups/boardtable/document.ts';
-import { typedNumber } from '#contract/powerups/boardtable/values.ts';
 import type { OfCell } from '#contract/powerups/boardtable.ts';
 import { OneStep } from '#editor/model/undo/OneStep.ts';
 import { pasteAt } from './clipboard.ts';

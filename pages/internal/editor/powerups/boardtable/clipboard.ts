@@ -1,6 +1,6 @@
+import { parseDelimited } from '#common/utils/csv.ts';
 import { gridOf } from '#contract/powerups/boardtable/grids.ts';
 import type { OfCell } from '#contract/powerups/boardtable.ts';
-import { parseDelimited } from '../csv.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 
 /** The rows of a text, without those in which nothing stands. */

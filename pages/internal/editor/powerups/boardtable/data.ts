@@ -1,4 +1,5 @@
 import { copyToClipBoard4 } from '#common/utils/clipboard.ts';
+import { escapeCSV } from '#common/utils/csv.ts';
 import { display_ActionIndicator } from '#common/utils/notices.ts';
 import { pickFiles } from '#common/utils/pick-files.ts';
 import { alert, confirm } from '#common/widgets/questions.ts';
@@ -6,7 +7,6 @@ import { alignOf, valueIn } from '#contract/powerups/boardtable/document.ts';
 import { gridOf } from '#contract/powerups/boardtable/grids.ts';
 import { displayText } from '#contract/powerups/boardtable/values.ts';
 import { type BoardTable, type Grid, tableFromGrid } from '#contract/powerups/boardtable.ts';
-import { escapeCSV } from '../csv.ts';
 import { readGrid, tabbed } from './clipboard.ts';
 import type { QZ_BoardTable_ID } from './QZ_BoardTable_ID.ts';
 

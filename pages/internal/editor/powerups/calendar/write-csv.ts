@@ -1,6 +1,6 @@
 import { format, isValid } from 'date-fns';
+import { writeCSV } from '#common/utils/csv.ts';
 import type { CalendarEvent } from '#contract/powerups/calendar.ts';
-import { writeCSV } from '../csv.ts';
 import { eventColor } from './event-fields.ts';
 import { spanOf } from './events.ts';
 

@@ -1,7 +1,7 @@
+import { writeCSV } from '#common/utils/csv.ts';
 import { readDay } from '#contract/powerups/days.ts';
 import type { Chart, Group, Task } from '#contract/powerups/gantt.ts';
 import { cardOrder, type Placed } from '#contract/powerups/lists.ts';
-import { writeCSV } from '../csv.ts';
 import { showDay } from '../planning/days.ts';
 
 export function generateCSV(chart: Chart): string {

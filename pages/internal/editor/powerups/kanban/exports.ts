@@ -1,5 +1,5 @@
+import { writeCSV } from '#common/utils/csv.ts';
 import { type Board, type Card, type Column, cardOrder } from '#contract/powerups/kanban.ts';
-import { writeCSV } from '../csv.ts';
 import { formatDay } from '../planning/days.ts';
 import { labelColors, labelName } from '../planning/item-pickers.ts';
 

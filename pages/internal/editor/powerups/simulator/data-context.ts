@@ -1,12 +1,11 @@
-import { parseDelimited } from '../csv.ts';
+import { readRows } from '#common/utils/csv.ts';
+import { parseNumber } from '#contract/numbers.ts';
 
 const shownRows = 12;
 
 /** What the AI reads of a table: its columns with their range, and the first rows. Nothing for what is no table. */
 export function buildDataContext(text: string, fileName: string): string {
-  const [firstLine = ''] = text.replace(/^\uFEFF/, '').split(/\r?\n/);
-  const delimiter = ['\t', ';', ','].find((each) => firstLine.includes(each)) ?? ',';
-  const rows = parseDelimited(text.replace(/^\uFEFF/, ''), delimiter).filter((row) => row.some((cell) => cell.trim()));
+  const rows = readRows(text.replace(/^\uFEFF/, '')).filter((row) => row.some((cell) => cell.trim()));
   const [head = [], ...data] = rows;
   if (data.length === 0 || !head.some((name) => name.trim())) return '';
   const columns = head
@@ -23,8 +22,8 @@ export function buildDataContext(text: string, fileName: string): string {
 
 function rangeOf(cells: readonly string[]): string {
   const filled = cells.map((cell) => cell.trim()).filter(Boolean);
-  const numbers = filled.map((cell) => Number(cell.replaceAll(/[,\s$€£%]/g, '')));
-  if (filled.length === 0 || numbers.some(Number.isNaN)) return '';
+  const numbers = filled.flatMap((cell) => parseNumber(cell) ?? []);
+  if (filled.length === 0 || numbers.length < filled.length) return '';
   const short = (value: number) => String(Number(value.toPrecision(5)));
   let [least, most, sum] = [Infinity, -Infinity, 0];
   for (const number of numbers) [least, most, sum] = [Math.min(least, number), Math.max(most, number), sum + number];

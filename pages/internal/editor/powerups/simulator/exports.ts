@@ -1,8 +1,8 @@
 import './report.css';
 import { html, nothing, render } from 'lit';
+import { escapeCSV } from '#common/utils/csv.ts';
 import { type Model, seriesOf } from '#contract/powerups/simulator/model.ts';
 import type { Run } from '#contract/powerups/simulator/runs.ts';
-import { escapeCSV } from '../csv.ts';
 import { exportPDF } from '../writing/export-pdf.ts';
 import { controlText } from './controls.ts';
 import type { QZ_DataSimulator_ID } from './QZ_DataSimulator_ID.ts';

@@ -1,7 +1,7 @@
+import { parseDelimited } from '#common/utils/csv.ts';
 import { getCellId } from '#contract/powerups/spreadsheet/cells.ts';
 import { isFormula } from '#contract/powerups/spreadsheet/formats.ts';
 import { firstColumns, firstRows, type SheetSeed } from '#contract/powerups/spreadsheet.ts';
-import { parseDelimited } from '../csv.ts';
 
 const rowsIn = (text: string) => parseDelimited(text, text.includes('\t') ? '\t' : ',');
 const isBlank = (row: readonly string[]) => row.every((cell) => !cell.trim());

@@ -1,5 +1,5 @@
+import { writeCSV } from '#common/utils/csv.ts';
 import type { Timeline, TimelineEvent } from '#contract/powerups/timeline.ts';
-import { writeCSV } from '../csv.ts';
 
 /** In the stored order. */
 export function generateCSV({ events, settings }: Timeline): string {

@@ -1,9 +1,9 @@
 import fastCheck from 'fast-check';
 import Papa from 'papaparse';
 import { expect, test } from 'vitest';
+import { parseDelimited } from '#common/utils/csv.ts';
 import { normalizeNode, type Seed, serializeNode } from '#contract/powerups/tree-diagram.ts';
 import { flavours } from '#contract/powerups/tree-flavours.ts';
-import { parseDelimited } from '../csv.ts';
 import { buildExport } from './export/formats.ts';
 import { type ImportProblem, pruneTree } from './import/imported.ts';
 import { readSource } from './import/read-source.ts';

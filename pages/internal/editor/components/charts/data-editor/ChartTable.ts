@@ -1,3 +1,5 @@
+import { delimiterOf } from '#common/utils/csv.ts';
+import { parseNumber } from '#contract/numbers.ts';
 import type { Chart } from '../Chart.ts';
 import { coordinateForm, csvForm, evenedOut, readTable, type TableData, widthOf } from '../chart-text.ts';
 
@@ -67,14 +69,13 @@ export class ChartTable {
 
   /** Cells of a spreadsheet, from one cell on. The table grows as far as the chart has a use for it. */
   pasteAt(row: number, column: number, text: string): void {
-    const separator = !text.includes('\t') && /[\r\n]/.test(text.trim()) && !this.hasCommas(text) ? ',' : '\t';
+    const separator = !text.includes('\t') && /[\r\n]/.test(text.trim()) && !this.hasCommas(text) ? delimiterOf(text) : '\t';
     // An empty line within a copied column is an empty cell: the values below it keep their rows.
     const lines = text.replace(/[\r\n]+$/, '').split(/\r\n?|\n/);
     const block = lines.map((line) => line.split(separator));
     const width = this.widthFor(column + widthOf(block));
     const rows = Array.from({ length: Math.max(this.count('row'), row + block.length) }, (_, index) => this.tableData[index] ?? []);
-    const pasted = (text: string | undefined, down: number, across: number) =>
-      text && this.isNumeric(down, across) && grouped.test(text) ? text.replaceAll(',', '') : text;
+    const pasted = (text: string | undefined, down: number, across: number) => text && this.written(text, down, across);
     this.change(
       evenedOut(rows, width).map((cells, down) =>
         cells.map((old, across) => pasted(block[down - row]?.[across - column], down, across) ?? old),
@@ -84,7 +85,7 @@ export class ChartTable {
 
   /** A whole table instead of this one. Where the first line is no header, the present one stays. */
   replace(text: string): void {
-    const pasted = cellsIn(text.replace(/^[ \r\n]+|\s+$/g, ''), this.isOfPoints ? '\t' : /[,\t]/);
+    const pasted = cellsIn(text.replace(/^[ \r\n]+|\s+$/g, ''), this.isOfPoints ? '\t' : delimiterOf(text));
     if (pasted.length === 0) throw new TypeError('There are no cells');
     const hasNames = !pasted.every(([first = '']) => isNumber(first));
     const rows = hasNames ? pasted : pasted.map((cells, index) => [`Item ${index + 1}`, ...cells]);
@@ -94,7 +95,8 @@ export class ChartTable {
       ? [first.with(0, first[0] || 'Legends'), ...rest]
       : [(this.tableData[0] ?? []).slice(0, widthOf(rows)), ...rows];
     const hasAnyWidth = this.chart.form === csvForm ? !this.chart.columns.areFixed : this.chart.columns.areOpen;
-    this.change(evenedOut(table, hasAnyWidth ? widthOf(table) : this.count('column')));
+    const written = table.map((cells, row) => cells.map((cell, column) => this.written(cell, row, column)));
+    this.change(evenedOut(written, hasAnyWidth ? widthOf(table) : this.count('column')));
   }
 
   undo(): void {
@@ -130,13 +132,18 @@ export class ChartTable {
     return Math.max(this.count('column'), this.chart.columns.areOpen ? wanted : 0);
   }
 
-  /** Whether the commas of one copied column belong to its cells: they are points, or numbers in groups of three. */
+  /** A number in the form that charts have, whatever marks somebody else writes between its digits. */
+  private written(text: string, row: number, column: number): string {
+    const number = this.isNumeric(row, column) && !this.isOfPoints ? parseNumber(text) : undefined;
+    return number === undefined ? text : String(number);
+  }
+
+  /** Whether the commas of one copied column belong to its cells: they are points, or numbers. */
   private hasCommas(text: string): boolean {
-    return this.isOfPoints || text.split(/[\r\n]+/).some((line) => line && (!line.includes(',') || grouped.test(line)));
+    const lines = text.split(/[\r\n]+/).filter(Boolean);
+    return this.isOfPoints || lines.some((line) => !/[,;]/.test(line)) || lines.every((line) => parseNumber(line) !== undefined);
   }
 }
-
-const grouped = /^\s*-?\d{1,3}(,\d{3})+(\.\d+)?\s*$/;
 
 /** A point counts too. */
 const isNumber = (cell: string) => /^\s*-?[\d.]+(,\s*-?[\d.]+)?\s*$/.test(cell);

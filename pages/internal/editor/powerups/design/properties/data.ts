@@ -1,7 +1,8 @@
 import { html, nothing } from 'lit';
+import { delimiterOf, parseDelimited } from '#common/utils/csv.ts';
 import { choice, colorBox, dropDown, numberBox, switchBox, textArea, textField } from '#common/widgets/controls.ts';
+import { typedNumber } from '#contract/numbers.ts';
 import { contrast, type ElementOf, type Fill } from '#contract/powerups/design.ts';
-import { parseDelimited } from '../../csv.ts';
 import type { Section } from '../../stage/Sections.ts';
 import { chartSingle } from '../drawing/charts/chart.ts';
 import { colorsOf, seriesCount } from '../drawing/charts/parts.ts';
@@ -38,28 +39,34 @@ export const writeRows = (rows: readonly (readonly string[])[]): string =>
 const isQuoted = (cell: string) => /[",\n]|^\s|\s$/.test(cell);
 const quoted = (cell: string) => (isQuoted(cell) ? `"${cell.replaceAll('"', '""')}"` : cell);
 
-/** What a spreadsheet copies has tabs. */
+/** What a spreadsheet copies has tabs. Where a space follows the commas between cells, others belong to numbers: "Spring, 1,200". */
 export function readRows(text: string): string[][] {
-  const rows = parseDelimited(text, text.includes('\t') ? '\t' : ',');
-  return rows.map((cells) => cells.map((cell) => cell.trim())).filter(([first, second]) => first || second !== undefined);
+  const delimiter = delimiterOf(text);
+  const isSpaced = delimiter === ',' && /, /.test(text);
+  const rows = parseDelimited(isSpaced ? text.replace(/(?<=\d),(?=\d)/g, inNumber) : text, delimiter);
+  return rows
+    .map((cells) => cells.map((cell) => cell.trim().replaceAll(inNumber, ',')))
+    .filter(([first, second]) => first || second !== undefined);
 }
 
-/** With a currency before it or a unit behind it. */
-function numberIn(text = ''): number | undefined {
-  const number = Number.parseFloat(text.replaceAll(/[\s']/g, '').replace(/^[^\d.+-]+/, ''));
-  return Number.isFinite(number) ? number : undefined;
+const inNumber = '\0';
+
+/** The lines of a chart's data. A first one without any number names the series. */
+function readChart(text: string): Pick<ElementOf<'chart'>, 'data' | 'series'> {
+  const rows = readRows(text);
+  const isHead = ([, ...values]: readonly string[] = []) =>
+    values.length > 0 && values.every((value) => value && typedNumber(value) === undefined);
+  const [head = []] = rows;
+  const hasHead = rows.length > 1 && isHead(head) && !rows.slice(1).every(isHead);
+  const data = (hasHead ? rows.slice(1) : rows).map(([label = '', ...values]) => {
+    const numbers = values.map((value) => typedNumber(value) ?? 0);
+    return { label, value: numbers.length > 1 ? numbers : (numbers[0] ?? 0) };
+  });
+  return hasHead && head.length > 2 ? { data, series: head.slice(1) } : { data };
 }
 
 export function chartSections(part: Part<ElementOf<'chart'>>, palette: readonly string[], fonts: readonly string[]): Section[] {
-  const data = part.words(
-    ({ data }) => writeRows(data.map(({ label, value }) => [label, ...[value].flat().map(String)])),
-    (text) => ({
-      data: readRows(text).map(([label, ...values]) => {
-        const numbers = values.map((value) => numberIn(value) ?? 0);
-        return { label, value: numbers.length > 1 ? numbers : (numbers[0] ?? 0) };
-      }),
-    }),
-  );
+  const data = part.words(({ data }) => writeRows(data.map(({ label, value }) => [label, ...[value].flat().map(String)])), readChart);
   const series = part.words(
     ({ series = [] }) => series.join(', '),
     (text) => ({ series: readRows(text)[0] }),
@@ -156,8 +163,7 @@ export function mapSections(part: Part<ElementOf<'map'>>, palette: readonly stri
     (text, { regions: before = [] }) => ({
       regions: readRows(text).map(([name, value]) => {
         const id = codeOf(name);
-        const number = numberIn(value);
-        return { ...before.find((region) => region.id === id), id, value: number };
+        return { ...before.find((region) => region.id === id), id, value: typedNumber(value ?? '') };
       }),
     }),
   );

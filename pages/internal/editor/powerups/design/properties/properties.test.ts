@@ -163,6 +163,14 @@ test('cells outlast being written, whatever stands in them', () => {
   ];
   expect(readRows(writeRows(rows))).toEqual(rows);
   expect(writeRows([['Spring', '34']])).toBe('Spring, 34');
+  expect(readRows('Spring, 1,200\nSummer, 2,350.50')).toEqual([
+    ['Spring', '1,200'],
+    ['Summer', '2,350.50'],
+  ]);
+  expect(readRows('Spring;5,5\nSummer;6,5')).toEqual([
+    ['Spring', '5,5'],
+    ['Summer', '6,5'],
+  ]);
   expect(readRows('Spring\t34\nSummer, sunny\t58\n')).toEqual([
     ['Spring', '34'],
     ['Summer, sunny', '58'],

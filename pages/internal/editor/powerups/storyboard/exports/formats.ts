@@ -1,5 +1,5 @@
+import { writeCSV } from '#common/utils/csv.ts';
 import { frameOrder, type PlacedFrame, type Storyboard } from '#contract/powerups/storyboard.ts';
-import { writeCSV } from '../../csv.ts';
 import { formatDay } from '../../planning/days.ts';
 import { labelName } from '../../planning/item-pickers.ts';
 

@@ -1,5 +1,5 @@
+import { escapeCSV } from '#common/utils/csv.ts';
 import { type Frame, frameOrder, type Storyboard } from '#contract/powerups/storyboard.ts';
-import { escapeCSV } from '../../csv.ts';
 import { isPlainAction } from '../scripts/fountain.ts';
 import { writeJSON } from './formats.ts';
 

@@ -1,8 +1,8 @@
+import { writeCSV } from '#common/utils/csv.ts';
 import { hvoEscapeXMLText } from '#common/utils/escaping.ts';
 import { nodesOf } from '#contract/powerups/tree.ts';
 import type { TreeNode } from '#contract/powerups/tree-diagram.ts';
 import type { Flavour } from '#contract/powerups/tree-flavours.ts';
-import { writeCSV } from '../../csv.ts';
 import { collect } from '../../tree/place-tree.ts';
 import { nodeLink, siteOrigin } from '../links.ts';
 

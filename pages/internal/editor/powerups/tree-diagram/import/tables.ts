@@ -1,5 +1,5 @@
+import { readRows } from '#common/utils/csv.ts';
 import type { Seed } from '#contract/powerups/tree-diagram.ts';
-import { readRows } from '../../csv.ts';
 import { type Imported, ImportProblem } from './imported.ts';
 
 /** What a column may be called, in lower case. */

@@ -46,6 +46,18 @@ test.each<[string, Screen, (screen: Screen) => void, object]>([
     { rows: [['-5'], ['$300'], ['$1,200'], [' '], ['']] },
   ],
   [
+    'thousands and millions among plain amounts',
+    table([['1.2M'], ['900'], ['30k']], { columns: ['A'] }),
+    (screen) => changes.sortrows(screen, { id, column: 0 }),
+    { rows: [['900'], ['30k'], ['1.2M']] },
+  ],
+  [
+    'words with numbers as words',
+    table([['B1'], ['A10'], ['A2'], ['Mar 3'], ['Jan 12']], { columns: ['A'] }),
+    (screen) => changes.sortrows(screen, { id, column: 0 }),
+    { rows: [['A2'], ['A10'], ['B1'], ['Jan 12'], ['Mar 3']] },
+  ],
+  [
     'the other way, with blanks last and equal ones as they were',
     table([['b', '1'], ['', '2'], ['c', '3'], ['B', '4']], two), // biome-ignore format: a small table
     (screen) => changes.sortrows(screen, { id, column: 0, isDown: true }),

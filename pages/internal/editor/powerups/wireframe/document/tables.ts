@@ -1,5 +1,6 @@
+import { parseDelimited } from '#common/utils/csv.ts';
+import { parseAmount } from '#contract/numbers.ts';
 import type { WireframeNode } from '#contract/powerups/wireframe.ts';
-import { parseDelimited } from '../../csv.ts';
 import { defaults, drawnProps, WIDGETS } from '../drawing/registry.ts';
 import { listOf, numsOf, rowsOf } from '../drawing/values.ts';
 import type { Grid } from '../drawing/widget.ts';
@@ -82,7 +83,8 @@ export const tableChanges = {
     changeTable(screen, id, (table) => {
       const textOf = (row: readonly string[]) => row[column]?.trim() ?? '';
       const [blanks, others] = [true, false].map((isBlank) => table.rows.filter((row) => (textOf(row) === '') === isBlank)) as Halves;
-      others.sort((one, other) => compareCells(textOf(one), textOf(other)) * (isDown ? -1 : 1));
+      const compare = comparing(others.map(textOf));
+      others.sort((one, other) => compare(textOf(one), textOf(other)) * (isDown ? -1 : 1));
       table.rows = [...others, ...blanks];
     });
   },
@@ -143,13 +145,9 @@ function changeTable(screen: Screen, id: string, work: (table: Table) => unknown
 
 const collator = new Intl.Collator('en', { numeric: true, sensitivity: 'base' });
 
-/** Amounts go by their numbers, whatever their unit. */
-function compareCells(one: string, other: string): number {
-  const [first, second] = [amountOf(one), amountOf(other)];
-  return first !== undefined && second !== undefined ? first - second : collator.compare(one, other);
-}
-
-function amountOf(text: string): number | undefined {
-  const [, sign, number] = /^(-?)[^\d\s.,-]{0,3}\s?(\d[\d,]*(?:\.\d+)?)\s?\D{0,3}$/.exec(text) ?? [];
-  return number === undefined ? undefined : Number(`${sign}${number.replaceAll(',', '')}`);
+/** Where all of them are amounts they go by their numbers, else as somebody would sort them: "A2" before "A10". */
+function comparing(texts: readonly string[]): (one: string, other: string) => number {
+  const amounts = new Map(texts.map((text) => [text, parseAmount(text)]));
+  if ([...amounts.values()].includes(undefined)) return collator.compare;
+  return (one, other) => Number(amounts.get(one)) - Number(amounts.get(other));
 }
