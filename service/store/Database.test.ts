@@ -46,3 +46,14 @@ test.each([
   expect(new Database(path, later).damage).toBeUndefined();
   rmSync(folder, { recursive: true });
 });
+
+test('a text with a NUL is stored whole, and never taken for the part before it', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'quazel-database-'));
+  const database = new Database(join(folder, 'service.db'), { tables: [{ notes: 'CREATE TABLE notes (text TEXT)' }], report: () => {} });
+  database.run('INSERT INTO notes VALUES (?)', 'ada\0byron');
+  database.run('INSERT INTO notes VALUES ($text)', { text: 'ada\0king' });
+  expect(database.all('SELECT text FROM notes')).toEqual([{ text: 'ada\uFFFDbyron' }, { text: 'ada\uFFFDking' }]);
+  expect(database.get('SELECT text FROM notes WHERE text = ?', 'ada')).toBeUndefined();
+  database.close();
+  rmSync(folder, { recursive: true });
+});

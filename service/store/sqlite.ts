@@ -16,10 +16,11 @@ export const copySqlite = (sqlite: Sqlite, path: string): Promise<number> =>
 /** SQLite's own name of what went wrong, as "SQLITE_FULL"; undefined for all other errors. */
 export const codeOf = (error: unknown): string | undefined => (error as { sqliteCodeName?: string } | null)?.sqliteCodeName;
 
-/** What a record lacks is NULL. */
-export const bindable = (values: unknown[]): unknown[] =>
-  values.map((value) => {
-    if (value === undefined) return null;
-    const isNamed = typeof value === 'object' && value !== null && !ArrayBuffer.isView(value);
-    return isNamed ? Object.fromEntries(Object.entries(value).map(([name, part]) => [name, part ?? null])) : value;
-  });
+/** A text would end at its first NUL, and be taken for the shorter one: another sign takes its place, as in HTML. */
+export const bindable = (values: unknown[]): unknown[] => values.map((value) => (isNamed(value) ? mapValues(value) : withoutNul(value)));
+
+const withoutNul = (value: unknown) => (typeof value === 'string' ? value.replaceAll('\0', '\uFFFD') : value);
+
+const mapValues = (values: object) => Object.fromEntries(Object.entries(values).map(([name, value]) => [name, withoutNul(value)]));
+
+const isNamed = (value: unknown): value is object => typeof value === 'object' && value !== null && !ArrayBuffer.isView(value);

@@ -1,5 +1,5 @@
 import { closeSync, fsyncSync, openSync, rmSync } from 'node:fs';
-import { openSqlite, type Sqlite, type Statement } from '../sqlite.ts';
+import { bindable, openSqlite, type Sqlite, type Statement } from '../sqlite.ts';
 import { PageFile } from './PageFile.ts';
 import { type Entry, gap, type Row, readSchema, TreeReader, type Value } from './TreeReader.ts';
 
@@ -138,7 +138,7 @@ class Mending {
     const given = columns.slice(0, values.length).map((column) => quote(column.name));
     const sql = `INSERT OR IGNORE INTO ${quote(name)} (${[...(isNumbered ? ['rowid'] : []), ...given].join()})`;
     const all = isNumbered ? [rowid, ...values] : values.map((value, at) => (columns[at]?.name === keys[0] ? (value ?? rowid) : value));
-    this.#statement(`${sql} VALUES (${all.map(() => '?').join()})`).run(...all);
+    this.#statement(`${sql} VALUES (${all.map(() => '?').join()})`).run(...bindable(all));
   }
 
   /** Between these two nothing is missing. */
