@@ -74,11 +74,38 @@ const looks: Record<'box' | 'letters', Record<string, Look>> = {
   },
 };
 
+/** Of what shows a value: the colour of the value, and of what it moves or stands on. */
+const accents: Record<string, readonly [value: string, ground: string]> = {
+  Ink: ['#1F2925', '#DDE2E0'],
+  Blue: ['#2563EB', '#D3E3FD'],
+  Violet: ['#6D4AD6', '#E4DCFB'],
+  Green: ['#15803D', '#CDEBD7'],
+  Amber: ['#B45309', '#FCEFC4'],
+  Red: ['#D12F36', '#FBD9DA'],
+};
+
+/** Each kind has names of its own for its colours. */
+const colorsOf: Record<string, (value: string, ground: string) => Readonly<Record<string, string>>> = {
+  QZ_HorizontalSlider2: (value, ground) => ({ btnColor: value, progressColor: value, lineColor: ground }),
+  QZ_ProgressBar2: (value, ground) => ({ progressColors: value, fillColors: ground }),
+  QZ_VScrollBar2: (value, ground) => ({ scrollColor: value, iconColor: value, bgColor: ground, borderColor: ground }),
+  QZ_CheckboxGroup2: (value) => ({ iconColor: value }),
+  QZ_BarChart: (value, ground) => ({ fillColors: value, axisColor: ground }),
+  QZ_LineChart: (value, ground) => ({ lineColor: value, axisColor: ground }),
+  QZ_DoughnutChart: (value) => ({ pieColor: value }),
+  QZ_DataGrid: (value, ground) => ({ headerFillColors: ground, headerFontColor: value, borderColor: ground }),
+};
+
 /** They have no box that shows. */
 const bareKinds = /^QZ_(Text|Label|BulletList|CheckBox|RadioButton)2?(_html)?$/;
 
 function themesOf(type: string) {
-  const all = bareKinds.test(type) ? looks.letters : looks.box;
+  const colored = Object.hasOwn(colorsOf, type) ? colorsOf[type] : undefined;
+  const all = colored
+    ? Object.fromEntries(Object.entries(accents).map(([name, [value, ground]]) => [name, { fontColor: value, ...colored(value, ground) }]))
+    : bareKinds.test(type)
+      ? looks.letters
+      : looks.box;
   return Object.entries(/^\w+$/.test(type) ? all : {}).map(([name, look]) => ({ id: `${type}-${name.toLowerCase()}`, name, type, look }));
 }
 

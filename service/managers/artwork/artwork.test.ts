@@ -70,6 +70,7 @@ test('a theme is stored as a component of its kind', async () => {
   const [{ id = '' } = {}] = await store.listThemeComponents('QZ_Button2');
   expect((await store.loadDBComponent(id, null, false, false))?.data).toContain('<component type="QZ_Button2">');
   expect((await get(`files/app/lattico/dbcomponents/thumbnails/${id}.png`)).status).toBe(200);
+  expect((await store.loadDBComponent('QZ_HorizontalSlider2-blue', null, false, false))?.data).toContain('name="btnColor"');
   expect(await store.loadDBComponent('"><Button-ink', null, false, false)).toBeNull();
 });
 

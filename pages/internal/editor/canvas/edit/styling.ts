@@ -40,7 +40,9 @@ export const stylingOperations = {
 /** Of these stored values, the component takes those that make its look. */
 export function assignStyles(component: QZ_Component, values: Readonly<Record<string, unknown>>): void {
   const letters = lettersOf(component);
-  for (const name of styles) {
+  // A kind may have colours that no other has, such as that of a slider's knob.
+  const own = Object.keys(values).filter((name) => /Colors?$/.test(name) && Object.hasOwn(component.defaults, name));
+  for (const name of new Set([...styles, ...own])) {
     const value = inFormOf(Reflect.get(component.defaults, name), values[name] ?? values[twins[name] ?? name]);
     if (value !== undefined) assignVisibly(component, name, value);
   }

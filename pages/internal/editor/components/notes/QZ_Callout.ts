@@ -26,6 +26,7 @@ export class QZ_Callout extends withProperties(
   font({ fontSize: 16, fontWeight: 'bold' }),
   customCSS(),
 ) {
+  override readonly hasThemes = true;
   override readonly plainText = 'text';
 
   override draw() {

@@ -11,6 +11,7 @@ const justified = { left: 'start', center: 'center', right: 'end', justify: 'sta
 
 /** A titled frame in the colours of a theme. */
 export class QZ_Section extends withProperties(Themed, { titleIcon: '', esize: { width: 640, height: 420 } }) {
+  override readonly hasThemes = true;
   private iconFile: Vector | undefined;
 
   get iconLoaded(): boolean {

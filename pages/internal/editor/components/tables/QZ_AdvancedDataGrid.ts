@@ -51,6 +51,7 @@ export class QZ_AdvancedDataGrid extends withProperties(QZ_Component, { highligh
   gridLayout: writeCells(cellsOf(sample, ({ row }) => (row === 0 ? headerLook : {}))),
   esize: { width: 360, height: 144 },
 }) {
+  override readonly hasThemes = true;
   override readonly kindTitle = 'Table';
   override readonly mergedTexts = ['gridLayout', 'interactJson'];
   override readonly mergedSets = ['allactions'];

@@ -37,6 +37,7 @@ export class QZ_DataGrid extends withProperties(
   shadow(),
   { esize: { width: 360, height: 108 } },
 ) {
+  override readonly hasThemes = true;
   override readonly kindTitle = 'Data grid';
   override readonly plainText = 'text';
 

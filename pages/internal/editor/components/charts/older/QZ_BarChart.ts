@@ -15,6 +15,7 @@ export class QZ_BarChart extends withProperties(Chart, fill({ fillColors: ['#5B7
   text: '8,14,6,11,17',
   esize: { width: 300, height: 200 },
 }) {
+  override readonly hasThemes = true;
   override readonly kindTitle = 'Bar Chart';
   override readonly form = simpleForm;
 

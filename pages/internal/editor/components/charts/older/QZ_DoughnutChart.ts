@@ -6,6 +6,7 @@ import { QZ_PieChart } from './QZ_PieChart.ts';
 
 /** The hole is painted white, not cut out. */
 export class QZ_DoughnutChart extends withProperties(QZ_PieChart, { holeSize: 0.5 }) {
+  override readonly hasThemes = true;
   override readonly kindTitle = 'Doughnut Chart';
 
   override marks(): Mark[] {

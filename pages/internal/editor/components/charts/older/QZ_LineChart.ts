@@ -14,6 +14,7 @@ export class QZ_LineChart extends withProperties(Chart, {
   text: '0,10|20,35|40,25|60,60|80,50|100,85',
   esize: { width: 300, height: 200 },
 }) {
+  override readonly hasThemes = true;
   override readonly kindTitle = 'Line Chart';
   override readonly form = coordinateForm;
   override readonly columns = { areOpen: true, areText: true };

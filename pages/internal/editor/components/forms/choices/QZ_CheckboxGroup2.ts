@@ -5,6 +5,7 @@ import { checkStyles, tick } from './tick.ts';
 
 /** Check boxes with a size and a colour of their own. */
 export class QZ_CheckboxGroup2 extends withProperties(QZ_CheckboxGroup, { icon: 'fa-check-square', iconSize: 18, iconColor: tones.ink }) {
+  override readonly hasThemes = true;
   override readonly hiddenControls = ['icon'];
 
   protected override tickOf({ isSelected }: Item) {

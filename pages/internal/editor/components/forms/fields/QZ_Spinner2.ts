@@ -24,6 +24,7 @@ export class QZ_Spinner2 extends withProperties(
   { buttonColor: tones.ink, buttonBackground: tones.wash, beforeIcon: 'fa-minus', afterIcon: 'fa-plus', buttonPadding: 10 },
   customCSS(),
 ) {
+  override readonly hasThemes = true;
   protected get buttonShape(): StyleInfo {
     return {};
   }

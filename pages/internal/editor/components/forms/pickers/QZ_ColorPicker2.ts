@@ -23,6 +23,7 @@ export class QZ_ColorPicker2 extends withProperties(
   customCSS(),
   sized(140, 40),
 ) {
+  override readonly hasThemes = true;
   override draw() {
     const { selectedColor, showHexCode, showIcon } = this;
     const shape = showHexCode ? { flex: `0 1 ${within(this.height - 10, 0)}px` } : {};

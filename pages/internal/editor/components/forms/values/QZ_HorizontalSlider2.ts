@@ -3,6 +3,7 @@ import { QZ_HorizontalSlider, type ThumbStyle } from './QZ_HorizontalSlider.ts';
 
 /** A slider with a choice of thumbs. */
 export class QZ_HorizontalSlider2 extends withProperties(QZ_HorizontalSlider, { thumbStyle: 'ring' as ThumbStyle }) {
+  override readonly hasThemes = true;
   protected override get thumbShape() {
     const shapes = {
       circle: {},

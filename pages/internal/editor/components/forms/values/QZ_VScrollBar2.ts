@@ -40,6 +40,7 @@ export class QZ_VScrollBar2 extends withProperties(
   customCSS(),
   sized(14, 200),
 ) {
+  override readonly hasThemes = true;
   override readonly kindTitle = 'Scroll bar';
 
   override draw() {
